@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { Roster } from '../src/w40k/lists/records'
 import { list as emptyList } from '../src/w40k/lists/testing'
-import { holding, PHONE, restart, startProduct, TABLET } from './harness'
+import { PHONE, restart, startProduct, storedTextsWithLists, TABLET } from './harness'
 
 const product = startProduct()
 
@@ -11,7 +11,7 @@ async function catalog(more: Partial<Roster>, viewport = PHONE, prefs: Record<st
   const device = await product.device(viewport)
   device.page.setDefaultTimeout(30_000)
   const list = emptyList([], { id: 'raid', name: 'Raid', ...more })
-  await device.seed({ ...holding([list]), ...prefs })
+  await device.seed({ ...storedTextsWithLists([list]), ...prefs })
   await device.open('/roster/add?id=raid')
   await device.page.getByTestId('add-points').waitFor()
   return device
@@ -50,7 +50,7 @@ test('a unit can be added up to its limit, even beyond the points limit; its row
 
 test('after a reload, Back leads to the list from which the catalog was opened', async () => {
   const { page, open, seed } = await product.device()
-  await seed(holding([emptyList([], { id: 'raid', name: 'Raid' })]))
+  await seed(storedTextsWithLists([emptyList([], { id: 'raid', name: 'Raid' })]))
   await open('/roster/raid')
   await page.getByRole('button', { name: 'Add Unit' }).first().click()
   await page.waitForURL('**/roster/add?**')

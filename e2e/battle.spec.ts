@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { entry, list } from '../src/w40k/lists/testing'
 import { press } from './accounts'
 import { readStoredTexts } from './deviceTexts'
-import { button, type Device, holding, PHONE, startProduct, TABLET } from './harness'
+import { button, type Device, PHONE, startProduct, storedTextsWithLists, TABLET } from './harness'
 
 const product = startProduct()
 
@@ -53,7 +53,7 @@ test('a whole battle can be played, from the HQ to the battle log', { timeout: 1
   const device = await product.device()
   const { page, open, seed, errors } = device
   await seed({
-    ...holding([LIST]),
+    ...storedTextsWithLists([LIST]),
     'quorvel.prefs.mode': 'auto',
     'quorvel.prefs.battleTracking': 'manual',
     'quorvel.activeRoster.v1:anon': 'green',

@@ -4,7 +4,7 @@ import { archiveRoster } from '../src/w40k/lists/archive'
 import { entry, list } from '../src/w40k/lists/testing'
 import { createAccount, enterDisplayName, newEmail, press, signIn, userId } from './accounts'
 import { readStoredTexts } from './deviceTexts'
-import { type Device, holding, SETTLED, startProduct } from './harness'
+import { type Device, SETTLED, startProduct, storedTextsWithLists } from './harness'
 
 const product = startProduct()
 
@@ -124,7 +124,7 @@ async function lookAtShared() {
 }
 
 test('a battle that was ended too early can be resumed from its report, and stays one game in the log', async () => {
-  const { page, open, shot, errors } = await logOf([], holding([roster], RUNNING))
+  const { page, open, shot, errors } = await logOf([], storedTextsWithLists([roster], RUNNING))
   await open('/battle/track')
   await press(page, 'End Battle')
   await press(page, 'End at the Current Scores')
@@ -142,7 +142,7 @@ test('a battle that was ended too early can be resumed from its report, and stay
 
 test('a tracked battle is found in the log, named, and shared as text and as a picture', async () => {
   const older = Array.from({ length: 6 }, (_, at) => battle(`old${at}`, { date: `2026-02-0${at + 1}` }))
-  const { page, open, shot, errors } = await logOf(older, holding([roster], RUNNING))
+  const { page, open, shot, errors } = await logOf(older, storedTextsWithLists([roster], RUNNING))
   const button = (name: string) => page.getByRole('button', { name, exact: true })
   await open('/battle/track')
   await press(page, 'End Battle')
@@ -202,7 +202,7 @@ test('a list that has changed since its battle can be saved as it was played', a
   const grown = { ...roster, units: [boyz, entry('u2', { unitId: 'warboss', name: 'Warboss', points: 75 })] }
   const { page, open, errors } = await logOf(
     [battle('b', { rosterId: 'r1', myList: archiveRoster(roster, 75) })],
-    holding([grown]),
+    storedTextsWithLists([grown]),
   )
   await open('/battle/b')
   await page.getByText('Shown as played. The list has changed since.').waitFor()

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { pushCp } from '../src/w40k/battle/rules/ledger'
 import { army, battle } from '../src/w40k/battle/testing'
 import { entry, list } from '../src/w40k/lists/testing'
-import { button, holding, PHONE, startProduct } from './harness'
+import { button, PHONE, startProduct, storedTextsWithLists } from './harness'
 
 const product = startProduct()
 
@@ -45,7 +45,7 @@ const BATTLE = battle({
 
 async function inBattle(path: string) {
   const device = await product.device(PHONE)
-  await device.seed(holding([LIST], BATTLE))
+  await device.seed(storedTextsWithLists([LIST], BATTLE))
   await device.open(path)
   return device
 }

@@ -6,11 +6,11 @@ import { readStoredTexts } from './deviceTexts'
 import { greenTideBattle } from './greenTide'
 import {
   button,
-  holding,
   PHONE,
   RUNNING_BATTLE_KEY,
   SETTLED,
   startProduct,
+  storedTextsWithLists,
   TABLET,
   typeOnceFocused,
 } from './harness'
@@ -150,7 +150,7 @@ test('the search field has the focus even if its page was built before the tap e
 
 test('touching a battle without opening it changes nothing in it', async () => {
   const battle = greenTideBattle({ unaskedFrom: { round: 1, activeTurn: 'me', phase: 'command', hand: [] } })
-  const { page, errors } = await touched(/^Resume Battle/, 'Your Turn', holding([], battle))
+  const { page, errors } = await touched(/^Resume Battle/, 'Your Turn', storedTextsWithLists([], battle))
   const tracker = page.getByTestId('place')
   await page.mouse.move(5, 5, { steps: 5 })
   await page.mouse.up()
@@ -172,7 +172,7 @@ const horde = list(
   { id: 'horde', name: 'Green Tide', detachmentNames: ['War Horde'] },
 )
 test('the Battle Sheets tab shows the units, rules and Stratagems of the active list', async () => {
-  const { page, shot, errors } = await opened('/', PHONE, holding([horde]))
+  const { page, shot, errors } = await opened('/', PHONE, storedTextsWithLists([horde]))
   await page.getByRole('tab', { name: 'Battle Sheets' }).click()
   await button(page, /^Warboss Leader/).waitFor()
   await button(page, /^Boyz Bodyguard/).waitFor()

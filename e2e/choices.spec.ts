@@ -5,8 +5,8 @@ import type { BattleSession, SecondaryEvent } from '../src/w40k/battle/records'
 import { army, battle } from '../src/w40k/battle/testing'
 import { entry, list } from '../src/w40k/lists/testing'
 import { press } from './accounts'
-import { holding, PHONE, restart, startProduct } from './harness'
-import { later } from './popups'
+import { PHONE, restart, startProduct, storedTextsWithLists } from './harness'
+import { dismissSheets } from './popups'
 
 const product = startProduct()
 
@@ -47,7 +47,7 @@ async function play(fields: Partial<BattleSession>) {
   ]
   const roster = list(units, { id: 'mine', name: 'Vow-sworn', factionId: 'black-templars' })
   await device.seed({
-    ...holding([roster], playing(fields)),
+    ...storedTextsWithLists([roster], playing(fields)),
     'quorvel.prefs.rowPriorities': JSON.stringify({ on: true }),
   })
   await device.open('/battle/track')
@@ -170,7 +170,7 @@ test('a unit name typed by hand is undone in one step; in a linked battle, the a
   await page.keyboard.type('Big Mek')
   await page.setViewportSize(PHONE)
   await press(page, 'Done')
-  await later(page)
+  await dismissSheets(page)
   await press(page, 'Beacon')
   await page.getByText('• Big Mek').waitFor()
   await press(page, 'Undo the last action')
@@ -183,7 +183,7 @@ test('a unit name typed by hand is undone in one step; in a linked battle, the a
     secondaries: ['A Tempting Target'],
     secondaryEvents: [drawn('A Tempting Target')],
   })
-  await later(linked.page)
+  await dismissSheets(linked.page)
   await press(linked.page, 'A Tempting Target')
   await linked.page.getByText('Waiting for Bo to choose the tempting target…').waitFor()
 })

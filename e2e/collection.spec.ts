@@ -4,12 +4,12 @@ import { collectionOf, owned } from '../src/collection/testing'
 import { entry, list } from '../src/w40k/lists/testing'
 import {
   button,
-  holding,
   PHONE,
   restart,
   SETTLED,
   scrollUntilRendered,
   startProduct,
+  storedTextsWithLists,
   TABLET,
 } from './harness'
 import { player, signedInDevice } from './players'
@@ -71,7 +71,7 @@ test('boxes can be added to an empty collection, and are still there after a res
 
 test('a shelf can be added, filled with a moved unit, locked, and turned into a list', async () => {
   const { page, seed, open, shot, errors } = await product.device(PHONE)
-  await seed({ ...holding([waaagh]), [COLLECTION]: JSON.stringify(shelf) })
+  await seed({ ...storedTextsWithLists([waaagh]), [COLLECTION]: JSON.stringify(shelf) })
   await open('/collection')
   const nobz = page.getByTestId('shelved-nobz')
   await scrollUntilRendered(nobz)
@@ -119,7 +119,7 @@ test('a shelf can be added, filled with a moved unit, locked, and turned into a 
 
 test('a list shows which models the collection lacks, and the collection can add the models of a list', async () => {
   const { page, seed, open, shot, errors } = await product.device(PHONE)
-  await seed({ ...holding([waaagh]), [COLLECTION]: JSON.stringify(shelf) })
+  await seed({ ...storedTextsWithLists([waaagh]), [COLLECTION]: JSON.stringify(shelf) })
   await open('/roster/waaagh')
   await page.getByText('Need').first().waitFor()
   await settled(page)
@@ -198,7 +198,7 @@ test('a shared link shows anybody the current shelves until sharing is stopped',
 
 test('the collection also opens on a tablet', async () => {
   const { page, seed, open, shot } = await product.device(TABLET)
-  await seed({ ...holding([waaagh]), [COLLECTION]: JSON.stringify(shelf) })
+  await seed({ ...storedTextsWithLists([waaagh]), [COLLECTION]: JSON.stringify(shelf) })
   await open('/collection')
   await page.getByTestId('shelved-boyz').first().waitFor()
   await settled(page)

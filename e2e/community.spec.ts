@@ -4,7 +4,7 @@ import type { CpLogEntry } from '../src/w40k/battle/records'
 import { press } from './accounts'
 import { readStoredTexts } from './deviceTexts'
 import { button, SETTLED, startProduct, TABLET } from './harness'
-import { befriend, game, keep, player, share, signedInDevice } from './players'
+import { befriend, game, player, saveBattleRecord, shareGame, signedInDevice } from './players'
 
 const product = startProduct()
 
@@ -38,9 +38,9 @@ const card = (page: Page, text: string) => page.getByTestId('feed-card').filter(
 test('a friend reads a shared game from their own side, also offline, until it is taken off the feed', async () => {
   const [sam, kim] = [await player(product, 'Samantha Long'), await player(product, 'Kim')]
   await befriend(sam, kim)
-  await keep(sam, TRACKED)
-  const id = await share(sam, TRACKED)
-  const gone = await share(sam, game('gone', { myScore: 12 }))
+  await saveBattleRecord(sam, TRACKED)
+  const id = await shareGame(sam, TRACKED)
+  const gone = await shareGame(sam, game('gone', { myScore: 12 }))
   const { page, open, shot, context } = await signedInDevice(product, kim)
   await open('/community')
   await card(page, '84 : 61').waitFor()
@@ -84,7 +84,7 @@ test('a friend reads a shared game from their own side, also offline, until it i
 
 test('a player can share, update and unshare a game from its summary', async () => {
   const sam = await player(product, 'Sam')
-  await keep(sam, TRACKED)
+  await saveBattleRecord(sam, TRACKED)
   const { page, open, shot } = await signedInDevice(product, sam, TABLET)
   await page.route('**/rest/v1/feed_items*', (route) => route.abort())
   await open('/battle/tracked')
@@ -121,7 +121,7 @@ test('a player can share, update and unshare a game from its summary', async () 
 
 test('the author can take a card off the feed even on a device without the battle', async () => {
   const sam = await player(product, 'Sam')
-  await share(sam, game('elsewhere'), 'public')
+  await shareGame(sam, game('elsewhere'), 'public')
   const { page, open, shot } = await signedInDevice(product, sam)
   await open('/community')
   await card(page, '84 : 61').first().click()
@@ -135,7 +135,7 @@ test('the author can take a card off the feed even on a device without the battl
 
 test('the feed can show games nearby, and keeps the loaded cards if the connection is lost', async () => {
   const sam = await player(product, 'Sam')
-  await share(sam, game('public'), 'public')
+  await shareGame(sam, game('public'), 'public')
   const { page, open, seed, shot } = await product.device()
   const asked: object[] = []
   page.on('request', (request) => {

@@ -5,7 +5,7 @@ import { entry, list } from '../src/w40k/lists/testing'
 import { fill, press } from './accounts'
 import { readStoredTexts } from './deviceTexts'
 import { button, startProduct, TABLET } from './harness'
-import { befriend, game, keep, type Player, player, share, signedInDevice } from './players'
+import { befriend, game, type Player, player, saveBattleRecord, shareGame, signedInDevice } from './players'
 
 const product = startProduct()
 
@@ -152,7 +152,7 @@ test('a player’s page shows friends more than strangers', async () => {
     .update({ faction_id: 'orks', home_city: 'Ulm', bio: 'Sundays' })
     .eq('id', ann.id)
   const mine = { myFactionId: 'necrons', opponentFactionId: 'orks', myScore: 70, opponentScore: 55 }
-  await keep(lee, game('lees', mine))
+  await saveBattleRecord(lee, game('lees', mine))
   const hers = {
     opponentName: 'Lee',
     myScore: 55,
@@ -160,8 +160,8 @@ test('a player’s page shows friends more than strangers', async () => {
     result: 'loss',
     date: '2026-05-04',
   } as const
-  await share(ann, game('same', hers))
-  await share(ann, game('later', { ...hers, date: '2026-05-05' }))
+  await shareGame(ann, game('same', hers))
+  await shareGame(ann, game('later', { ...hers, date: '2026-05-05' }))
 
   const { page, open, shot } = await signedInDevice(product, lee)
   await open(`/u/@${ann.handle.toUpperCase()}`)
@@ -195,7 +195,7 @@ test('a player’s page shows friends more than strangers', async () => {
   await page.getByText('Sundays').waitFor()
 
   const zoe = await player(product, 'Zoe')
-  await share(zoe, game('zoes'))
+  await shareGame(zoe, game('zoes'))
   await zoe.client.rpc('request_friend', { p_handle: lee.handle }).throwOnError()
   await open(`/u/${zoe.handle}`)
   await page.getByText('Zoe has shared no games you can see.').waitFor()

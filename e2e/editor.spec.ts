@@ -3,11 +3,11 @@ import { expect, test } from 'vitest'
 import { readStoredTexts } from './deviceTexts'
 import {
   button,
-  holding,
   PHONE,
   restart,
   SAVED_LISTS_KEY,
   startProduct,
+  storedTextsWithLists,
   TABLET,
   typeOnceFocused,
 } from './harness'
@@ -40,7 +40,7 @@ const orks = (units: Entry[], more: object = {}) => ({
 
 async function editor(list: object, viewport = PHONE) {
   const device = await product.device(viewport)
-  await device.seed(holding([list]))
+  await device.seed(storedTextsWithLists([list]))
   await device.open('/roster/waaagh')
   await device.page.getByRole('button', { name: 'Rename List' }).waitFor()
   return device

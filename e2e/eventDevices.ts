@@ -39,7 +39,7 @@ export async function createEvent(host: Player, more: Record<string, unknown> = 
   return data as Row
 }
 
-export const change = (host: Player, event: Row, row: Record<string, unknown>) =>
+export const updateEvent = (host: Player, event: Row, row: Record<string, unknown>) =>
   host.client.from('events').update(row).eq('id', event.id).throwOnError()
 
 /** Enters a player into an event; returns the entry's id. */
@@ -66,4 +66,4 @@ export const players = async (product: Product, ...names: string[]): Promise<Pla
   return made
 }
 
-export const shown = (page: Page, text: string | RegExp) => page.getByText(text).first().waitFor()
+export const waitForText = (page: Page, text: string | RegExp) => page.getByText(text).first().waitFor()

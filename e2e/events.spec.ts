@@ -1,7 +1,15 @@
 import { expect, test } from 'vitest'
 import { fill, press } from './accounts'
 import { readStoredTexts } from './deviceTexts'
-import { addGuests, change, createEvent, createListFor, enterEvent, players, shown } from './eventDevices'
+import {
+  addGuests,
+  createEvent,
+  createListFor,
+  enterEvent,
+  players,
+  updateEvent,
+  waitForText,
+} from './eventDevices'
 import { button, PHONE, startProduct, TABLET } from './harness'
 import { holdResponses, signedInDevice } from './players'
 
@@ -11,7 +19,7 @@ test('an organizer creates an event, and a player joins it with a list and follo
   const [host, ann] = await players(product, 'Holly Host', 'Ann')
   const desk = await signedInDevice(product, host!, TABLET)
   await desk.open('/events')
-  await shown(desk.page, 'Join an Event')
+  await waitForText(desk.page, 'Join an Event')
   await desk.shot('events/hub-wide')
   await press(desk.page, 'Create an Event')
   await fill(desk.page, 'NAME', 'Riverside Open')
@@ -26,12 +34,12 @@ test('an organizer creates an event, and a player joins it with a list and follo
   const startsOn = (await day.getAttribute('aria-label'))!
   await day.click()
   await press(desk.page, 'Create Event')
-  await shown(desk.page, 'Your event is ready')
+  await waitForText(desk.page, 'Your event is ready')
   await desk.shot('events/created')
   const link = await desk.page.getByText('/builder/#/events/').innerText()
   const code = link.split('/').at(-1)!
   await press(desk.page, 'Open the Event')
-  await shown(desk.page, 'REGISTRATION OPEN')
+  await waitForText(desk.page, 'REGISTRATION OPEN')
   const { data } = await host!.client.from('events').select('starts_on').eq('code', code).single()
   expect(data).toEqual({ starts_on: startsOn })
 
@@ -39,24 +47,24 @@ test('an organizer creates an event, and a player joins it with a list and follo
   await createListFor(ann!, 'Second Wave')
   const phone = await signedInDevice(product, ann!, PHONE)
   await phone.open('/')
-  await shown(phone.page, 'Horde')
+  await waitForText(phone.page, 'Horde')
   await phone.open('/events')
-  await shown(phone.page, 'Playing In')
+  await waitForText(phone.page, 'Playing In')
   await phone.shot('events/hub')
   await fill(phone.page, 'Event code', ` ${code.toLowerCase()} `)
   await press(phone.page, 'Open')
-  await shown(phone.page, 'Join with your active force')
+  await waitForText(phone.page, 'Join with your active force')
   await phone.shot('events/join')
   await press(phone.page, 'Join Event')
-  await shown(phone.page, '✓ YOU’RE REGISTERED')
+  await waitForText(phone.page, '✓ YOU’RE REGISTERED')
   await phone.shot('events/registered')
-  await shown(desk.page, '1 player')
+  await waitForText(desk.page, '1 player')
 
   await press(phone.page, 'Change My List')
-  await shown(phone.page, 'Your List for This Event')
+  await waitForText(phone.page, 'Your List for This Event')
   await phone.shot('events/lists')
   await phone.page.getByRole('radio', { name: /Second Wave/ }).click()
-  await shown(phone.page, 'Playing Second Wave.')
+  await waitForText(phone.page, 'Playing Second Wave.')
   await desk.shot('events/organizer')
   expect([...phone.errors, ...desk.errors]).toEqual([])
 })
@@ -70,8 +78,8 @@ test('no button of the events page moves when the service answers', async () => 
   const create = button(page, 'Create an Event')
   const before = await create.boundingBox()
   answer()
-  await shown(page, 'Organizing')
-  await shown(page, 'Guest Games')
+  await waitForText(page, 'Organizing')
+  await waitForText(page, 'Guest Games')
   expect(await create.boundingBox()).toEqual(before)
 })
 
@@ -83,13 +91,13 @@ test('when the organizer locks or unlocks the lists, the player’s phone locks 
   const { page, open, shot } = await signedInDevice(product, ann!)
   await open(`/events/${event.code.toLowerCase()}`)
   await button(page, 'Change My List').waitFor()
-  await change(host!, event, { league: { lockLists: true } })
-  await shown(page, 'The organizer has locked the lists')
+  await updateEvent(host!, event, { league: { lockLists: true } })
+  await waitForText(page, 'The organizer has locked the lists')
   await shot('events/locked')
   const isHeld = async () =>
     (await page.evaluate(readStoredTexts))[`quorvel.rosters.v1:${ann!.id}`]?.includes('lockedBySubmission')
   await expect.poll(isHeld).toBe(true)
-  await change(host!, event, { league: {} })
+  await updateEvent(host!, event, { league: {} })
   await button(page, 'Change My List').waitFor()
   await expect.poll(isHeld).toBe(false)
 })
@@ -100,23 +108,23 @@ test('an open event page follows a change of the event’s code, and says when t
   const { page, open, shot, context } = await signedInDevice(product, ann!)
   await open(`/events/${event.code}`)
   await press(page, 'Join Event')
-  await shown(page, 'REGISTERED')
+  await waitForText(page, 'REGISTERED')
   await context.setOffline(true)
   // The player looks at the phone again.
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
-  await shown(page, 'Couldn’t reach Quorvel.')
-  await shown(page, 'REGISTERED')
+  await waitForText(page, 'Couldn’t reach Quorvel.')
+  await waitForText(page, 'REGISTERED')
   await shot('events/offline')
   await context.setOffline(false)
   await page.getByText('Couldn’t reach Quorvel.').waitFor({ state: 'hidden' })
-  await change(host!, event, { code: 'ZZZZZZZZ' })
+  await updateEvent(host!, event, { code: 'ZZZZZZZZ' })
   await page.waitForURL('**/events/ZZZZZZZZ')
-  await shown(page, 'REGISTERED')
+  await waitForText(page, 'REGISTERED')
   await host!.client.rpc('delete_event', { p_event: event.id, p_code: 'ZZZZZZZZ' }).throwOnError()
-  await shown(page, 'This event is no longer available.')
+  await waitForText(page, 'This event is no longer available.')
   await shot('events/gone')
   await open('/events/XYZXYZ')
-  await shown(page, 'No event found for code XYZXYZ.')
+  await waitForText(page, 'No event found for code XYZXYZ.')
 })
 
 test('events can be found by distance, and a player can claim the games that they played as a guest', async () => {
@@ -129,20 +137,20 @@ test('events can be found by distance, and a player can claim the games that the
   await open('/events')
   await press(page, 'Find Events Near Me')
   await page.getByRole('radio', { name: '10 mi' }).click()
-  await shown(page, 'Danube Clash')
-  await shown(page, '9 mi')
+  await waitForText(page, 'Danube Clash')
+  await waitForText(page, '9 mi')
   await shot('events/near')
   await press(page, 'Show kilometres')
-  await shown(page, 'No events match within 10 km.')
+  await waitForText(page, 'No events match within 10 km.')
   const { data } = await host!.client.rpc('event_guest_codes', { p_event: event.id })
   const code = (data as { guest_entry: string; guest_code: string }[]).find(
     (row) => row.guest_entry === guest,
   )!
   await fill(page, 'Guest code', 'AAA-AAA')
   await press(page, 'Claim')
-  await shown(page, 'No guest has that code.')
+  await waitForText(page, 'No guest has that code.')
   await fill(page, 'Guest code', code.guest_code)
   await press(page, 'Claim')
-  await shown(page, 'REGISTERED')
+  await waitForText(page, 'REGISTERED')
   await shot('events/claimed')
 })

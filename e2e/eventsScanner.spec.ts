@@ -5,7 +5,7 @@ import { afterAll, test } from 'vitest'
 import { findChromium } from '../tools/workshop/chromium.mjs'
 import { press } from './accounts'
 import { qrCodeFilm } from './cameraFilm'
-import { shown } from './eventDevices'
+import { waitForText } from './eventDevices'
 import { PHONE, SETTLED, startProduct } from './harness'
 
 const film = join(mkdtempSync(join(tmpdir(), 'camera-')), 'code.y4m')
@@ -23,13 +23,13 @@ test('an event’s QR code can be scanned on the events page and in the battle s
   await seed(SETTLED)
   await open('/events')
   await press(page, 'Scan Event QR Code')
-  await shown(page, 'No event found for code Q7Q7Q7.')
+  await waitForText(page, 'No event found for code Q7Q7Q7.')
   await page.goBack()
-  await shown(page, 'Join an Event')
+  await waitForText(page, 'Join an Event')
   await page.getByText('Point at the organizer’s').waitFor({ state: 'detached' })
   await open('/battle/start')
   await press(page, 'SHOW ALL')
   await press(page, 'Scan QR')
-  await shown(page, 'No event found for code Q7Q7Q7.')
+  await waitForText(page, 'No event found for code Q7Q7Q7.')
   await shot('events/scanned')
 })

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { fill, press } from './accounts'
-import { createEvent, players, shown } from './eventDevices'
+import { createEvent, players, waitForText } from './eventDevices'
 import { button, startProduct } from './harness'
 import { signedInDevice } from './players'
 
@@ -30,8 +30,8 @@ test('players are found by their handle and venues by their name, both for clubs
   await found.waitFor()
   await shot('finding/club-player')
   await found.click()
-  await shown(page, `Invite sent to @${lee!.handle}.`)
-  await shown(page, 'WAITING')
+  await waitForText(page, `Invite sent to @${lee!.handle}.`)
+  await waitForText(page, 'WAITING')
   // A player who has already been invited is no longer listed.
   await fill(page, 'Handle', lee!.handle)
   await found.waitFor({ state: 'hidden' })
@@ -48,12 +48,12 @@ test('players are found by their handle and venues by their name, both for clubs
   await page.getByRole('tab', { name: /^PLAYERS/ }).click()
   const field = 'Invite a player: @handle'
   await fill(page, field, 'nobody_at_all')
-  await shown(page, 'No player’s handle begins like that.')
+  await waitForText(page, 'No player’s handle begins like that.')
   await fill(page, field, lee!.handle)
   await found.waitFor()
   await shot('finding/event-player')
   await found.click()
   await press(page, 'Invite to Play')
-  await shown(page, `Invite sent to @${lee!.handle}.`)
+  await waitForText(page, `Invite sent to @${lee!.handle}.`)
   expect(errors).toEqual([])
 })

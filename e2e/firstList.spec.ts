@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { createEvent, enterEvent } from './eventDevices'
-import { button, holding, PHONE, startProduct } from './harness'
+import { button, PHONE, startProduct, storedTextsWithLists } from './harness'
 import { heresyDevice } from './heresyDevice'
 import { player, signedInDevice } from './players'
 
@@ -28,7 +28,7 @@ test.each([
   'a player without lists can create the first one where a list is needed, and returns with it chosen: %s',
   async (_, path, way, chosen) => {
     const { page, seed, open, errors } = await product.device(PHONE)
-    await seed(holding([]))
+    await seed(storedTextsWithLists([]))
     await open(path)
     for (const step of way) await press(page, step)
     await pressInPicker(page, 'New List')

@@ -32,7 +32,10 @@ export const SAVED_LISTS_KEY = 'quorvel.rosters.v1:anon'
 export const RUNNING_BATTLE_KEY = 'quorvel.battleSession.v1:anon'
 
 /** Stored texts of a device that is past the first start and has these lists and, if given, this running battle. */
-export const holding = (lists: readonly unknown[], battle?: unknown): Record<string, string> => ({
+export const storedTextsWithLists = (
+  lists: readonly unknown[],
+  battle?: unknown,
+): Record<string, string> => ({
   ...SETTLED,
   [SAVED_LISTS_KEY]: JSON.stringify(lists),
   ...(battle !== undefined && { [RUNNING_BATTLE_KEY]: JSON.stringify(battle) }),

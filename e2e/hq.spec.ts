@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { entry, list } from '../src/w40k/lists/testing'
 import { greenTideBattle } from './greenTide'
-import { button, holding, IPHONE, PHONE, restart, startProduct, TABLET } from './harness'
+import { button, IPHONE, PHONE, restart, startProduct, storedTextsWithLists, TABLET } from './harness'
 
 const product = startProduct()
 
@@ -11,7 +11,7 @@ const dynasty = list(
   ),
   { id: 'n', name: 'Dynasty', factionId: 'necrons', factionName: 'Necrons' },
 )
-const WITH_LIST = holding([dynasty])
+const WITH_LIST = storedTextsWithLists([dynasty])
 
 test.each([
   ['phone', PHONE, 'dark'],
@@ -87,7 +87,7 @@ test('the layout of the HQ doesn’t shift when some of its contents arrive late
   const time = '2026-03-07T12:00:00.000Z'
   const game = { id: 'g', date: '2026-03-06', createdAt: time, updatedAt: time, opponentName: 'Bo' }
   await seed({
-    ...holding([dynasty], greenTideBattle()),
+    ...storedTextsWithLists([dynasty], greenTideBattle()),
     'quorvel.battleSession.waiting.v1.w:anon': JSON.stringify(greenTideBattle({ opponentName: 'Kim' })),
     'quorvel.battles.v1:anon': JSON.stringify([game]),
   })

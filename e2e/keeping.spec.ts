@@ -6,7 +6,6 @@ import { createAccount, enterDisplayName, newEmail, press, signIn } from './acco
 import { readStoredTexts } from './deviceTexts'
 import {
   button,
-  holding,
   IPHONE,
   PHONE,
   RUNNING_BATTLE_KEY,
@@ -14,6 +13,7 @@ import {
   SAVED_LISTS_KEY,
   SETTLED,
   startProduct,
+  storedTextsWithLists,
 } from './harness'
 
 const product = startProduct()
@@ -62,7 +62,7 @@ const CUP = {
 test('an account created during a battle takes over the battle, the log and the tournaments, and signing out leaves none of them on the device', async () => {
   const { page, open, seed, shot, errors } = await product.device()
   await seed({
-    ...holding([LIST], RUNNING),
+    ...storedTextsWithLists([LIST], RUNNING),
     'quorvel.battles.v1:anon': JSON.stringify([GAME]),
     'quorvel.tournaments.v1:anon': JSON.stringify([CUP]),
   })
@@ -92,7 +92,7 @@ test('an account created during a battle takes over the battle, the log and the 
 
 test('a battle begun while signed out is put on hold if the account already has a battle, and either can be resumed', async () => {
   const { page, open, seed, shot } = await product.device()
-  await seed(holding([LIST], RUNNING))
+  await seed(storedTextsWithLists([LIST], RUNNING))
   const email = newEmail('lea')
   await createAccount(product, page, email)
   await press(page, 'Got It')
@@ -115,7 +115,7 @@ test('a battle begun while signed out is put on hold if the account already has 
 
 test('if the device’s storage is full, a running battle shows a warning, and its changes are stored once there is room', async () => {
   const { page, open, seed, shot } = await product.device()
-  await seed(holding([LIST], RUNNING))
+  await seed(storedTextsWithLists([LIST], RUNNING))
   await open('/battle/round/2')
   const up = button(page, /CP Gained up$/).first()
   await up.waitFor()
@@ -156,7 +156,7 @@ test('without an account, players on iPhones are warned that their browser delet
   await page.waitForTimeout(500)
 
   // The install offer has been dismissed for good, and the device now has a list that could be lost.
-  await seed(holding([LIST]))
+  await seed(storedTextsWithLists([LIST]))
   await open()
   await warning(page).waitFor()
   await shot('keeping/notice')
@@ -173,7 +173,7 @@ test('without an account, players on iPhones are warned that their browser delet
 
   // A player who has read the warning in the install offer isn't warned again.
   const player = await onIphone()
-  await player.seed(holding([LIST]))
+  await player.seed(storedTextsWithLists([LIST]))
   await player.open()
   await warning(player.page).waitFor()
   await player.shot('keeping/offer')
@@ -194,7 +194,7 @@ test('without an account, players on iPhones are warned that their browser delet
   // Without https, as in a home network, the app can't be installed.
   const guest = await onIphone()
   await guest.context.addInitScript(() => Object.defineProperty(window, 'isSecureContext', { value: false }))
-  await guest.seed(holding([LIST]))
+  await guest.seed(storedTextsWithLists([LIST]))
   await guest.open()
   await guest.page.getByText(/^After a week .* what you have made here\. Sign in, and your lists/).waitFor()
   await guest.shot('keeping/home-network')

@@ -2,7 +2,16 @@ import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { Roster } from '../src/w40k/lists/records'
 import { entry, list } from '../src/w40k/lists/testing'
-import { button, holding, IPHONE, PHONE, SETTLED, startProduct, TABLET, waitForDialogFocus } from './harness'
+import {
+  button,
+  IPHONE,
+  PHONE,
+  SETTLED,
+  startProduct,
+  storedTextsWithLists,
+  TABLET,
+  waitForDialogFocus,
+} from './harness'
 
 const product = startProduct()
 
@@ -10,7 +19,7 @@ async function open(path: string, more: Partial<Roster> = {}, viewport = PHONE) 
   const device = await product.device(viewport)
   const units = [entry('boyz', { uid: 'u0', name: 'Boyz' }), entry('painboy', { uid: 'u1', name: 'Painboy' })]
   const orks = list(units, { id: 'waaagh', name: 'Waaagh', factionId: 'orks', factionName: 'Orks', ...more })
-  await device.seed(holding([orks]))
+  await device.seed(storedTextsWithLists([orks]))
   await device.open(path)
   return device
 }
@@ -230,7 +239,7 @@ test('on an iPhone, a field gets the focus during the tap itself: otherwise the 
     })
   })
   const withinTap = (name: string) => page.getByRole('textbox', { name }).getAttribute('data-tapped')
-  await seed(holding([list([], { id: 'waaagh', name: 'Waaagh' })]))
+  await seed(storedTextsWithLists([list([], { id: 'waaagh', name: 'Waaagh' })]))
   await open()
   const search = page.getByText('Units, rules, stratagems')
   // Open the page once before the test: on the first visit, its script may still be loading.

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { entry, list } from '../src/w40k/lists/testing'
 import { readStoredTexts, writeStoredTexts } from './deviceTexts'
-import { holding, PHONE, SETTLED, startProduct } from './harness'
+import { PHONE, SETTLED, startProduct, storedTextsWithLists } from './harness'
 
 const product = startProduct({ pagesAhead: true })
 
@@ -67,7 +67,7 @@ test.each([
   'if the German texts can’t be fetched on the first visit, English ones are shown until they can: %s',
   async (_, path, english, german) => {
     const { page, context, open, seed } = await product.device(PHONE, { locale: 'de-DE' })
-    await seed(holding([list([entry('boyz')], { id: 'mine' })]))
+    await seed(storedTextsWithLists([list([entry('boyz')], { id: 'mine' })]))
     await context.route('**/i18n/**', (route) => route.abort())
     await open(path)
     await page.getByText(english).first().waitFor()

@@ -2,7 +2,7 @@ import type { Side } from '../src/battle/sides'
 import { UNPLAYED_FIELDS } from '../src/w40k/battle/engine/battle'
 import type { BattleSession } from '../src/w40k/battle/records'
 import { list } from '../src/w40k/lists/testing'
-import { holding } from './harness'
+import { storedTextsWithLists } from './harness'
 
 export const MISSION = 'Immovable Object'
 
@@ -37,5 +37,5 @@ export function linkedPhoneTexts(
     deck: ['Assassination', 'Beacon'],
     ...more,
   }
-  return holding([list([], { id: 'mine', name: myName })], session)
+  return storedTextsWithLists([list([], { id: 'mine', name: myName })], session)
 }

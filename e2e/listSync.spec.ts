@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import { list } from '../src/w40k/lists/testing'
 import { createAccount, enterDisplayName, newEmail, press, signIn } from './accounts'
-import { type Device, holding, SETTLED, startProduct } from './harness'
+import { type Device, SETTLED, startProduct, storedTextsWithLists } from './harness'
 
 const product = startProduct()
 
 const raiders = list([], { id: 'made-signed-out', name: 'Riverside Raiders' })
-const SIGNED_OUT = holding([raiders])
+const SIGNED_OUT = storedTextsWithLists([raiders])
 
 test('a list made signed out reaches a second device, and simultaneous changes on both are kept', async () => {
   const email = newEmail('lists')

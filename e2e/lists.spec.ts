@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { Roster } from '../src/w40k/lists/records'
 import { list as emptyList } from '../src/w40k/lists/testing'
-import { holding, restart, SETTLED, startProduct, TABLET } from './harness'
+import { restart, SETTLED, startProduct, storedTextsWithLists, TABLET } from './harness'
 
 const product = startProduct()
 
@@ -14,7 +14,7 @@ const list = (id: string, name: string, date: number, more: Partial<Roster> = {}
 /** Opens the Lists tab of a device that holds these lists. */
 async function listsTab(lists: object[], prefs: Record<string, string> = {}, viewport?: typeof TABLET) {
   const device = await product.device(viewport)
-  await device.seed({ ...holding(lists), ...prefs })
+  await device.seed({ ...storedTextsWithLists(lists), ...prefs })
   await device.open('/rosters')
   await device.page.getByRole('button', { name: 'New List', exact: true }).waitFor()
   return device

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { entry, list } from '../src/w40k/lists/testing'
 import { readStoredTexts } from './deviceTexts'
-import { holding, restart, startProduct } from './harness'
+import { restart, startProduct, storedTextsWithLists } from './harness'
 
 const product = startProduct()
 
@@ -11,7 +11,7 @@ const roster = list([boyz], { id: 'r1', name: 'Green Tide', detachmentNames: ['W
 test('a tournament is started, one of its games logged, and both are there after a restart', async () => {
   const { page, open, seed, shot, errors } = await product.device()
   await seed({
-    ...holding([roster]),
+    ...storedTextsWithLists([roster]),
     'quorvel.rosters.active.v1:anon': 'r1',
   })
   await open('/battle-stats')

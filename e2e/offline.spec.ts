@@ -7,7 +7,7 @@ import { startServer } from '../server/server'
 import { entry, list } from '../src/w40k/lists/testing'
 import { makeInstallable } from '../tools/workshop/installable.mjs'
 import { createAccount, enterDisplayName, newEmail, press, signIn } from './accounts'
-import { button, type Device, holding, PHONE, SETTLED, startProduct, WEB_DIR } from './harness'
+import { button, type Device, PHONE, SETTLED, startProduct, storedTextsWithLists, WEB_DIR } from './harness'
 
 const product = startProduct({ pagesAhead: true })
 
@@ -72,7 +72,7 @@ test('once opened, the app starts at any address without a server, and changes m
   const server = await movingServer()
   const email = newEmail('offline')
   const first = await server.device()
-  await first.seed(holding([boyz]))
+  await first.seed(storedTextsWithLists([boyz]))
   await first.open()
   await createAccount({ ...product, url: server.url }, first.page, email)
   await press(first.page, 'Got It')
@@ -146,7 +146,7 @@ async function publish(webDir: string, title: string) {
 test('a new version is offered, but never during a battle, and other open pages keep working with the old files', async () => {
   const server = await movingServer()
   const { page, open, seed, context, shot }: Device = await server.device()
-  await seed(holding([boyz]))
+  await seed(storedTextsWithLists([boyz]))
   await open()
   await untilThereIs(page, 'active')
   const other = await context.newPage()

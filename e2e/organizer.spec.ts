@@ -2,7 +2,7 @@ import type { Page, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { crusadeForce, list } from '../src/w40k/lists/testing'
 import { fill, press } from './accounts'
-import { addGuests, createEvent, enterEvent, players, shown } from './eventDevices'
+import { addGuests, createEvent, enterEvent, players, waitForText } from './eventDevices'
 import { button, type Device, PHONE, restart, startProduct, TABLET } from './harness'
 import { signedInDevice } from './players'
 
@@ -47,7 +47,7 @@ test('an organizer can run an event of eight players to its champion while two r
   await enterEvent(event, ann!, 'Ann')
   await enterEvent(event, bob!, 'Bob')
   await open(`/events/${event.code}`)
-  await shown(page, 'Run This Event')
+  await waitForText(page, 'Run This Event')
   await shot('organizer/event')
   await tab(page, 'PLAYERS')
   for (const name of ['Cem', 'Dan', 'Eve', 'Fay', 'Gus', 'Hal', 'Ian']) {
@@ -57,12 +57,12 @@ test('an organizer can run an event of eight players to its champion while two r
   }
   await press(page, 'Manage: Ian')
   await press(page, 'Remove from the Event')
-  await shown(page, 'This removes them and the list they handed in from the event.')
+  await waitForText(page, 'This removes them and the list they handed in from the event.')
   await press(page, 'Remove')
   await button(page, 'Manage: Ian').waitFor({ state: 'hidden' })
   await shot('organizer/players')
   await tab(page, 'ROUNDS')
-  await shown(page, 'Start the event, then draw its first round here.')
+  await waitForText(page, 'Start the event, then draw its first round here.')
   await tab(page, 'EVENT')
   await press(page, 'Start the Event')
   await tab(page, 'ROUNDS')
@@ -77,10 +77,10 @@ test('an organizer can run an event of eight players to its champion while two r
   // next one.
   await page.route('**/rest/v1/event_pairings*', lose)
   await press(page, 'Save This Round')
-  await shown(page, 'Couldn’t reach Quorvel.')
+  await waitForText(page, 'Couldn’t reach Quorvel.')
   await button(page, 'Draw an Extra Round').waitFor()
   await page.unroute('**/rest/v1/event_pairings*', lose)
-  for (const phone of phones) await shown(phone.page, 'YOUR ROUND 1 GAME')
+  for (const phone of phones) await waitForText(phone.page, 'YOUR ROUND 1 GAME')
 
   const games = async () => {
     const rows = host!.client.from('event_pairings').select('id, p1, p2, result').eq('event_id', event.id)
@@ -99,7 +99,7 @@ test('an organizer can run an event of eight players to its champion while two r
     await player!.client
       .rpc('report_pairing_result', { in_pairing_id: theirs.id, in_my_score, in_opp_score })
       .throwOnError()
-  await shown(page, 'You can draw the next round once you’ve settled')
+  await waitForText(page, 'You can draw the next round once you’ve settled')
   // Disputed games are listed first.
   await enterResult(page)
   // A top 4 that is drawn before all results are in is updated as they arrive, and ends up with the four winners.
@@ -111,43 +111,43 @@ test('an organizer can run an event of eight players to its champion while two r
       .getByText(nameOf(result === 'p1' ? p1 : p2))
       .waitFor()
   await press(page, 'Discard')
-  await shown(phones[0]!.page, 'Standings')
-  await shown(page, 'Rounds drawn: 1 of 1')
+  await waitForText(phones[0]!.page, 'Standings')
+  await waitForText(page, 'Rounds drawn: 1 of 1')
   await button(page, 'Draw an Extra Round').waitFor()
   await shot('organizer/results')
 
   await press(page, 'TOP 4')
-  await shown(page, 'Semi-finals')
+  await waitForText(page, 'Semi-finals')
   await shot('organizer/cut')
   await press(page, 'Save This Round')
-  await shown(page, 'You can draw the next round once every game has a winner.')
+  await waitForText(page, 'You can draw the next round once every game has a winner.')
   await press(page, 'Take Back Round 2')
   await press(page, 'Take It Back')
   await press(page, 'TOP 4')
   await press(page, 'Save This Round')
-  await shown(page, 'You can draw the next round once every game')
+  await waitForText(page, 'You can draw the next round once every game')
   await enterResults(page)
   await press(page, 'Draw the Next Round')
-  await shown(page, 'Final')
+  await waitForText(page, 'Final')
   await press(page, 'Save This Round')
-  await shown(page, 'You can draw the next round once every game')
+  await waitForText(page, 'You can draw the next round once every game')
   await enterResults(page)
-  await shown(page, 'The event has its champion.')
-  await shown(phones[1]!.page, 'Champion:')
+  await waitForText(page, 'The event has its champion.')
+  await waitForText(phones[1]!.page, 'Champion:')
   await shot('organizer/champion')
   await tab(page, 'EVENT')
   await press(page, 'Finish the Event')
   await press(page, 'Finish the Event')
-  await shown(phones[1]!.page, 'COMPLETE')
+  await waitForText(phones[1]!.page, 'COMPLETE')
 
   await press(page, 'Delete Event')
   await fill(page, 'Event code', 'WRONG')
   await press(page, 'Delete')
-  await shown(page, 'The code didn’t match. Nothing was deleted.')
+  await waitForText(page, 'The code didn’t match. Nothing was deleted.')
   await fill(page, 'Event code', event.code)
   await press(page, 'Delete')
   await page.waitForURL(/\/events$/)
-  await shown(phones[1]!.page, 'This event is no longer available.')
+  await waitForText(phones[1]!.page, 'This event is no longer available.')
 })
 
 test('an organizer can name, seat and pair teams, and a player sees their team and its match', async () => {
@@ -176,8 +176,8 @@ test('an organizer can name, seat and pair teams, and a player sees their team a
   await press(page, 'Save This Round')
   const phone = await signedInDevice(product, ann!, PHONE)
   await phone.open(`/events/${event.code}`)
-  await shown(phone.page, 'YOUR TEAM')
-  await shown(phone.page, 'vs Elves')
+  await waitForText(phone.page, 'YOUR TEAM')
+  await waitForText(phone.page, 'vs Elves')
   await button(page, /^Result of/).click()
   // Chooses a team's Defender. The organizer does this for a captain without an account.
   const defend = async (on: Page, name: string) => {
@@ -186,30 +186,30 @@ test('an organizer can name, seat and pair teams, and a player sees their team a
   }
   await defend(phone.page, 'Ann')
   await defend(page, 'Eve')
-  await shown(phone.page, 'Offer two players against Eve.')
-  await shown(page, 'Offer two players against Ann.')
+  await waitForText(phone.page, 'Offer two players against Eve.')
+  await waitForText(page, 'Offer two players against Ann.')
   await shot('organizer/match-pairing')
   await press(page, 'Pair Again')
   await press(page, 'Pair Again')
-  await shown(phone.page, 'Choose your Defender.')
+  await waitForText(phone.page, 'Choose your Defender.')
   await page.getByLabel('Score of Orcs').fill('34')
   await page.getByLabel('Score of Elves').fill('26')
   await shot('organizer/match')
   // The typed scores are kept until the network is back.
   await context.setOffline(true)
   await press(page, 'Save')
-  await shown(page, 'Couldn’t reach Quorvel.')
+  await waitForText(page, 'Couldn’t reach Quorvel.')
   await shot('organizer/match-offline')
   await context.setOffline(false)
   await press(page, 'Save')
-  await shown(phone.page, '1-0-0 · 3 TP · 34 BP')
-  await shown(phone.page, 'Standings')
+  await waitForText(phone.page, '1-0-0 · 3 TP · 34 BP')
+  await waitForText(phone.page, 'Standings')
   await phone.shot('organizer/team')
   await tab(page, 'PLAYERS')
   await press(page, 'Manage: Ann')
   await press(page, 'Make Co-organizer')
-  await shown(phone.page, 'Run This Event')
-  await shown(page, 'Run by Host, Ann')
+  await waitForText(phone.page, 'Run This Event')
+  await waitForText(page, 'Run by Host, Ann')
 })
 
 test('two captains can pair their players on their phones, and report the result of the match', async () => {
@@ -244,7 +244,7 @@ test('two captains can pair their players on their phones, and report the result
   }
   const [annPhone, bobPhone, cemPhone] = phones as [Device, Device, Device]
   const choose = async ({ page }: Device, question: string, ...picks: string[]) => {
-    await shown(page, question)
+    await waitForText(page, question)
     for (const pick of picks)
       await page.getByRole(picks.length > 1 ? 'switch' : 'radio', { name: pick }).click()
     await press(page, 'Confirm')
@@ -256,22 +256,22 @@ test('two captains can pair their players on their phones, and report the result
   await press(annPhone.page, 'Report Result')
   for (const { page } of [annPhone, bobPhone]) await press(page, 'Pair the Players')
   await choose(annPhone, 'Choose your Defender.', 'Ann')
-  await shown(annPhone.page, 'Waiting for Elves.')
-  await shown(cemPhone.page, 'Waiting for Elves.')
+  await waitForText(annPhone.page, 'Waiting for Elves.')
+  await waitForText(cemPhone.page, 'Waiting for Elves.')
   // Neither captain sees the other's choice before making their own.
   expect(await bobPhone.page.getByText('Ann vs').count()).toBe(0)
   await choose(bobPhone, 'Choose your Defender.', 'Bob')
   await annPhone.shot('organizer/pairing')
   await choose(annPhone, 'Offer two players against Bob.', 'Cem', 'Dan')
   await choose(bobPhone, 'Offer two players against Ann.', 'Eve', 'Fay')
-  await shown(cemPhone.page, 'Ann vs Eve / Fay')
+  await waitForText(cemPhone.page, 'Ann vs Eve / Fay')
   await cemPhone.shot('organizer/pairing-member')
   await choose(annPhone, 'Who does Ann play?', 'Eve')
   await choose(bobPhone, 'Who does Bob play?', 'Cem')
   await choose(annPhone, 'Which layout does Ann play on?', 'C')
   await choose(bobPhone, 'Which layout does Bob play on?', 'B')
-  await shown(annPhone.page, 'Your game: vs Eve  ·  Layout C  ·  main')
-  await shown(cemPhone.page, 'Your game: vs Bob  ·  Layout B  ·  main')
+  await waitForText(annPhone.page, 'Your game: vs Eve  ·  Layout C  ·  main')
+  await waitForText(cemPhone.page, 'Your game: vs Bob  ·  Layout B  ·  main')
   await button(cemPhone.page, 'Track This Game in Battle Mode').waitFor()
   await annPhone.shot('organizer/paired')
 
@@ -279,12 +279,12 @@ test('two captains can pair their players on their phones, and report the result
   const games = host!.client.from('event_pairings')
   const won = { p1_score: 80, p2_score: 50, result: 'p1', status: 'complete' }
   await games.update(won).eq('event_id', event.id).throwOnError()
-  await shown(annPhone.page, '80 - 50')
+  await waitForText(annPhone.page, '80 - 50')
   await press(annPhone.page, 'Report a Result')
   expect(await annPhone.page.getByLabel('Score of Orcs').inputValue()).toBe('45')
   await annPhone.shot('organizer/team-report')
   await press(annPhone.page, 'Report Result')
-  await shown(bobPhone.page, 'Final: 45-15')
+  await waitForText(bobPhone.page, 'Final: 45-15')
   expect(await button(cemPhone.page, 'Report a Result').count()).toBe(0)
 })
 
@@ -305,18 +305,18 @@ test('a Crusade event shows alliances and forces, and the same phase can’t be 
   await phone.open(`/events/${event.code}`)
   await phone.page.getByRole('radio', { name: 'Raiders' }).click()
   await phone.page.getByRole('radio', { name: 'Iron Fists' }).click()
-  await shown(phone.page, 'Crusade Forces')
+  await waitForText(phone.page, 'Crusade Forces')
   const game = { event_id: event.id, round: 1, p1: me, p2: cem, status: 'pending' }
   const { data } = await host!.client.from('event_pairings').insert(game).select('id').single()
   const won = { p1_score: 80, p2_score: 20, result: 'p1', status: 'complete' }
   await host!.client.from('event_pairings').update(won).eq('id', data!.id).throwOnError()
-  await shown(phone.page, 'Raiders · Leading')
+  await waitForText(phone.page, 'Raiders · Leading')
   await phone.shot('organizer/campaign')
 
   const { page, open, shot } = await signedInDevice(product, host!, TABLET)
   await open(`/events/${event.code}`)
   await press(page, 'End Phase 1')
-  await shown(page, 'Raiders wins the phase and takes 1 Strategic points.')
+  await waitForText(page, 'Raiders wins the phase and takes 1 Strategic points.')
   // Somebody else ends the phase first.
   const closed = { phase: 1, startedAt: '', endedAt: 'then', victor: 'Raiders', points: {}, wins: {} }
   const overtake = async (route: Route) => {
@@ -328,7 +328,7 @@ test('a Crusade event shows alliances and forces, and the same phase can’t be 
   }
   await page.route('**/rest/v1/events*', overtake, { times: 1 })
   await press(page, 'End Phase')
-  await shown(page, 'This phase was already ended.')
+  await waitForText(page, 'This phase was already ended.')
   await button(page, 'End Phase 2').waitFor()
   await shot('organizer/campaign-wide')
 })
@@ -376,7 +376,7 @@ test('an organizer can edit an event, and hand it over to another player', async
   await press(page, 'Ann')
   await press(page, 'Hand the Event Over')
   await press(page, 'Hand Over')
-  await shown(page, 'Run by Ann, Host')
+  await waitForText(page, 'Run by Ann, Host')
   // The former organizer can no longer delete the event, but can still step down.
   await tab(page, 'EVENT')
   await button(page, 'New Code').waitFor()
@@ -394,7 +394,7 @@ test('if the response to creating an event or adjusting points is lost, a retry 
   const pressTwice = async (name: string, table: string) => {
     await page.route(`**/rest/v1/${table}*`, lose)
     await press(page, name)
-    await shown(page, 'Couldn’t reach Quorvel.')
+    await waitForText(page, 'Couldn’t reach Quorvel.')
     await page.unroute(`**/rest/v1/${table}*`, lose)
     await press(page, name)
   }

@@ -36,7 +36,7 @@ export async function drawnPicture(page: Page, drawing: Drawing) {
 }
 
 /** Presses a button that asks for a picture, and picks one. */
-export async function pick(press: Locator, drawing: Drawing): Promise<void> {
+export async function pickPicture(press: Locator, drawing: Drawing): Promise<void> {
   const page = press.page()
   const file = await drawnPicture(page, drawing)
   const [chooser] = await Promise.all([page.waitForEvent('filechooser'), press.click()])

@@ -6,13 +6,13 @@ import { greenTideBattle } from './greenTide'
 import {
   type Device,
   expectAnnouncement,
-  holding,
   RUNNING_BATTLE_KEY,
   restart,
   startProduct,
+  storedTextsWithLists,
   TABLET,
 } from './harness'
-import { later } from './popups'
+import { dismissSheets } from './popups'
 
 const product = startProduct()
 
@@ -41,10 +41,10 @@ const RUNNING = greenTideBattle({
 
 async function tracker(size?: { width: number; height: number }) {
   const device = await product.device(size)
-  await device.seed(holding([LIST], RUNNING))
+  await device.seed(storedTextsWithLists([LIST], RUNNING))
   await device.open('/battle/track')
   await device.page.getByText('Your Turn').first().waitFor()
-  await later(device.page)
+  await dismissSheets(device.page)
   return device
 }
 
@@ -59,9 +59,9 @@ test('a battle can be played through its phases, with stratagems and destroyed u
   await shot('phases/command')
   // A double tap skips no phase.
   await expectAnnouncement(page, () => button('Next Phase').dblclick(), 'Movement Phase, Your Turn, Round 1')
-  await later(page)
+  await dismissSheets(page)
   await press(device, 'Next Phase')
-  await later(page)
+  await dismissSheets(page)
   await page.getByText('ANA · Shooting Phase').waitFor()
 
   // Ana pays for a stratagem, which can't be used twice in the phase, and then undoes that.
@@ -75,9 +75,9 @@ test('a battle can be played through its phases, with stratagems and destroyed u
   // Go back to an earlier phase, and forward again.
   await button('Go to the Movement Phase').click()
   await page.getByText('ANA · Movement Phase').waitFor()
-  await later(page)
+  await dismissSheets(page)
   await button('Go to the Shooting Phase').click()
-  await later(page)
+  await dismissSheets(page)
 
   // Mark two units as destroyed. The second tap of a double tap must not hit the row that moves up.
   await page.getByRole('heading', { name: 'Destroyed Units' }).getByRole('button').scrollIntoViewIfNeeded()
@@ -88,7 +88,7 @@ test('a battle can be played through its phases, with stratagems and destroyed u
   await destroyed.nth(1).waitFor()
   await shot('phases/destroyed')
   await restart(page)
-  await later(page)
+  await dismissSheets(page)
   await page.getByText('ANA · Shooting Phase').waitFor()
   const stored = JSON.parse(
     (await page.evaluate(readStoredTexts))[RUNNING_BATTLE_KEY] ?? '{}',
@@ -111,9 +111,9 @@ test('a battle can be played through its phases, with stratagems and destroyed u
 test('in headings a long name is shortened, not the words beside it', async () => {
   const { page, seed, open, shot } = await product.device({ width: 360, height: 780 })
   const opponentName = 'Green Is Best Waaagh (copy)'
-  await seed(holding([LIST], { ...RUNNING, opponentName, activeTurn: 'opponent' }))
+  await seed(storedTextsWithLists([LIST], { ...RUNNING, opponentName, activeTurn: 'opponent' }))
   await open('/battle/track')
-  await later(page)
+  await dismissSheets(page)
   await page.getByRole('heading', { name: `${opponentName}’s Turn` }).waitFor()
   for (const words of ['’s Turn', '· Command Phase']) {
     const [right, cut] = await page.getByText(words, { exact: true }).evaluate((text) => {
@@ -148,7 +148,7 @@ test('a section can be hidden for the opponent’s turn only, and hidden rows st
   await page.getByText('Insane Bravery', { exact: true }).first().click()
   await page.getByRole('button', { name: 'Hide Insane Bravery' }).click()
   await restart(page)
-  await later(page)
+  await dismissSheets(page)
   await press(device, '1 HIDDEN')
   await page.getByRole('button', { name: 'Show Insane Bravery' }).click()
   await page.getByText('Insane Bravery', { exact: true }).first().waitFor()
@@ -162,7 +162,7 @@ test('the clock stays beside the name of the player whose move it is, even if th
     activeTurn: 'opponent',
     opponentName: 'Maximilian der Große',
   }
-  await seed(holding([LIST], theirs))
+  await seed(storedTextsWithLists([LIST], theirs))
   await open('/battle/track')
   const middleOf = async (name: string) => {
     const { y, height } = (await page.getByRole('button', { name, exact: true }).boundingBox())!

@@ -11,7 +11,7 @@ import { type Phone, startPhone } from '../tools/phone/phone'
 import { emptyDisk } from '../tools/phone/storage'
 import { SETTLED } from './deviceTexts'
 import { greenTideBattle } from './greenTide'
-import { holding } from './harness'
+import { storedTextsWithLists } from './harness'
 import { linkedPhoneTexts } from './linkedBattle'
 
 let phone: Phone
@@ -97,7 +97,10 @@ test('the pages of all games open and show their texts', async () => {
 
 test('an account’s lists are synced between two phones, including changes made offline', async () => {
   const server = await ownServer()
-  phone = startPhone(diskWith(holding([list([], { id: 'mine', name: 'Green Tide' })])), server.url)
+  phone = startPhone(
+    diskWith(storedTextsWithLists([list([], { id: 'mine', name: 'Green Tide' })])),
+    server.url,
+  )
   const other = startPhone(diskWith(SETTLED), server.url)
   onTestFinished(() => other.close())
   const signIn = async (on: Phone) => {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { button, type Device, restart, startProduct, TABLET } from './harness'
-import { drawnPicture, ownPictureSources, pick } from './ownPictures'
+import { drawnPicture, ownPictureSources, pickPicture } from './ownPictures'
 import { player, signedInDevice } from './players'
 
 const product = startProduct()
@@ -17,7 +17,7 @@ test('a banner picture of 3 MB reaches the player’s other device, where the ch
   await phone.open('/faction/orks')
   const noisy = { width: 3000, height: 1800, noisy: true }
   expect((await drawnPicture(phone.page, noisy)).buffer.length).toBeGreaterThan(3_000_000)
-  await pick(button(phone.page, 'Use your own art for Orks'), noisy)
+  await pickPicture(button(phone.page, 'Use your own art for Orks'), noisy)
   const band = phone.page.getByTestId('photo-band-window')
   await band.locator('img').waitFor()
   await phone.page.waitForTimeout(400)

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { entry, list } from '../src/w40k/lists/testing'
-import { button, holding, PHONE, restart, startProduct, TABLET } from './harness'
-import { corruptStoredPictures, drawnPicture, ownPictureSources, pick } from './ownPictures'
+import { button, PHONE, restart, startProduct, storedTextsWithLists, TABLET } from './harness'
+import { corruptStoredPictures, drawnPicture, ownPictureSources, pickPicture } from './ownPictures'
 
 const product = startProduct({ pagesAhead: true })
 
@@ -10,7 +10,7 @@ const WAAAGH = list([boyz('u0'), boyz('u1')], { id: 'waaagh', name: 'Da Green Wa
 
 async function device(viewport = PHONE) {
   const opened = await product.device(viewport)
-  await opened.seed(holding([WAAAGH]))
+  await opened.seed(storedTextsWithLists([WAAAGH]))
   return opened
 }
 
@@ -20,7 +20,7 @@ test('two units share a picture until one of them gets its own', async () => {
   const unit = (uid: string) => page.getByTestId(`unit-${uid}`)
   const art = async (uid: string) => (await ownPictureSources(unit(uid).getByTestId('row-art')))[0]
   await unit('u0').getByRole('button', { name: 'Boyz', exact: true }).click()
-  await pick(button(page, 'Add your photo of this model'), { width: 1500, height: 1500 })
+  await pickPicture(button(page, 'Add your photo of this model'), { width: 1500, height: 1500 })
   await expect.poll(() => art('u1')).toBeTruthy()
   expect(await art('u0')).toBe(await art('u1'))
   await shot('photos/editor')
@@ -31,7 +31,11 @@ test('two units share a picture until one of them gets its own', async () => {
   await page.getByText('Shared by all 2 copies in this list.').waitFor()
   await page.waitForTimeout(400)
   await shot('photos/viewer')
-  await pick(button(page, 'This Copy Only'), { width: 900, height: 900, colours: ['#22336f', '#7a2a6f'] })
+  await pickPicture(button(page, 'This Copy Only'), {
+    width: 900,
+    height: 900,
+    colours: ['#22336f', '#7a2a6f'],
+  })
   await page.getByTestId('photo-viewer').waitFor({ state: 'detached' })
   await expect.poll(async () => (await art('u0')) !== (await art('u1'))).toBe(true)
   await shot('photos/own-copy')
@@ -51,14 +55,14 @@ test('the player can choose which part of a banner picture is shown, and the pic
   const { page, context, open, shot, errors } = await device()
   await open('/')
   const camera = button(page, 'Use your own art for Da Green Wave')
-  await pick(camera, { width: 4000, height: 3000 })
+  await pickPicture(camera, { width: 4000, height: 3000 })
   await page.getByText('Choose The Band').waitFor()
   await page.waitForTimeout(400)
   await shot('photos/band')
   await button(page, 'Cancel').click()
   await camera.waitFor()
 
-  await pick(camera, { width: 4000, height: 3000 })
+  await pickPicture(camera, { width: 4000, height: 3000 })
   const band = page.getByTestId('photo-band-window')
   await band.locator('img').waitFor()
   await page.waitForTimeout(400)
@@ -109,14 +113,14 @@ test('the app says so if the first picture is too large, or if the device has no
       throw new DOMException('full', 'QuotaExceededError')
     }
   })
-  await pick(camera, { width: 300, height: 110 })
+  await pickPicture(camera, { width: 300, height: 110 })
   await page.getByText('This device could not save the photo. Free some space and try again.').waitFor()
 })
 
 test('a picture that can no longer be drawn is replaced by the app’s own art, until there is a new one', async () => {
   const { page, open } = await device(TABLET)
   await open('/faction/orks')
-  await pick(button(page, 'Use your own art for Orks'), { width: 300, height: 110 })
+  await pickPicture(button(page, 'Use your own art for Orks'), { width: 300, height: 110 })
   const own = button(page, 'Your art for Orks')
   await own.waitFor()
   await expect.poll(() => ownPictureSources(page.locator('body'))).toHaveLength(1)
@@ -133,6 +137,6 @@ test('a picture that can no longer be drawn is replaced by the app’s own art, 
   await own.click()
   await button(page, 'Replace').waitFor()
   expect(await refusal.count()).toBe(0)
-  await pick(button(page, 'Replace'), { width: 330, height: 121 })
+  await pickPicture(button(page, 'Replace'), { width: 330, height: 121 })
   await expect.poll(() => ownPictureSources(page.locator('body'))).toHaveLength(1)
 })

@@ -79,13 +79,13 @@ export const game = (id: string, more: Partial<BattleRecord> = {}): BattleRecord
   ...more,
 })
 
-export async function keep({ id, client }: Player, battle: BattleRecord): Promise<void> {
+export async function saveBattleRecord({ id, client }: Player, battle: BattleRecord): Promise<void> {
   const row = { user_id: id, id: battle.id, data: battle, updated_at: battle.updatedAt }
   await client.from('battles').upsert(row).throwOnError()
 }
 
 /** Shares a game on the feed; returns the card's id. */
-export async function share(
+export async function shareGame(
   { client }: Player,
   battle: BattleRecord,
   visibility: 'friends' | 'public' = 'friends',

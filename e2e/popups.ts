@@ -12,7 +12,7 @@ const PUT_OFF = {
 }
 
 /** Dismisses the sheets at the start of a phase until no more come. */
-export async function later(page: Page): Promise<void> {
+export async function dismissSheets(page: Page): Promise<void> {
   await page
     .getByText(/ Turn$/)
     .first()

@@ -3,7 +3,7 @@ import { PATCH_NOTES } from '../src/app-services/news/patchNotes'
 import { ANNOUNCEMENT_SEEN_KEY } from '../src/app-services/news/whatsNew'
 import { list } from '../src/w40k/lists/testing'
 import { newEmail, signIn, signUp } from './accounts'
-import { button, type Device, holding, SETTLED, startProduct, TABLET } from './harness'
+import { button, type Device, SETTLED, startProduct, storedTextsWithLists, TABLET } from './harness'
 
 const product = startProduct()
 
@@ -107,7 +107,7 @@ test('two devices are told what became of two reports, and a question about a th
 })
 
 test('a returning player is shown what is new once, and a new player never', async () => {
-  const { [ANNOUNCEMENT_SEEN_KEY]: _, ...unread } = holding([list([], { name: 'Green Tide' })])
+  const { [ANNOUNCEMENT_SEEN_KEY]: _, ...unread } = storedTextsWithLists([list([], { name: 'Green Tide' })])
   const { page, open, seed, shot } = await product.device()
   await seed(unread)
   const now = Date.parse(PATCH_NOTES[0]!.date) + 86_400_000

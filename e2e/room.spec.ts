@@ -9,9 +9,9 @@ import { crusadeForce, entry, list } from '../src/w40k/lists/testing'
 import { encodeRoom } from '../src/w40k/sharing/sharedArmy'
 import { press } from './accounts'
 import { qrCodeFilm } from './cameraFilm'
-import { type Device, holding, PHONE, restart, SETTLED, startProduct } from './harness'
+import { type Device, PHONE, restart, SETTLED, startProduct, storedTextsWithLists } from './harness'
 import { game } from './players'
-import { later } from './popups'
+import { dismissSheets } from './popups'
 
 const film = join(mkdtempSync(join(tmpdir(), 'camera-')), 'code.y4m')
 afterAll(() => rmSync(dirname(film), { recursive: true, force: true }))
@@ -79,7 +79,7 @@ async function atSetup(id: keyof typeof LISTS, doubles = false, others: (keyof t
   const device = await product.device(PHONE, { permissions: ['camera'] })
   device.page.setDefaultTimeout(20_000)
   await device.seed({
-    ...holding([id, ...others].map((one) => LISTS[one])),
+    ...storedTextsWithLists([id, ...others].map((one) => LISTS[one])),
     'quorvel.activeRoster.v1:anon': id,
   })
   await device.open('/battle/start')
@@ -253,7 +253,7 @@ test('in a running battle Auto Sync fetches the opponent’s army, which can be 
   writeFileSync(film, NO_ROOM)
   const session = battle({ rosterId: 'green', rosterName: 'Da Green Wave', myFactionId: 'orks' })
   const ana = await product.device(PHONE)
-  await ana.seed(holding([LISTS.green], session))
+  await ana.seed(storedTextsWithLists([LISTS.green], session))
   await ana.open('/battle/start')
   await press(ana.page, 'Auto Sync')
   const code = await ana.page.getByTestId('room-code').innerText()
@@ -424,7 +424,7 @@ test('three phones in doubles: two track, and the third watches and plays its st
   await ash.page.getByText('Your pair: Da Red Wave & Da Green Wave').waitFor()
   await bravery('SPENT').waitFor()
   // A card that Ana has drawn may ask Bo for a choice.
-  await later(bo.page)
+  await dismissSheets(bo.page)
   await bo.page
     .getByRole('button', { name: /, CP up$/ })
     .last()
@@ -433,12 +433,12 @@ test('three phones in doubles: two track, and the third watches and plays its st
   await look(ash, 'watch-again')
   // Even on a phone that has none of the armies, the link shows who is playing.
   const guest = await product.device()
-  await guest.seed(holding([]))
+  await guest.seed(storedTextsWithLists([]))
   await guest.open(ash.page.url())
   for (const pair of ['Your pair: Da Green Wave', 'Their pair: Tomb Guard'])
     await guest.page.getByText(pair).waitFor()
 
-  await later(ana.page)
+  await dismissSheets(ana.page)
   await press(ana.page, 'ABANDON')
   await press(ana.page, 'Abandon')
   await ash.page.getByText('The battle has ended.').waitFor()

@@ -4,8 +4,15 @@ import type { BattleSession } from '../src/w40k/battle/records'
 import { list } from '../src/w40k/lists/testing'
 import { press } from './accounts'
 import { readStoredTexts } from './deviceTexts'
-import { type Device, holding, PHONE, RUNNING_BATTLE_KEY, restart, startProduct } from './harness'
-import { later } from './popups'
+import {
+  type Device,
+  PHONE,
+  RUNNING_BATTLE_KEY,
+  restart,
+  startProduct,
+  storedTextsWithLists,
+} from './harness'
+import { dismissSheets } from './popups'
 
 const product = startProduct()
 
@@ -83,7 +90,7 @@ function scorer({ page, shot }: Device) {
       for (;;) {
         await page.waitForTimeout(600)
         if (!(await sheet.isVisible())) {
-          await later(page)
+          await dismissSheets(page)
           if (!(await sheet.isVisible())) return
         }
         if (await has('KEEP CARD')) await press(page, 'KEEP CARD')
@@ -100,10 +107,10 @@ test('with tactical cards on both sides, each total is the sum of the points tha
   const device = await product.device(PHONE)
   const { page, open, seed, shot, errors } = device
   const roster = list([], { id: 'mine', name: 'Green Tide' })
-  await seed(holding([roster], session))
+  await seed(storedTextsWithLists([roster], session))
   await open('/battle/track')
   await page.getByText('DECK 6').first().waitFor()
-  await later(page)
+  await dismissSheets(page)
   await shot('scores-page')
   const sheets = scorer(device)
   const endTurn = async () => {
@@ -123,7 +130,7 @@ test('with tactical cards on both sides, each total is the sum of the points tha
   await page.waitForTimeout(300)
   await shot('scores-swap')
   await press(page, 'Beacon')
-  await later(page)
+  await dismissSheets(page)
   await press(page, 'Use New Orders')
   await page.waitForTimeout(300)
   await shot('scores-new-orders')
@@ -177,7 +184,7 @@ async function skipPrimary(page: Page) {
 
 test('a Fixed mission can be scored at the end of either player’s turn, and both scores add up', async () => {
   const { page, open, seed, shot } = await product.device({ width: 320, height: 568 })
-  await seed(holding([list([], { id: 'mine', name: 'Green Tide' })], FIXED))
+  await seed(storedTextsWithLists([list([], { id: 'mine', name: 'Green Tide' })], FIXED))
   await open('/battle/track')
   await press(page, 'Next Phase')
   await skipPrimary(page)
@@ -194,7 +201,9 @@ test('a Fixed mission can be scored at the end of either player’s turn, and bo
 
 test('after a reload during the scoring, cards that were already dealt with don’t come up again', async () => {
   const { page, open, seed } = await product.device()
-  await seed(holding([list([], { id: 'mine', name: 'Green Tide' })], { ...session, phase: 'fight' }))
+  await seed(
+    storedTextsWithLists([list([], { id: 'mine', name: 'Green Tide' })], { ...session, phase: 'fight' }),
+  )
   await open('/battle/track')
   await press(page, 'Next Phase')
   await skipPrimary(page)
@@ -223,7 +232,7 @@ test('on the smallest phone, a card’s results are in view above the text of it
     secondaries: ['Cleanse'],
     secondaryEvents: [{ id: 'c', side: 'me', name: 'Cleanse', roundDrawn: 2 }],
   }
-  await seed(holding([list([], { id: 'mine', name: 'Green Tide' })], card))
+  await seed(storedTextsWithLists([list([], { id: 'mine', name: 'Green Tide' })], card))
   await open('/battle/track')
   await press(page, 'Next Phase')
   await skipPrimary(page)

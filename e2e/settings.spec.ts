@@ -4,7 +4,7 @@ import { Factions } from '../src/theme/factionThemes'
 import { list } from '../src/w40k/lists/testing'
 import { newEmail, signIn, signUp } from './accounts'
 import { readStoredTexts } from './deviceTexts'
-import { holding, SETTLED, startProduct, TABLET } from './harness'
+import { SETTLED, startProduct, storedTextsWithLists, TABLET } from './harness'
 
 const product = startProduct()
 
@@ -89,7 +89,7 @@ test('every setting except the text size is synced with the account', async () =
 
 test('the suggested colour is that of the active force, even if the app starts on the settings page', async () => {
   const { page, seed, open } = await product.device()
-  await seed(holding([list([], { factionId: 'orks', factionName: 'Orks' })]))
+  await seed(storedTextsWithLists([list([], { factionId: 'orks', factionName: 'Orks' })]))
   await open('/settings')
   await page.getByRole('button', { name: /^Custom/ }).click()
   const chosenTheme = () => page.evaluate(readStoredTexts).then((texts) => texts['quorvel.prefs.theme'])

@@ -4,7 +4,15 @@ import { patrolRosterTx } from '../src/w40k/lists/formats/patrolLists'
 import { patrolsFor } from '../src/w40k/lists/formats/patrols'
 import { entry, list } from '../src/w40k/lists/testing'
 import { readStoredTexts } from './deviceTexts'
-import { button, holding, PHONE, SAVED_LISTS_KEY, startProduct, TABLET, typeOnceFocused } from './harness'
+import {
+  button,
+  PHONE,
+  SAVED_LISTS_KEY,
+  startProduct,
+  storedTextsWithLists,
+  TABLET,
+  typeOnceFocused,
+} from './harness'
 
 const product = startProduct()
 
@@ -31,7 +39,7 @@ async function atHome(more: Record<string, string> = {}, size = PHONE) {
   const device = await product.device(size)
   device.page.setDefaultTimeout(30_000)
   await device.seed({
-    ...holding(LISTS),
+    ...storedTextsWithLists(LISTS),
     'quorvel.activeRoster.v1:anon': 'green',
     ...more,
   })

@@ -2,7 +2,7 @@ import { deflateRawSync } from 'node:zlib'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { entry, list } from '../src/w40k/lists/testing'
-import { holding, startProduct } from './harness'
+import { startProduct, storedTextsWithLists } from './harness'
 
 const product = startProduct()
 
@@ -33,7 +33,7 @@ const sharesOf = (page: Page) => page.evaluate(() => (window as unknown as { sha
 test('each row of the share sheet shares the list once, in its own format; the link opens the list on any device', async () => {
   const { page, context, seed, open, shot, errors } = await product.device()
   await context.addInitScript(noteShares)
-  await seed(holding([horde]))
+  await seed(storedTextsWithLists([horde]))
   await open('/roster/horde')
   const press = async (row: string) => {
     await page.getByRole('button', { name: 'Share Army List', exact: true }).click()

@@ -8,7 +8,7 @@ import { TEST_PACK } from '../src/hh3/testing/pack'
 import { testGang } from '../src/necromunda/testing'
 import { entry, list } from '../src/w40k/lists/testing'
 import { readStoredTexts } from './deviceTexts'
-import { button, holding, IPHONE, PHONE, SETTLED, startProduct, TABLET } from './harness'
+import { button, IPHONE, PHONE, SETTLED, startProduct, storedTextsWithLists, TABLET } from './harness'
 
 const product = startProduct({ pagesAhead: true })
 
@@ -138,7 +138,7 @@ test('a spinner and the app’s name are shown while the code loads, and disappe
 
 test('an app that cannot fetch the armies of its lists says so, and starts once it can', async () => {
   const { page, seed } = await product.device()
-  await seed(holding([list([entry('boyz', { name: 'Boyz', points: 80 })], { name: 'Waaagh' })]))
+  await seed(storedTextsWithLists([list([entry('boyz', { name: 'Boyz', points: 80 })], { name: 'Waaagh' })]))
   await page.route('**/orks-*.js*', (route) => route.abort())
   await page.goto(product.url)
   await page.getByText('Something went wrong').waitFor()
@@ -219,7 +219,7 @@ const gang = testGang('gang', { name: 'Ash Cats' })
 test.each([
   [
     '/',
-    holding([list([entry('boyz', { name: 'Boyz', points: 80 })], { name: 'Waaagh' })]),
+    storedTextsWithLists([list([entry('boyz', { name: 'Boyz', points: 80 })], { name: 'Waaagh' })]),
     'Waaagh',
     '0 / 2000',
   ],
@@ -273,7 +273,7 @@ test.each([
 
 test('a tap on a tab or on Back shows the page before the router is updated; after several quick taps, the last one wins', async () => {
   const { page, seed, open } = await product.device(PHONE)
-  await seed(holding([list([entry('captain')])]))
+  await seed(storedTextsWithLists([list([entry('captain')])]))
   await open()
   const hq = page.getByText('Edit List')
   await hq.waitFor()
@@ -379,7 +379,7 @@ test.each(['mouse', 'finger', 'finger on an iPhone'])(
 
 test('a finger that only rests on a link sends no request and stores nothing', async () => {
   const { page, open, seed } = await product.device()
-  await seed(holding([list([entry('boyz')], { name: 'Horde' })]))
+  await seed(storedTextsWithLists([list([entry('boyz')], { name: 'Horde' })]))
   const asked: string[] = []
   page.on('request', (request) => {
     // Ignore the service's settings, which are fetched once in any case.

@@ -6,19 +6,19 @@ import { type ArchivedList, archiveRoster } from '../src/w40k/lists/archive'
 import { entry, list } from '../src/w40k/lists/testing'
 import { press } from './accounts'
 import { readStoredTexts } from './deviceTexts'
-import { shown } from './eventDevices'
+import { waitForText } from './eventDevices'
 import {
   button,
-  holding,
   PHONE,
   SAVED_LISTS_KEY,
   SETTLED,
   scrollUntilRendered,
   startProduct,
+  storedTextsWithLists,
   TABLET,
 } from './harness'
 import { linkedPhoneTexts, MISSION } from './linkedBattle'
-import { game, keep, type Player, player, signedInDevice } from './players'
+import { game, type Player, player, saveBattleRecord, signedInDevice } from './players'
 
 const product = startProduct()
 
@@ -85,13 +85,13 @@ test('the statistics of a new server are empty, and name no outside source', asy
   const { page, open, seed, shot, errors } = await product.device()
   await seed(SETTLED)
   await open('/stats')
-  await shown(page, 'No games match these filters yet.')
+  await waitForText(page, 'No games match these filters yet.')
   await shot('stats/empty')
   expect(await page.getByText(/Warp Friends|Listhammer|Browse Tournaments/).count()).toBe(0)
   await press(page, 'Battles')
-  await shown(page, 'No battles here yet.')
+  await waitForText(page, 'No battles here yet.')
   await open('/tournaments')
-  await shown(page, 'No results yet.')
+  await waitForText(page, 'No results yet.')
   expect(await page.getByText(/daily|40kstats/).count()).toBe(0)
   expect(errors).toEqual([])
 })
@@ -114,11 +114,11 @@ test('win rates are shown by faction, matchup, detachment and mission; lists of 
     const { page, open, seed, shot } = await product.device(size)
     await seed(SETTLED)
     await open('/stats')
-    await shown(page, '33g · 24-0-9')
+    await waitForText(page, '33g · 24-0-9')
     await page.waitForTimeout(500)
     await shot(`stats/factions${name}`)
     await page.getByRole('button', { name: /^Orks, 33g/ }).click()
-    await shown(page, 'Averages 72 VP')
+    await waitForText(page, 'Averages 72 VP')
     await page.waitForTimeout(500)
     await shot(`stats/faction${name}`)
     await page.keyboard.press('Escape')
@@ -133,25 +133,25 @@ test('win rates are shown by faction, matchup, detachment and mission; lists of 
     await shot(`stats/dates${name}`)
     await press(page, 'Clear')
     await press(page, 'Battles')
-    await shown(page, '33 battles')
+    await waitForText(page, '33 battles')
     await page.getByTestId('archived-game').first().click()
     await page.waitForTimeout(500)
     await shot(`stats/battles${name}`)
   }
   const { page, open, seed, shot, errors } = await product.device()
-  await seed(holding([]))
+  await seed(storedTextsWithLists([]))
   await open('/stats')
   await press(page, 'Battles')
   await page.getByTestId('archived-game').first().click()
   await page.getByText('1 unit · scored').first().click()
-  await shown(page, 'Copy to My Lists')
+  await waitForText(page, 'Copy to My Lists')
   await page.waitForTimeout(500)
   await shot('stats/list')
   const download = page.waitForEvent('download')
   await press(page, 'Export')
   expect((await download).suggestedFilename()).toBe('orks-war-horde.txt')
   await press(page, 'Copy to My Lists')
-  await shown(page, 'It is now your active force.')
+  await waitForText(page, 'It is now your active force.')
   await page.waitForTimeout(300)
   await shot('stats/copied')
   await press(page, 'OK')
@@ -211,7 +211,7 @@ test('if two linked phones end a battle and one goes on scoring, the statistics 
 test('if two linked phones report different results of a game, one of the players can settle it', async () => {
   const [ann, bob] = [await player(product, 'Ann'), await player(product, 'Bob')]
   const battle = game('linked', { roomCode: 'ABCDEF', date: '2026-12-23', startedOn: '2026-12-23' })
-  await keep(ann, battle)
+  await saveBattleRecord(ann, battle)
   const gameKey = 'room:ABCDEF:2026-12-23'
   const mine = row({ gameKey })
   const theirs = row({ gameKey, factionA: 'necrons', factionB: 'orks', scoreA: 70, scoreB: 84, result: 'b' })
@@ -222,16 +222,16 @@ test('if two linked phones report different results of a game, one of the player
     await client.rpc('post_game_claim', { in_key: gameKey, in_claim: toStatsDbRow(claim) }).throwOnError()
   const { page, open, shot, errors } = await signedInDevice(product, ann, PHONE)
   await open('/stats')
-  await shown(page, 'One of your linked games has two different reported results')
+  await waitForText(page, 'One of your linked games has two different reported results')
   await shot('stats/conflict')
   await open('/battle/log')
-  await shown(page, '⚠')
+  await waitForText(page, '⚠')
   await page.getByTestId('battle-row').click()
-  await shown(page, 'Opponent Reports a Different Result')
+  await waitForText(page, 'Opponent Reports a Different Result')
   await page.waitForTimeout(500)
   await shot('stats/claim')
   await press(page, 'Accept Their Tally (84-70)')
-  await shown(page, 'Result confirmed: you accepted')
+  await waitForText(page, 'Result confirmed: you accepted')
   const claimed = () => ann.client.from('game_claims').select('status').eq('game_key', gameKey).single()
   await expect.poll(async () => (await claimed()).data?.status).toBe('agreed')
 
@@ -239,12 +239,12 @@ test('if two linked phones report different results of a game, one of the player
   const corrected = toStatsDbRow({ ...theirs, result: 'a', conceded: 'b' })
   await bob.client.rpc('post_game_claim', { in_key: gameKey, in_claim: corrected }).throwOnError()
   await page.reload()
-  await shown(page, '84-70 · Defeat')
+  await waitForText(page, '84-70 · Defeat')
   await shot('stats/claim-again')
   expect(await page.getByText(/^Result confirmed/).count()).toBe(0)
   await press(page, 'Keep My Result')
   await press(page, 'Keep Mine')
-  await shown(page, 'Result disputed: Kim reported a different final score.')
+  await waitForText(page, 'Result disputed: Kim reported a different final score.')
   expect(errors).toEqual([])
 })
 
@@ -318,28 +318,28 @@ test('tournament results from outside sources are credited, and their lists can 
       (route) => route.fulfill({ json }),
     )
   await open('/stats')
-  await shown(page, 'Includes 50 mirrored tournament games. Tournament win rates via Warp Friends.')
+  await waitForText(page, 'Includes 50 mirrored tournament games. Tournament win rates via Warp Friends.')
   await page.waitForTimeout(500)
   await shot('stats/mirrored')
   await press(page, 'Matchups')
-  await shown(page, '20g · 12-8 · +2.3 VP · 1st 70%')
+  await waitForText(page, '20g · 12-8 · +2.3 VP · 1st 70%')
   await page.waitForTimeout(500)
   await shot('stats/mirrored-matchups')
   await scrollUntilRendered(button(page, 'Browse Tournaments'))
   await press(page, 'Browse Tournaments')
-  await shown(page, 'Grand Open 0')
+  await waitForText(page, 'Grand Open 0')
   await page.getByRole('button', { name: /^Grand Open 0/ }).click()
   await page.waitForTimeout(500)
   await shot('stats/tournaments')
   await page.getByRole('button', { name: /Player 1/ }).click()
-  await shown(page, '2 unit(s) could not be matched')
+  await waitForText(page, '2 unit(s) could not be matched')
   await page.waitForTimeout(500)
   await shot('stats/placing')
   await press(page, 'Copy to My Lists')
-  await shown(page, 'missing from the copy')
+  await waitForText(page, 'missing from the copy')
   await press(page, 'OK')
   await page.getByRole('button', { name: /Player 2/ }).click()
-  await shown(page, '++ Boyz ++')
+  await waitForText(page, '++ Boyz ++')
   expect(await button(page, 'Copy to My Lists').count()).toBe(0)
   expect(errors).toEqual([])
 })

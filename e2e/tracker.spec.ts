@@ -6,7 +6,15 @@ import { list } from '../src/w40k/lists/testing'
 import { press } from './accounts'
 import { readStoredTexts } from './deviceTexts'
 import { greenTideBattle } from './greenTide'
-import { button, expectAnnouncement, holding, PHONE, restart, startProduct, TABLET } from './harness'
+import {
+  button,
+  expectAnnouncement,
+  PHONE,
+  restart,
+  startProduct,
+  storedTextsWithLists,
+  TABLET,
+} from './harness'
 
 const product = startProduct()
 
@@ -28,7 +36,7 @@ const playing = (fields: Partial<BattleSession>) =>
 async function play(fields: Partial<BattleSession>, viewport = PHONE) {
   const device = await product.device(viewport)
   const roster = list([], { id: 'mine', name: 'Green Tide', detachmentNames: ['War Horde'] })
-  await device.seed(holding([roster], playing(fields)))
+  await device.seed(storedTextsWithLists([roster], playing(fields)))
   await device.open('/battle/track')
   await device.page.getByText('Manual Tracking').waitFor()
   return device

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { entry, list } from '../src/w40k/lists/testing'
-import { button, holding, PHONE, SETTLED, startProduct, TABLET } from './harness'
+import { button, PHONE, SETTLED, startProduct, storedTextsWithLists, TABLET } from './harness'
 
 const product = startProduct()
 
@@ -29,7 +29,7 @@ const LIST = list(
 
 async function sheet(path: string, viewport = PHONE) {
   const device = await product.device(viewport)
-  await device.seed(holding([LIST]))
+  await device.seed(storedTextsWithLists([LIST]))
   await device.open(path)
   await end(device.page).waitFor()
   return device

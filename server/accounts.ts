@@ -9,7 +9,7 @@ import {
   nextRefreshToken,
   passwordMatches,
   randomToken,
-  sessionNamedIn,
+  sessionIdIn,
   signToken,
 } from './tokens.ts'
 
@@ -241,7 +241,7 @@ export function createAccounts(db: Database, secret: string, send: SendMail) {
           // then the request may just have been slow.
           await db.query(
             `delete from auth.sessions where id::text = $1 and renewed_at < now() - interval '1 minute'`,
-            [sessionNamedIn(token)],
+            [sessionIdIn(token)],
           )
           throw refuse(400, 'refresh_token_not_found', 'Invalid Refresh Token: Refresh Token Not Found')
         }

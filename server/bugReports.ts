@@ -1,5 +1,5 @@
 import type { Claims, Database } from './database.ts'
-import { escaped } from './pages.ts'
+import { escapeHtml } from './pages.ts'
 
 /** Limits for a report: three pictures of 5 MB as text, and the text of the report. */
 export const REPORT_LIMITS = { size: 22 << 20, values: 10_000 }
@@ -97,11 +97,11 @@ function reportForm(report: Report): string {
       `<a href="${PICTURES}${picture}"><img src="${PICTURES}${picture}" alt="Screenshot" height="160"></a>`,
   )
   return `<form method="post" action="/reports"><input type="hidden" name="id" value="${id}">
-<p><b>${escaped(report.code)}</b> ${[report.category, report.at, report.app, report.sender].map(escaped).join(' · ')}</p>
-<p class="message">${escaped(report.message)}</p><p>${pictures.join(' ')}</p>
+<p><b>${escapeHtml(report.code)}</b> ${[report.category, report.at, report.app, report.sender].map(escapeHtml).join(' · ')}</p>
+<p class="message">${escapeHtml(report.message)}</p><p>${pictures.join(' ')}</p>
 <select name="status" aria-label="State">${options.join('')}</select>
-<input name="version" aria-label="Fixed in version" placeholder="Version" size="8" value="${escaped(version)}">
-<input name="resolution" aria-label="Answer" placeholder="Answer; on an open report, a question" size="50" value="${escaped(resolution)}">
+<input name="version" aria-label="Fixed in version" placeholder="Version" size="8" value="${escapeHtml(version)}">
+<input name="resolution" aria-label="Answer" placeholder="Answer; on an open report, a question" size="50" value="${escapeHtml(resolution)}">
 <button>Save</button></form>`
 }
 

@@ -4,7 +4,7 @@ import { Refusal } from './database.ts'
 /** Requests of a network address that are handled at a time: more than a browser has under way. */
 const AT_ONCE = 8
 
-export const gone = () => new Refusal(408, 'gone', 'Nobody waits for this answer any more')
+export const clientDisconnected = () => new Refusal(408, 'gone', 'Nobody waits for this answer any more')
 
 /**
  * Limits how many requests of a network address are handled at a time, so that one address can't fill the memory.
@@ -26,6 +26,6 @@ export class ConcurrencyLimiter {
     }
     if (!response.closed) return void response.once('close', leave)
     leave()
-    throw gone()
+    throw clientDisconnected()
   }
 }

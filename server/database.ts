@@ -98,7 +98,7 @@ const pipeOf = (folder: string) =>
  * The free space that the database needs, in bytes. The database grows by 16 MB at a time; if it can't, it hangs for
  * good, and the whole server with it.
  */
-const ROOM = 64 * 1024 * 1024
+const LEAST_FREE_BYTES = 64 * 1024 * 1024
 
 /**
  * Whether the folder's disk has too little room for the database to go on. Some shared disks report only zeros, and
@@ -106,7 +106,7 @@ const ROOM = 64 * 1024 * 1024
  */
 export const isDiskFull = (folder: string): Promise<boolean> =>
   statfs(folder).then(
-    ({ blocks, bavail, bsize }) => blocks > 0 && bavail * bsize < ROOM,
+    ({ blocks, bavail, bsize }) => blocks > 0 && bavail * bsize < LEAST_FREE_BYTES,
     () => false,
   )
 

@@ -1,5 +1,5 @@
 import type { ServerResponse } from 'node:http'
-import { gone } from './concurrencyLimiter.ts'
+import { clientDisconnected } from './concurrencyLimiter.ts'
 import { callerOf } from './hosts.ts'
 
 /** After its turn, an address lets others go first for this many times as long as the turn took. */
@@ -33,7 +33,7 @@ export class FairQueue {
     } else await new Promise<void>((start) => line.waiting.push({ since: performance.now(), start }))
     const began = performance.now()
     try {
-      if (response.closed) throw gone()
+      if (response.closed) throw clientDisconnected()
       return await work()
     } finally {
       const now = performance.now()

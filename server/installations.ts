@@ -1,5 +1,5 @@
 import type { Database } from './database.ts'
-import { tableOf } from './pages.ts'
+import { htmlTable } from './pages.ts'
 
 const MOST_ROWS = 10
 /** Only the newest events are read: strangers can send any number of them. */
@@ -14,7 +14,7 @@ async function versionsInUse(db: Database): Promise<string> {
       (sum(count(*)) over ())::int as total
     from rights.installations where last_seen > now() - interval '30 days'
     group by version order by devices desc, version limit ${MOST_ROWS}`)
-  const table = tableOf(rows.map(({ version, devices }) => [version, devicesOf(devices)]))
+  const table = htmlTable(rows.map(({ version, devices }) => [version, devicesOf(devices)]))
   return `<p>Installations in use within 30 days: ${rows[0]?.total ?? 0}</p>${table}`
 }
 
@@ -26,7 +26,7 @@ async function refusedLists(db: Database): Promise<string> {
     from (select * from rights.install_events order by created_at desc limit ${MOST_EVENTS}) newest
     where name = 'sync_refused' and created_at > now() - interval '30 days'
     group by 3, 4 order by max(created_at) desc limit ${MOST_ROWS}`)
-  const table = tableOf(
+  const table = htmlTable(
     rows.map(({ at, devices, reason, version }) => [at, devicesOf(devices), reason, version]),
     'There are none.',
   )

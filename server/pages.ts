@@ -67,7 +67,7 @@ export async function sendFile(response: ServerResponse, folder: string, path: s
   return true
 }
 
-export const escaped = (text: string) => text.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`)
+export const escapeHtml = (text: string) => text.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`)
 
 const KINDS = new Map([
   ['signup', 'Confirm your address'],
@@ -88,9 +88,9 @@ interface List {
   above?: string
 }
 
-export function tableOf(rows: Rows, empty = ''): string {
+export function htmlTable(rows: Rows, empty = ''): string {
   const cell = (content: Cell) =>
-    `<td>${typeof content === 'string' ? escaped(content) : `<b>${escaped(content.strong)}</b>`}</td>`
+    `<td>${typeof content === 'string' ? escapeHtml(content) : `<b>${escapeHtml(content.strong)}</b>`}</td>`
   const body = rows.map((cells) => `<tr>${cells.map(cell).join('')}</tr>`).join('')
   return `<table>${body || `<tr><td>${empty}</td></tr>`}</table>`
 }
@@ -101,7 +101,7 @@ export function listPage({ title, caption, rows, empty, head = '', above = '' }:
 <meta name="viewport" content="width=device-width"><title>${title}</title>
 <style>body{font:16px system-ui;margin:2rem;background:#0a0e14;color:#dde}td{padding:.4rem 1rem .4rem 0;vertical-align:top;overflow-wrap:anywhere}</style>
 <h1>${title}</h1>${above}<p>${caption}</p>
-${tableOf(rows, empty)}</html>`
+${htmlTable(rows, empty)}</html>`
 }
 
 /** The codes that would have been emailed, newest first. */

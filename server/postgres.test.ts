@@ -6,7 +6,7 @@ import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { isUnanswered } from '../src/backend/errors.ts'
 import type { Database } from './database.ts'
 import { startServer } from './server.ts'
-import { makeDatabase, postgres, runOnPostgres } from './testDatabases.ts'
+import { makeDatabase, runOnPostgres, testDatabaseUrl } from './testDatabases.ts'
 import { connect, signUp } from './testing.ts'
 
 /** A proxy to a database, whose connections can be cut. */
@@ -46,7 +46,7 @@ const EVENT = '00000000-0000-4000-8000-000000000001'
 const event = `insert into public.events (id, code, name, kind, points_limit, rounds, pairing)
   values ('${EVENT}', 'ABCDEF', 'GT', 'teams', 2000, 3, 'swiss')`
 
-describe.runIf(postgres)('on a PostgreSQL of its own', () => {
+describe.runIf(testDatabaseUrl)('on a PostgreSQL of its own', () => {
   test('while the database is unavailable, phones try again, and afterwards they read what they may have missed', async () => {
     const { name, url } = await makeOwned()
     await runOnPostgres(`grant anon, authenticated to ${name}`)
@@ -155,6 +155,6 @@ describe.runIf(postgres)('on a PostgreSQL of its own', () => {
     ['nobody there', () => 'postgres://a:b@localhost:1/c', 'ECONNREFUSED'],
     ['the address of something else', () => 'mysql://a:b@localhost/c', 'has to be like postgres://'],
   ])('the server says why it can’t start: %s', async (_, change, reason) => {
-    await expect(startServer({ databaseUrl: change(postgres) })).rejects.toThrow(reason)
+    await expect(startServer({ databaseUrl: change(testDatabaseUrl) })).rejects.toThrow(reason)
   })
 })

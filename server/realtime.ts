@@ -11,7 +11,7 @@ import { digest } from './tokens.ts'
 // rows. The messages are those of a hosted project, which can take this server's place (docs/hosting.md).
 
 /** A subscription to changes in the rows of a table. */
-interface Change {
+interface ChangeSubscription {
   id: number
   event?: string
   schema?: string
@@ -26,7 +26,7 @@ interface Member {
   self: boolean
   presence: boolean
   key: string
-  changes: Change[]
+  changes: ChangeSubscription[]
   /** Id of the user who is signed in on this connection. */
   user?: string
   meta?: object
@@ -39,7 +39,7 @@ interface Payload {
   config?: {
     broadcast?: { self?: boolean }
     presence?: { key?: string; enabled?: boolean }
-    postgres_changes?: Change[]
+    postgres_changes?: ChangeSubscription[]
   }
 }
 
@@ -336,7 +336,7 @@ export async function serveRealtime(
     const empty = { columns: [], record: {}, old_record: {}, errors: null }
     for (const [change, ids] of changed) {
       const [type, table] = change.split(' ')
-      const isWanted = (wish: Change, user?: string) => {
+      const isWanted = (wish: ChangeSubscription, user?: string) => {
         if (wish.table !== table || !['*', type].includes(wish.event)) return false
         watching += 1
         const [, column, value = ''] = FILTER.exec(wish.filter ?? '') ?? []

@@ -2,12 +2,12 @@ import pg from 'pg'
 import { openPostgres } from './postgres.ts'
 
 /** The address of a PostgreSQL for tests, whose user may do everything there. */
-export const { TEST_DATABASE_URL: postgres = '' } = process.env
+export const { TEST_DATABASE_URL: testDatabaseUrl = '' } = process.env
 
-const addressOf = (name: string) => Object.assign(new URL(postgres), { pathname: name }).href
+const addressOf = (name: string) => Object.assign(new URL(testDatabaseUrl), { pathname: name }).href
 
 export async function runOnPostgres(...statements: string[]): Promise<void> {
-  const client = new pg.Client(postgres)
+  const client = new pg.Client(testDatabaseUrl)
   await client.connect()
   for (const statement of statements) await client.query(statement)
   await client.end()

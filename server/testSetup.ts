@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { openDatabase } from './database.ts'
 import { openPostgres } from './postgres.ts'
-import { makeDatabase, postgres } from './testDatabases.ts'
+import { makeDatabase, testDatabaseUrl } from './testDatabases.ts'
 
 const ENGINE = '../node_modules/@electric-sql/pglite/package.json'
 const KEPT = fileURLToPath(new URL('../node_modules/.cache/quorvel/', import.meta.url))
@@ -38,7 +38,7 @@ export default async function setUp(): Promise<(() => Promise<void>) | undefined
     })
   }
   process.env.QUORVEL_NEW_DATABASE = folder
-  if (!postgres) return undefined
+  if (!testDatabaseUrl) return undefined
   const { name, url, drop } = await makeDatabase()
   await (await openPostgres(url)).close()
   process.env.QUORVEL_NEW_POSTGRES = name

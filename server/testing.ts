@@ -10,7 +10,7 @@ type Server = Awaited<ReturnType<typeof startServer>>
  * A `fetch` that hands requests for rows and procedures to the server without a connection, which would take most of
  * the time.
  */
-export async function fetchWithin({ db }: Server): Promise<typeof fetch> {
+export async function inProcessFetch({ db }: Server): Promise<typeof fetch> {
   const catalogue = await readCatalogue(db)
   return async (address, request = {}) => {
     const { pathname, searchParams: query } = new URL(String(address))

@@ -36,9 +36,9 @@ const signature = (text: string, secret: string) =>
  * again. The part before the dot names the session.
  */
 export const nextRefreshToken = (token: string, secret: string) =>
-  `${sessionNamedIn(token)}.${signature(`refresh ${token}`, secret)}`
+  `${sessionIdIn(token)}.${signature(`refresh ${token}`, secret)}`
 
-export const sessionNamedIn = (refreshToken: string) => refreshToken.split('.')[0]!
+export const sessionIdIn = (refreshToken: string) => refreshToken.split('.')[0]!
 
 export function signToken(claims: object, secret: string): string {
   const parts = [{ alg: 'HS256', typ: 'JWT' }, claims]

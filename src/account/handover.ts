@@ -7,12 +7,12 @@ import { ANON } from '@/sync/signedOut'
 import { signedOutKey, waitingKeyOf } from '@/sync/systemKeys'
 
 /** Storage keys that only make sense for an account, so their data isn't moved to the signed-out user. */
-const BESIDE_ACCOUNT: Record<Exclude<keyof ShelfKeys<never>, 'items' | 'extras'>, RegExp> = {
+const ACCOUNT_STATE_KEYS: Record<Exclude<keyof ShelfKeys<never>, 'items' | 'extras'>, RegExp> = {
   deleted: /\.deleted/,
   seen: /\.seen/,
   declined: /\.declined|anonAdoptAsked/,
 }
-const ACCOUNT_ONLY = [...Object.values(BESIDE_ACCOUNT), /collection\.taken/, /statsBackfill/, /\.profile/]
+const ACCOUNT_ONLY = [...Object.values(ACCOUNT_STATE_KEYS), /collection\.taken/, /statsBackfill/, /\.profile/]
 
 const BATTLE = 'quorvel.battleSession'
 

@@ -41,7 +41,7 @@ function fromService(response: Response, url: string): Response {
   throw new TypeError(message)
 }
 
-const LAST: Readonly<Record<string, string>> = { '[': ']', '{': '}' }
+const CLOSING_BRACKETS: Readonly<Record<string, string>> = { '[': ']', '{': '}' }
 
 /**
  * Fails if an answer was cut off. When the network breaks off, a phone returns what has arrived so far as the whole
@@ -52,7 +52,7 @@ function onlyWhole(response: Response, method = 'GET'): Response {
   const read = response.text
   response.text = async () => {
     const text = await read.call(response)
-    const last = LAST[text.charAt(0)]
+    const last = CLOSING_BRACKETS[text.charAt(0)]
     if (text ? last && !text.endsWith(last) : method === 'GET')
       throw new TypeError('Failed to fetch: the answer broke off')
     return text

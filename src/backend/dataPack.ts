@@ -25,9 +25,9 @@ interface DataPackManifest extends PackEntry {
   generatedAt: string
 }
 
-type Announced = Pick<DataPack<unknown>, 'manifest' | 'schema' | 'tooNew'>
+type ManifestSource = Pick<DataPack<unknown>, 'manifest' | 'schema' | 'tooNew'>
 
-async function fetchManifest({ manifest, schema, tooNew }: Announced): Promise<DataPackManifest> {
+async function fetchManifest({ manifest, schema, tooNew }: ManifestSource): Promise<DataPackManifest> {
   const response = await fetchWithTimeout(webService + manifest, { cache: 'no-store' })
   if (!response.ok) throw new Error(`manifest fetch failed (${response.status})`)
   const told: DataPackManifest | null = await response.json()

@@ -43,7 +43,7 @@ function forgetFarFailure({ auth }: Client): void {
     held.lastRefreshFailure = null
 }
 
-const refreshed = (client: Client): Promise<boolean> =>
+const tryRefresh = (client: Client): Promise<boolean> =>
   withTimeout(
     client.auth.refreshSession().then(() => true),
     REFRESH_TIMEOUT_MS,
@@ -56,7 +56,7 @@ export async function ensureFreshSession(client: Client): Promise<void> {
   try {
     const answer = await withTimeout(client.auth.getSession(), REFRESH_TIMEOUT_MS, null)
     const expires = answer?.data.session?.expires_at
-    if (expires && expires - Math.floor(Date.now() / 1000) <= FRESH_S) await refreshed(client)
+    if (expires && expires - Math.floor(Date.now() / 1000) <= FRESH_S) await tryRefresh(client)
   } catch {}
 }
 
@@ -67,6 +67,6 @@ export async function withSessionRetry<R extends { error: unknown }>(
 ): Promise<R> {
   await ensureFreshSession(client)
   const result = await request()
-  if (!isStaleSession(result.error) || !(await refreshed(client))) return result
+  if (!isStaleSession(result.error) || !(await tryRefresh(client))) return result
   return request()
 }

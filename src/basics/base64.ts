@@ -1,9 +1,9 @@
 const ALPHABET = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/'
 
-const SIGNS = [...ALPHABET]
+const CHARACTERS = [...ALPHABET]
 /** The value of each character by its code; 64 if it isn't base64. */
 const VALUES = new Uint8Array(128).fill(64)
-SIGNS.forEach((sign, value) => {
+CHARACTERS.forEach((sign, value) => {
   VALUES[sign.charCodeAt(0)] = value
 })
 
@@ -12,12 +12,17 @@ export function toBase64(bytes: Uint8Array): string {
   const groups: string[] = []
   for (let at = 0; at < whole; at += 3) {
     const bits = (bytes[at]! << 16) | (bytes[at + 1]! << 8) | bytes[at + 2]!
-    groups.push(SIGNS[bits >> 18]! + SIGNS[(bits >> 12) & 63] + SIGNS[(bits >> 6) & 63] + SIGNS[bits & 63])
+    groups.push(
+      CHARACTERS[bits >> 18]! +
+        CHARACTERS[(bits >> 12) & 63] +
+        CHARACTERS[(bits >> 6) & 63] +
+        CHARACTERS[bits & 63],
+    )
   }
   if (whole < bytes.length) {
     const bits = (bytes[whole]! << 16) | ((bytes[whole + 1] ?? 0) << 8)
-    const third = whole + 1 < bytes.length ? SIGNS[(bits >> 6) & 63] : '='
-    groups.push(`${SIGNS[bits >> 18]}${SIGNS[(bits >> 12) & 63]}${third}=`)
+    const third = whole + 1 < bytes.length ? CHARACTERS[(bits >> 6) & 63] : '='
+    groups.push(`${CHARACTERS[bits >> 18]}${CHARACTERS[(bits >> 12) & 63]}${third}=`)
   }
   return groups.join('')
 }

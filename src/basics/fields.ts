@@ -12,7 +12,7 @@ export const unlessEmpty = <T extends object>(value: T | undefined): T | undefin
  * Creates a record from all its fields: even optional ones have to be named, so that the compiler reports a forgotten
  * one. Undefined fields are removed.
  */
-export const everyField = <T extends object>(fields: { [K in keyof Required<T>]: T[K] }): T =>
+export const exhaustiveRecord = <T extends object>(fields: { [K in keyof Required<T>]: T[K] }): T =>
   withFields(fields as T)
 
 /** Whether two plain values have the same content. */

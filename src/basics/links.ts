@@ -4,7 +4,7 @@ const SLUG = '[a-z0-9]+(?:-[a-z0-9]+)*'
 /** The web service's address as a pattern; matches nothing if there is no web service. */
 const HOST = webHost.replace(/[.*+?^${}()|[\]\\]/g, '\\$&') || '(?!)'
 /** Matches only where a name in a link ends. */
-const END = '(?![^/?#])'
+const NAME_END = '(?![^/?#])'
 
 interface Link {
   /** Matches the link; most patterns also find it in the middle of a text. */
@@ -36,15 +36,15 @@ const LINKS = {
     route: () => '/events/new',
   },
   clubCode: {
-    pattern: new RegExp(`#/community/join/([a-z0-9]{6})${END}`, 'i'),
+    pattern: new RegExp(`#/community/join/([a-z0-9]{6})${NAME_END}`, 'i'),
     route: (code) => `/community/join/${code.toUpperCase()}`,
   },
   club: {
-    pattern: new RegExp(`#/community/clubs/(\\w{3,24})${END}`, 'i'),
+    pattern: new RegExp(`#/community/clubs/(\\w{3,24})${NAME_END}`, 'i'),
     route: (handle) => `/community/club/${handle.toLowerCase()}`,
   },
   player: {
-    pattern: new RegExp(`#/u/@?(\\w{3,24})${END}`, 'i'),
+    pattern: new RegExp(`#/u/@?(\\w{3,24})${NAME_END}`, 'i'),
     route: (handle) => `/u/${handle.toLowerCase()}`,
   },
   sharedCollection: {

@@ -30,7 +30,7 @@ export function parsePhotoKey(key: string): { factionId: string; unitId: string 
 export const isBannerKey = (key: string | null | undefined): boolean =>
   BANNER_SCOPES.some((scope) => key?.startsWith(`${scope}:`))
 
-export const isCopyKey = (key: string): boolean => key.includes('#')
+export const isCopyPhotoKey = (key: string): boolean => key.includes('#')
 
 /** Key of the datasheet's picture, even if `key` is for a single unit. */
-export const sheetKeyOf = (key: string): string => key.split('#', 1)[0]!
+export const datasheetPhotoKeyOf = (key: string): string => key.split('#', 1)[0]!

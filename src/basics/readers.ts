@@ -34,12 +34,12 @@ export const isRecords = (value: unknown): value is object[] => Array.isArray(va
 
 // ---- Fallbacks for invalid values ----
 
-export const finite = (value: unknown, otherwise = 0): number =>
+export const finiteNumber = (value: unknown, otherwise = 0): number =>
   Number.isFinite(value) ? (value as number) : otherwise
 
 /** A whole number within bounds. */
 export const within = (value: unknown, from: number, to: number, otherwise = from): number =>
-  Math.min(to, Math.max(from, Math.round(finite(value, otherwise))))
+  Math.min(to, Math.max(from, Math.round(finiteNumber(value, otherwise))))
 
 /** The entries that pass the test. If all do, returns the same list, since undo steps compare by identity. */
 export function keepOnly<T>(value: unknown, test: (entry: unknown) => boolean): T[] {

@@ -16,15 +16,17 @@ export type RulesOf<T, Otherwise extends keyof T = never> = {
   readonly [K in Exclude<keyof T, Otherwise>]-?: FieldRule
 }
 
-export const may = (is: ValueCheck): FieldRule => ({ is: (value) => value === undefined || is(value) })
-export const must = (is: ValueCheck, otherwise: unknown): FieldRule => ({ is, otherwise })
-export const oneOf =
+export const optionalField = (is: ValueCheck): FieldRule => ({
+  is: (value) => value === undefined || is(value),
+})
+export const requiredField = (is: ValueCheck, otherwise: unknown): FieldRule => ({ is, otherwise })
+export const isOneOf =
   (...values: unknown[]): ValueCheck =>
   (value) =>
     values.includes(value)
-export const isIdIn = (rows: readonly { id: string }[]): ValueCheck => oneOf(...rows.map(({ id }) => id))
+export const isIdIn = (rows: readonly { id: string }[]): ValueCheck => isOneOf(...rows.map(({ id }) => id))
 
-export function repaired(record: Fields, rules: Record<string, FieldRule>): Fields {
+export function repairedRecord(record: Fields, rules: Record<string, FieldRule>): Fields {
   const wrong = Object.entries(rules).filter(([name, { is }]) => !is(record[name]))
   return wrong.length
     ? withFields(record, Object.fromEntries(wrong.map(([name, { otherwise }]) => [name, otherwise])))
@@ -38,7 +40,7 @@ export const withChangedFields = <T extends object>(record: T, fields: Partial<T
     : withFields(record, fields)
 
 /** The readable entries of a list; of several with the same key, only the first. */
-export function entriesOf(
+export function repairedList(
   value: unknown,
   key: string,
   read: (entry: Fields) => Fields | undefined,
@@ -56,7 +58,7 @@ export function entriesOf(
 }
 
 /** The valid entries of a map, without the key "__proto__", which would change the map itself. */
-export function mapOf(value: unknown, is: ValueCheck): Fields {
+export function repairedMap(value: unknown, is: ValueCheck): Fields {
   const record = asRecord(value) ?? {}
   const entries = Object.entries(record)
   const sound = entries.filter(([key, entry]) => key !== '__proto__' && is(entry))
@@ -67,7 +69,7 @@ export function mapOf(value: unknown, is: ValueCheck): Fields {
 export const LONG_AGO = new Date(0).toISOString()
 
 /** A record's times; if one is missing, the other takes its place. */
-export function timesOf({ createdAt, updatedAt }: Fields): { createdAt: string; updatedAt: string } {
+export function repairedTimes({ createdAt, updatedAt }: Fields): { createdAt: string; updatedAt: string } {
   const changed = asText(updatedAt) ?? asText(createdAt) ?? LONG_AGO
   return { createdAt: asText(createdAt) ?? changed, updatedAt: changed }
 }

@@ -9,7 +9,7 @@ import { DarkPalette } from '@/theme/tokens'
 import { confirm } from '@/ui/confirm'
 import { showExportError, tryShare } from '@/ui/tryShare'
 import type { BySide } from './sides'
-import { BAND_HEIGHT, PICTURE_WIDTH, type SummaryPicture } from './summaryPicture'
+import { ART_BAND_HEIGHT, PICTURE_WIDTH, type SummaryPicture } from './summaryPicture'
 
 /** How long to wait for a banner before leaving it out, since the player is waiting for the share sheet. */
 const BANNERS_AT_MOST_MS = 3000
@@ -98,7 +98,7 @@ const { scrim } = DarkPalette
 
 function SummaryDrawing({ picture, banners, onBanner, ref }: SummaryDrawingProps) {
   const { height, accents, texts, rules } = picture
-  const half = { width: HALF, height: BAND_HEIGHT }
+  const half = { width: HALF, height: ART_BAND_HEIGHT }
   const banner = (href: string | undefined, x: number) =>
     href && <Image href={href} x={x} {...half} preserveAspectRatio="xMidYMid slice" onLoad={onBanner} />
   return (
@@ -117,7 +117,7 @@ function SummaryDrawing({ picture, banners, onBanner, ref }: SummaryDrawingProps
       <Rect {...half} x={HALF} fill="url(#theirs)" />
       <Rect {...half} fill="url(#leftShade)" />
       <Rect {...half} x={HALF} fill="url(#rightShade)" />
-      <Rect width={PICTURE_WIDTH} height={BAND_HEIGHT} fill="url(#seam)" />
+      <Rect width={PICTURE_WIDTH} height={ART_BAND_HEIGHT} fill="url(#seam)" />
       {rules.map(({ y, colour }) => (
         <Line key={y} x1={40} x2={720} y1={y} y2={y} stroke={colour} strokeWidth={1} />
       ))}

@@ -44,12 +44,12 @@ export function leaveChannel(client: ChannelClient, channel: RealtimeChannel): v
 export function listen(
   channel: RealtimeChannel,
   handlers: Record<string, (payload: Fields) => void>,
-  isInUse: () => boolean,
+  isChannelInUse: () => boolean,
   who: string,
 ): void {
   for (const [event, handle] of Object.entries(handlers))
     channel.on('broadcast', { event }, ({ payload }) => {
-      if (!isInUse()) return
+      if (!isChannelInUse()) return
       try {
         handle(asRecord(payload) ?? {})
       } catch (error) {

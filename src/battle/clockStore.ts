@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
-import { asRecord, finite } from '@/basics/readers'
+import { asRecord, finiteNumber } from '@/basics/readers'
 import { onAppActivity } from '@/platform/appState'
 import { storage } from '@/platform/storage'
 import { createTextQueue } from '@/platform/textQueue'
@@ -40,7 +40,7 @@ function readClock(text: string | null): BattleClock | null {
   const runs = isSide(running) && Number.isFinite(since)
   return {
     ...(stored as unknown as BattleClock),
-    used: { me: finite(used.me), opponent: finite(used.opponent) },
+    used: { me: finiteNumber(used.me), opponent: finiteNumber(used.opponent) },
     running: runs ? running : undefined,
     since: runs ? (since as number) : undefined,
   }

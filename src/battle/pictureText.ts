@@ -1,6 +1,6 @@
 // Estimates the width of texts on a picture instead of measuring it, so that they fit alike on every device.
 
-export interface TypeOptions {
+export interface FontOptions {
   bold?: boolean
   spacing?: number
 }
@@ -16,7 +16,7 @@ function glyphWidth(character: string): number {
 export function textWidth(
   text: string,
   size: number,
-  { bold = false, spacing = 0 }: TypeOptions = {},
+  { bold = false, spacing = 0 }: FontOptions = {},
 ): number {
   const characters = [...text]
   const glyphs = characters.reduce((width, character) => width + glyphWidth(character), 0)
@@ -24,7 +24,7 @@ export function textWidth(
 }
 
 /** The text, cut to the available width. */
-export function fittedText(text: string, room: number, size: number, options: TypeOptions = {}): string {
+export function fittedText(text: string, room: number, size: number, options: FontOptions = {}): string {
   if (textWidth(text, size, options) <= room) return text
   const characters = [...text]
   const cut = () => `${characters.join('').trimEnd()}…`

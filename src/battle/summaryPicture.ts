@@ -8,7 +8,7 @@ import type { BySide, Side } from './sides'
 // mode.
 
 export const PICTURE_WIDTH = 760
-export const BAND_HEIGHT = 300
+export const ART_BAND_HEIGHT = 300
 export const PICTURE_MIDDLE = PICTURE_WIDTH / 2
 export const PICTURE_EDGES: BySide<number> = { me: 40, opponent: 720 }
 
@@ -16,7 +16,7 @@ export const PICTURE_EDGES: BySide<number> = { me: 40, opponent: 720 }
 export const CELL_COLUMNS: BySide<number> = { me: 40, opponent: 392 }
 export const CELL_WIDTH = 328
 export const CELL_HEIGHT = 54
-export const SMALL_LINE = 19
+export const SMALL_LINE_HEIGHT = 19
 
 const SIDES: readonly Side[] = ['me', 'opponent']
 const NAME_WIDTH = 322
@@ -120,7 +120,7 @@ export function drawCell(
     colour,
   })
   for (const [at, line] of more.entries())
-    write(draft, fittedText(line, CELL_WIDTH, 13), x, y + 44 + at * SMALL_LINE, {
+    write(draft, fittedText(line, CELL_WIDTH, 13), x, y + 44 + at * SMALL_LINE_HEIGHT, {
       size: 13,
       colour: textSecondary,
     })

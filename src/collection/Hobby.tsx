@@ -13,7 +13,7 @@ import { Text } from '@/ui/Text'
 import { useEditCollection } from './CollectionProvider'
 import { clampHobby, setHobby } from './edits'
 import { type HobbyTally, hobbyOf } from './queries'
-import type { CollectionEntry, Hobby } from './records'
+import type { CollectionEntry, HobbyProgress } from './records'
 
 type Progress = Omit<HobbyTally, 'untracked'> & Partial<Pick<HobbyTally, 'untracked'>>
 
@@ -93,7 +93,7 @@ export function HobbyPanel({ entry, accent }: { entry: CollectionEntry; accent: 
   const kept = clampHobby(models, entry.hobby)
   const { painted, built } = kept ?? { painted: 0, built: 0 }
   const onSprue = models - painted - built
-  const change = (hobby?: Hobby) => edit((now, at) => setHobby(now, entry, hobby, at))
+  const change = (hobby?: HobbyProgress) => edit((now, at) => setHobby(now, entry, hobby, at))
   const stop = () => {
     if (!painted && !built) return change()
     confirm({

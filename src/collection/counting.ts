@@ -15,7 +15,7 @@ export interface UnitSize {
   counts?: Record<string, number>
 }
 
-const LEADS = /hero|character|leader/i
+const CHARACTER_ROLE = /hero|character|leader/i
 
 /**
  * Number of models in a character's unit with companions, which the collection counts as one; undefined for other
@@ -24,7 +24,7 @@ const LEADS = /hero|character|leader/i
 export function fixedCopySize(unit: CountableUnit | undefined): number | undefined {
   const [size, ...others] = unit?.pricing ?? []
   const models = size?.models ?? 0
-  return LEADS.test(unit?.role ?? '') && !others.length && models > 1 ? models : undefined
+  return CHARACTER_ROLE.test(unit?.role ?? '') && !others.length && models > 1 ? models : undefined
 }
 
 /** The sizes of a unit, smallest first. */

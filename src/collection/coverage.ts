@@ -1,6 +1,6 @@
 import { tr } from '@/i18n/tr'
 import { emptyTally, type HobbyTally } from './queries'
-import type { Coverage, MissingModels } from './shoppingList'
+import type { ListCoverage, MissingModels } from './shoppingList'
 
 // Works out which units of an army the player's collection covers.
 
@@ -18,7 +18,7 @@ export interface ShoppingRow extends MissingModels {
   points: number
 }
 
-export interface ArmyCoverage extends Coverage {
+export interface ArmyCoverage extends ListCoverage {
   byUnit: ReadonlyMap<string, UnitCoverage>
   modelsNeeded: number
   shopping: ShoppingRow[]

@@ -8,9 +8,9 @@ import {
   editionOf,
   entryFor,
   HH3,
-  type Hobby,
+  type HobbyProgress,
   LABEL_MAX,
-  type Makeup,
+  type UnitMakeup,
 } from './records'
 
 // All edits of a collection, as pure functions. An edit that changes nothing returns the same object.
@@ -29,7 +29,7 @@ export function cleanAlsoAs(unitId: string, value: unknown): string[] | undefine
   return ids.length ? [...new Set(ids)] : undefined
 }
 
-export function cleanMakeup(value: unknown): Makeup | undefined {
+export function cleanMakeup(value: unknown): UnitMakeup | undefined {
   if (!value || typeof value !== 'object' || Array.isArray(value)) return undefined
   const rows = Object.entries(value).filter(([model, count]) => model && Number.isFinite(count))
   return rows.length
@@ -38,7 +38,10 @@ export function cleanMakeup(value: unknown): Makeup | undefined {
 }
 
 /** Caps the painted and built counts at the number of models; undefined if there are no models or no progress. */
-export function clampHobby(models: number, hobby: Partial<Hobby> | undefined): Hobby | undefined {
+export function clampHobby(
+  models: number,
+  hobby: Partial<HobbyProgress> | undefined,
+): HobbyProgress | undefined {
   if (!hobby || models <= 0) return undefined
   const painted = Math.min(models, wholeCount(hobby.painted))
   return { built: Math.min(models - painted, wholeCount(hobby.built)), painted }
@@ -112,7 +115,7 @@ const sameCounts = (one: object = {}, other: object = {}): boolean => {
 export function setMakeup(
   collection: Collection,
   target: CollectionTarget,
-  makeup: Makeup,
+  makeup: UnitMakeup,
   updatedAt: string,
 ): Collection {
   const before = entryFor(collection, target)
@@ -165,7 +168,7 @@ export function fulfilWish(collection: Collection, target: CollectionTarget, upd
 export function setHobby(
   collection: Collection,
   target: CollectionTarget,
-  hobby: Hobby | undefined,
+  hobby: HobbyProgress | undefined,
   updatedAt: string,
 ): Collection {
   const entry = entryFor(collection, target)

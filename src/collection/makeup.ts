@@ -1,7 +1,7 @@
 import { ownValue } from '@/basics/ownValue'
 import { type CountableUnit, type UnitSize, wholeCount } from './counting'
 import { entriesOfUnit, hobbyOf, type UnitIds } from './queries'
-import type { Collection, CollectionEntry, Makeup } from './records'
+import type { Collection, CollectionEntry, UnitMakeup } from './records'
 
 // Units that are sold as a fixed mix of named models.
 
@@ -38,13 +38,13 @@ export function makeupBox(unit: CountableUnit, model: string): number {
   return counts.length ? Math.min(...counts) : 1
 }
 
-export const tierNeeds = (unit: CountableUnit, size: UnitSize | undefined): Makeup =>
+export const tierNeeds = (unit: CountableUnit, size: UnitSize | undefined): UnitMakeup =>
   Object.fromEntries(tierMakeupParts(unit, size).map(({ n, model }) => [model, n]))
 
 const bigger = (a: UnitSize, b: UnitSize): number => (b.models ?? 0) - (a.models ?? 0) || b.points - a.points
 
 /** Guesses which models a plain total stands for: the largest units that fit into it, and part of another one. */
-export function readBareCount(unit: CountableUnit, models: number): Makeup {
+export function readBareCount(unit: CountableUnit, models: number): UnitMakeup {
   const counts = new Map(makeupRowsOf(unit).map((model) => [model, 0]))
   const sizes = [...sizesOf(unit)]
     .sort(bigger)
@@ -66,7 +66,7 @@ export function readBareCount(unit: CountableUnit, models: number): Makeup {
 type Counted = Pick<CollectionEntry, 'models' | 'makeup'>
 
 /** How many of each model the player has entered; undefined if that no longer fits the datasheet or the total. */
-export function storedMakeup(unit: CountableUnit, { models, makeup }: Counted): Makeup | undefined {
+export function storedMakeup(unit: CountableUnit, { models, makeup }: Counted): UnitMakeup | undefined {
   const rows = makeupRowsOf(unit)
   const stored = Object.entries(makeup ?? {})
   const sum = stored.reduce((total, [, count]) => total + Math.max(0, count), 0)
@@ -75,11 +75,11 @@ export function storedMakeup(unit: CountableUnit, { models, makeup }: Counted): 
 }
 
 /** How many of each model an entry has: as the player entered it, or else a guess. */
-export const entryMakeup = (unit: CountableUnit, entry: Counted): Makeup =>
+export const entryMakeup = (unit: CountableUnit, entry: Counted): UnitMakeup =>
   storedMakeup(unit, entry) ?? readBareCount(unit, entry.models)
 
 /** How many of each model are likely painted. Only the total is known, so whole units are assumed first. */
-function paintedMakeup(unit: CountableUnit, entry: CollectionEntry): Makeup {
+function paintedMakeup(unit: CountableUnit, entry: CollectionEntry): UnitMakeup {
   const all = entryMakeup(unit, entry)
   let left = hobbyOf(entry)?.painted ?? 0
   const painted = new Map<string, number>()
@@ -100,7 +100,7 @@ export function ownedMakeup(
   unitId: UnitIds,
   unit: CountableUnit,
   { paintedOnly = false } = {},
-): Makeup {
+): UnitMakeup {
   const sum = new Map(makeupRowsOf(unit).map((model) => [model, 0]))
   for (const entry of entriesOfUnit(collection, unitId)) {
     const makeup = paintedOnly ? paintedMakeup(unit, entry) : entryMakeup(unit, entry)
@@ -124,7 +124,7 @@ export interface FieldedUnits {
 }
 
 /** Finds the units that field the most of the owned models. Ties go to the most points, then to the fewest units. */
-export function fieldByMakeup(unit: CountableUnit, owned: Makeup, mostCopies: number): FieldedUnits {
+export function fieldByMakeup(unit: CountableUnit, owned: UnitMakeup, mostCopies: number): FieldedUnits {
   const sizes = sizesOf(unit)
     .map((size, tierIndex) => ({ size, tierIndex, needs: tierMakeupParts(unit, size) }))
     .filter(({ size, needs }) => (size.models ?? 0) > 0 && needs.length)

@@ -17,13 +17,13 @@ const SHELF_SEP = '~'
 export const SHELF_NAME_ID = '~name'
 
 /** Painted models, and built ones that aren't painted; the others are on the sprue. */
-export interface Hobby {
+export interface HobbyProgress {
   built: number
   painted: number
 }
 
 /** Number of each model, by its name. */
-export type Makeup = Record<string, number>
+export type UnitMakeup = Record<string, number>
 
 export interface CollectionEntry {
   /** Id of the shelf: the faction's id for its own shelf, followed by "~" and a few characters for further ones. */
@@ -40,14 +40,14 @@ export interface CollectionEntry {
   /** Number of units by their size. */
   units?: Record<string, number>
   /** Number of each model; they add up to `models`. */
-  makeup?: Makeup
+  makeup?: UnitMakeup
   /** Missing if the progress isn't tracked. */
-  hobby?: Hobby
+  hobby?: HobbyProgress
   /**
    * The painting progress before a lower count cut it down, and when that happened; restored if the count is soon
    * corrected.
    */
-  hobbyBefore?: Hobby & { cutAt: string }
+  hobbyBefore?: HobbyProgress & { cutAt: string }
   /** How many more the player wishes for. */
   want?: number
   /** Other datasheets that the same models can be fielded as. */

@@ -1,4 +1,4 @@
-import { everyField, withFields } from '@/basics/fields'
+import { exhaustiveRecord, withFields } from '@/basics/fields'
 import { asRecord, asText } from '@/basics/readers'
 import { itemJson, serializeItems } from '@/sync/savedItems'
 import { isSameTime } from '@/sync/seen'
@@ -12,7 +12,7 @@ import {
   EMPTY_COLLECTION,
   entryKey,
   HH3,
-  type Hobby,
+  type HobbyProgress,
   shelfFaction,
 } from './records'
 
@@ -32,7 +32,7 @@ function readEntry(value: unknown): CollectionEntry | undefined {
   if (!stored || typeof factionId !== 'string' || typeof unitId !== 'string') return undefined
   if (typeof stored.models !== 'number') return undefined
   const models = wholeCount(stored.models)
-  return everyField<CollectionEntry>({
+  return exhaustiveRecord<CollectionEntry>({
     ...stored,
     factionId,
     unitId,
@@ -42,7 +42,7 @@ function readEntry(value: unknown): CollectionEntry | undefined {
     models,
     units: asRecord(stored.units) as CollectionEntry['units'],
     makeup: cleanMakeup(stored.makeup),
-    hobby: clampHobby(models, asRecord(stored.hobby) as Partial<Hobby> | undefined),
+    hobby: clampHobby(models, asRecord(stored.hobby) as Partial<HobbyProgress> | undefined),
     hobbyBefore: readHobbyBefore(stored.hobbyBefore),
     want: wholeCount(stored.want) || undefined,
     alsoAs: cleanAlsoAs(unitId, stored.alsoAs),
@@ -85,7 +85,7 @@ export function readCollection(value: unknown): Collection | undefined {
   const stored = asRecord(value)
   if (!Array.isArray(stored?.entries)) return undefined
   const entries = stored.entries.flatMap((entry) => readEntry(entry) ?? [])
-  const head = everyField<Collection>({
+  const head = exhaustiveRecord<Collection>({
     entries: [],
     updatedAt: asText(stored.updatedAt) ?? '',
     v: typeof stored.v === 'number' ? stored.v : undefined,

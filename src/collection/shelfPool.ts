@@ -1,6 +1,6 @@
 import { clampHobby } from './edits'
 import { alsoAsSources, entriesOfUnit, type HobbyTally, type UnitIds } from './queries'
-import type { Collection, CollectionEdition, CollectionEntry, Makeup } from './records'
+import type { Collection, CollectionEdition, CollectionEntry, UnitMakeup } from './records'
 import { W40K } from './records'
 
 /** The part of an entry that no unit has taken yet. */
@@ -82,8 +82,8 @@ export function shelfPool(collection: Collection, edition: CollectionEdition = W
      */
     drawMakeup(
       unitId: UnitIds,
-      needs: Makeup,
-      makeupOf: (entry: CollectionEntry) => Makeup | undefined,
+      needs: UnitMakeup,
+      makeupOf: (entry: CollectionEntry) => UnitMakeup | undefined,
       tally?: HobbyTally,
     ): number {
       const open = new Map(Object.entries(needs))

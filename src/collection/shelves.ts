@@ -11,11 +11,11 @@ import {
   HH3,
   isExtraShelf,
   isShelfName,
-  type Makeup,
   SHELF_NAME_ID,
   SHELF_NAME_MAX,
   shelfFaction,
   shelfNames,
+  type UnitMakeup,
   W40K,
 } from './records'
 
@@ -75,7 +75,7 @@ export function newShelf(
   return { collection, shelf: '' }
 }
 
-function joinedMakeup(one: CollectionEntry, other: CollectionEntry): Makeup | undefined {
+function joinedMakeup(one: CollectionEntry, other: CollectionEntry): UnitMakeup | undefined {
   const [a, b] = [one, other].map(({ makeup }) => cleanMakeup(makeup))
   if (!a || !b) return undefined
   const sum = new Map(Object.entries(a))

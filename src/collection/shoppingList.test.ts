@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { type Coverage, shoppingListText } from './shoppingList'
+import { type ListCoverage, shoppingListText } from './shoppingList'
 
-const text = (coverage: Partial<Coverage>) =>
+const text = (coverage: Partial<ListCoverage>) =>
   shoppingListText({
     rosterName: 'Tide',
     factionName: 'Orks',
@@ -9,7 +9,7 @@ const text = (coverage: Partial<Coverage>) =>
   }).split('\n')
 
 test('the shopping list names what is missing, in models or in whole units', () => {
-  const shopping: Coverage['shopping'] = [
+  const shopping: ListCoverage['shopping'] = [
     { name: 'Boyz', models: 3, counting: 'models' },
     { name: 'Trukk', models: 1, counting: 'copies' },
   ]

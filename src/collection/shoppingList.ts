@@ -1,7 +1,7 @@
 import { webHost } from '@/platform/webHost'
 
 /** How much of an army list the player owns. */
-export interface Coverage {
+export interface ListCoverage {
   /** Number of units in the list; `ownedUnits` counts those that the player owns completely. */
   units: number
   ownedUnits: number
@@ -20,7 +20,7 @@ export interface MissingModels {
 interface ShoppingList {
   rosterName: string
   factionName: string
-  coverage: Coverage
+  coverage: ListCoverage
 }
 
 const counted = ({ models, counting }: MissingModels): string =>

@@ -1,4 +1,4 @@
-import { everyField } from '@/basics/fields'
+import { exhaustiveRecord } from '@/basics/fields'
 import { asGameResult, type GameResult, resultFromScores } from '@/basics/gameResult'
 import { memoize } from '@/basics/memoize'
 import { asRecord, isCount, within } from '@/basics/readers'
@@ -67,7 +67,7 @@ export function readGamePayload(value: unknown): SharedGamePayload {
   const myScore = readScore(payload.myScore)
   const opponentScore = readScore(payload.opponentScore)
   const conceded = readSide(payload.conceded)
-  return everyField<SharedGamePayload>({
+  return exhaustiveRecord<SharedGamePayload>({
     gameKey: readText(payload.gameKey, 64),
     date: readDate(payload.date),
     result: asGameResult(payload.result) ?? resultFromScores(myScore, opponentScore, conceded),

@@ -5,7 +5,7 @@ import { useOnReturn } from '@/ui/useOnReturn'
 import type { FoundResult } from './service/answers'
 import { createServicePage, type ServicePage, type ServicePageState } from './servicePage'
 
-export type OpenPage<T> = ServicePageState<T> & Omit<ServicePage<T>, 'store'>
+export type OpenServicePage<T> = ServicePageState<T> & Omit<ServicePage<T>, 'store'>
 
 /**
  * Loads a page from the service, and again whenever the player returns to it or `key` changes. `key` must cover
@@ -14,7 +14,7 @@ export type OpenPage<T> = ServicePageState<T> & Omit<ServicePage<T>, 'store'>
 export function useServicePage<T>(
   key: string | undefined,
   read: (before: T | null | undefined) => Promise<FoundResult<T>>,
-): OpenPage<T> {
+): OpenServicePage<T> {
   const latest = useRef(read)
   latest.current = read
   const [{ store, ...actions }] = useState(() => createServicePage<T>((before) => latest.current(before)))

@@ -191,7 +191,7 @@ export const formatRulesText = (text: unknown, options: FormatOptions = {}): Par
     .filter(Boolean)
     .flatMap((line) => lineParagraphs(line, options))
 
-export const plainText = (paragraph: Paragraph): string => paragraph.map((span) => span.text).join('')
+export const paragraphText = (paragraph: Paragraph): string => paragraph.map((span) => span.text).join('')
 
 export const rulesPlainText = (paragraphs: readonly Paragraph[]): string =>
-  paragraphs.map(plainText).join('\n')
+  paragraphs.map(paragraphText).join('\n')

@@ -1,4 +1,4 @@
-import { formatRulesText, type Paragraph, plainText } from './rulesFormat'
+import { formatRulesText, type Paragraph, paragraphText } from './rulesFormat'
 import type { TurnKind } from './turns'
 
 export interface RulesSection {
@@ -28,7 +28,7 @@ function splitSections(paragraphs: readonly Paragraph[]): SectionedText {
 
 const opener = (paragraph: Paragraph): string | undefined =>
   /^(?:restrictions|unless otherwise stated|except where a rule says otherwise)\b/i
-    .exec(plainText(paragraph).trim())?.[0]
+    .exec(paragraphText(paragraph).trim())?.[0]
     .toLowerCase()
 
 /** Number of paragraphs at the end of the last section that are about the whole rule. */
@@ -74,5 +74,5 @@ function turnOfOpening(text: string): TurnKind | undefined {
 /** The turn in which each section of the untranslated text applies. */
 export const sectionTurns = (text: string): (TurnKind | undefined)[] =>
   rulesSections(formatRulesText(text)).sections.map(({ body: [first] }) =>
-    first ? turnOfOpening(plainText(first)) : undefined,
+    first ? turnOfOpening(paragraphText(first)) : undefined,
   )

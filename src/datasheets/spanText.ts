@@ -6,7 +6,7 @@ import type { RulesSpan } from './rulesFormat'
  */
 const KEYWORDS = /[A-ZÀ-ÖØ-Þ][A-ZÀ-ÖØ-Þ'’-]+(?: [A-ZÀ-ÖØ-Þ][A-ZÀ-ÖØ-Þ'’-]+)*/g
 
-const inCapitals = (text: string, game: typeof tg): string =>
+const translateCapsKeywords = (text: string, game: typeof tg): string =>
   text.replace(KEYWORDS, (keyword) => {
     const local = game(keyword)
     return local === keyword ? keyword : local.toUpperCase()
@@ -17,10 +17,10 @@ export function spanText({ text, caps, keyword, bold }: RulesSpan, game = tg): s
   // Translate "Vehicle", which is a keyword, but not "vehicle", which is a plain word.
   if (caps) return (/^[a-z]/.test(text) ? text : game(text)).toUpperCase()
   // In plain words, such as the "or" between two keywords, translate only what is in capitals.
-  if (!keyword && !bold) return inCapitals(text, game)
+  if (!keyword && !bold) return translateCapsKeywords(text, game)
   const [, open = '', name = '', close = ''] = /^(\[?)([^[\]]*)(\]?)$/.exec(text) ?? []
   const local = game(name)
-  if (local === name) return inCapitals(text, game)
+  if (local === name) return translateCapsKeywords(text, game)
   return open + (name === name.toUpperCase() ? local.toUpperCase() : local) + close
 }
 
@@ -28,11 +28,11 @@ export function spanText({ text, caps, keyword, bold }: RulesSpan, game = tg): s
 export const printedRulesText = (text: string): string =>
   tg(text)
     .split('\n')
-    .map((line) => (text.includes(line) ? keywordsOfTags(line) : line))
+    .map((line) => (text.includes(line) ? withTranslatedKeywords(line) : line))
     .join('\n')
 
-const keywordsOfTags = (line: string): string =>
-  inCapitals(
+const withTranslatedKeywords = (line: string): string =>
+  translateCapsKeywords(
     line.replace(/\[[^[\]]+\]/g, (keyword) => spanText({ text: keyword, keyword })),
     tg,
   )

@@ -1,5 +1,5 @@
 import type { GameResult } from '@/basics/gameResult'
-import { asRecord, asText, asTexts, finite } from '@/basics/readers'
+import { asRecord, asText, asTexts, finiteNumber } from '@/basics/readers'
 import type { CrusadeSnapshot } from './crusadeSnapshot'
 import { gameDay, leaguePointsOn, parseServiceTime } from './league'
 import type { Event, EventPlayer, Pairing } from './records'
@@ -42,7 +42,9 @@ export interface CampaignState {
 }
 
 const readNumbers = (value: unknown): Record<string, number> =>
-  Object.fromEntries(Object.entries(asRecord(value) ?? {}).map(([name, number]) => [name, finite(number)]))
+  Object.fromEntries(
+    Object.entries(asRecord(value) ?? {}).map(([name, number]) => [name, finiteNumber(number)]),
+  )
 
 const records = (value: unknown) =>
   Array.isArray(value) ? value.map(asRecord).filter((record) => record !== undefined) : []
@@ -56,7 +58,7 @@ export function campaignConfig(value: unknown): CampaignState {
     alliances: named.length ? [...new Set(named)] : DEFAULT_ALLIANCES,
     ...(startedAt && { phaseStartedAt: startedAt }),
     phases: records(phases).map((phase, at) => ({
-      phase: finite(phase.phase, at + 1),
+      phase: finiteNumber(phase.phase, at + 1),
       startedAt: asText(phase.startedAt) ?? '',
       endedAt: asText(phase.endedAt) ?? '',
       victor: asText(phase.victor) ?? null,
@@ -201,8 +203,8 @@ function withLateGames(
   const alone = { alliances: Object.keys(phase.points), phases: [] }
   const rows = computeCampaignStandings(event, players, late, alone).map((row) => ({
     ...row,
-    points: row.points + finite(phase.points[row.alliance]),
-    wins: row.wins + finite(phase.wins[row.alliance]),
+    points: row.points + finiteNumber(phase.points[row.alliance]),
+    wins: row.wins + finiteNumber(phase.wins[row.alliance]),
   }))
   return { ...phase, victor: phaseVictor(rows), points: figures(rows, 'points'), wins: figures(rows, 'wins') }
 }

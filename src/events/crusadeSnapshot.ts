@@ -1,4 +1,4 @@
-import { asRecord, asText, finite } from '@/basics/readers'
+import { asRecord, asText, finiteNumber } from '@/basics/readers'
 
 export interface SnapshotUnit {
   name: string
@@ -39,9 +39,9 @@ function readUnit(value: unknown): SnapshotUnit[] {
       name: text(unit.name),
       ...(nickname && { nickname }),
       rank: text(unit.rank),
-      xp: finite(unit.xp),
-      honours: finite(unit.honours),
-      scars: finite(unit.scars),
+      xp: finiteNumber(unit.xp),
+      honours: finiteNumber(unit.honours),
+      scars: finiteNumber(unit.scars),
     },
   ]
 }
@@ -55,14 +55,14 @@ export function readCrusadeSnapshot(value: unknown): CrusadeSnapshot | undefined
     rosterId: text(snapshot.rosterId),
     name: text(snapshot.name),
     factionId: text(snapshot.factionId),
-    supplyUsed: finite(snapshot.supplyUsed),
-    supplyLimit: finite(snapshot.supplyLimit),
-    rp: finite(snapshot.rp),
-    battles: finite(snapshot.battles),
-    wins: finite(snapshot.wins),
-    draws: finite(snapshot.draws),
-    losses: finite(snapshot.losses),
-    crusadePoints: finite(snapshot.crusadePoints),
+    supplyUsed: finiteNumber(snapshot.supplyUsed),
+    supplyLimit: finiteNumber(snapshot.supplyLimit),
+    rp: finiteNumber(snapshot.rp),
+    battles: finiteNumber(snapshot.battles),
+    wins: finiteNumber(snapshot.wins),
+    draws: finiteNumber(snapshot.draws),
+    losses: finiteNumber(snapshot.losses),
+    crusadePoints: finiteNumber(snapshot.crusadePoints),
     units: snapshot.units.flatMap(readUnit),
     updatedAt: text(snapshot.updatedAt),
   }

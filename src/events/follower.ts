@@ -28,7 +28,7 @@ export interface EventFollower {
   follow: () => () => void
 }
 
-const NOTHING: FollowedEvent = {
+const NOT_LOADED: FollowedEvent = {
   players: [],
   pairings: [],
   teams: [],
@@ -38,7 +38,7 @@ const NOTHING: FollowedEvent = {
 }
 
 /** Minimum time between two fetches caused by change notices: a round of pairings sends one notice per row. */
-const REST_MS = 600
+const MIN_FETCH_GAP_MS = 600
 /**
  * How often to fetch without a change notice: people who only have a private event's code get no notices, and a notice
  * isn't repeated if the fetch after it fails.
@@ -46,7 +46,7 @@ const REST_MS = 600
 const REREAD_MS = 30_000
 
 export function followEvent(code: string): EventFollower {
-  const store = createStore<FollowedEvent>(() => NOTHING)
+  const store = createStore<FollowedEvent>(() => NOT_LOADED)
   let knownId: string | undefined
 
   async function find() {
@@ -105,7 +105,7 @@ export function followEvent(code: string): EventFollower {
         resting = undefined
         reread()
       },
-      isWithin(began, REST_MS) ? began + REST_MS - Date.now() : 0,
+      isWithin(began, MIN_FETCH_GAP_MS) ? began + MIN_FETCH_GAP_MS - Date.now() : 0,
     )
   }
 

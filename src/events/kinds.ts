@@ -3,7 +3,7 @@ import { trk } from '@/i18n/tr'
 /** How entries are paired. In an "open" event the players log their games; rounds of the organizer are optional. */
 export type PairingMethod = 'swiss' | 'open' | 'elimination'
 
-interface KindOfEvent {
+interface EventKindDetails {
   /** English; shown through `tr`. */
   label: string
   /** The default; the organizer may choose another. */
@@ -28,14 +28,14 @@ const KINDS = {
   dominatus: { label: trk('Dominatus'), pairing: 'swiss', teams: 'none', campaign: true },
   'combat-patrol': { label: trk('Combat Patrol'), pairing: 'open', teams: 'none', points: 500 },
   'boarding-actions': { label: trk('Boarding Actions'), pairing: 'open', teams: 'none' },
-} as const satisfies Record<string, KindOfEvent>
+} as const satisfies Record<string, EventKindDetails>
 
 export type EventKind = keyof typeof KINDS
 
-const BY_NAME: ReadonlyMap<string, KindOfEvent> = new Map(Object.entries(KINDS))
+const BY_NAME: ReadonlyMap<string, EventKindDetails> = new Map(Object.entries(KINDS))
 
 /** Undefined for a kind that only a newer service knows. */
-export const eventKindDetails = (name: string): KindOfEvent | undefined => BY_NAME.get(name)
+export const eventKindDetails = (name: string): EventKindDetails | undefined => BY_NAME.get(name)
 
 export const EVENT_KIND_LABEL = Object.fromEntries(
   Object.entries(KINDS).map(([kind, { label }]) => [kind, label]),
@@ -50,14 +50,14 @@ export const EVENT_STATUS_LABEL = {
 
 export type EventStatus = keyof typeof EVENT_STATUS_LABEL
 
-export const teamFormatFor = (kind: EventKind): KindOfEvent['teams'] => KINDS[kind].teams
+export const teamFormatFor = (kind: EventKind): EventKindDetails['teams'] => KINDS[kind].teams
 
 export const pairingForKind = (kind: EventKind): PairingMethod => KINDS[kind].pairing
 
 export const pointsForKind = (kind: EventKind): number | undefined => BY_NAME.get(kind)?.points
 
 /** Whether the organizer chooses the pairing method. League players always log their games; teams meet in rounds. */
-export const choosesPairing = (kind: EventKind): boolean =>
+export const hasPairingChoice = (kind: EventKind): boolean =>
   kind !== 'league' && teamFormatFor(kind) === 'none'
 
 /** Maximum number of people who run an event: the organizer and the co-organizers. */

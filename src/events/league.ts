@@ -204,7 +204,7 @@ export function escalationProblem({
   return sound ? null : 'range'
 }
 
-const dayOr = (day?: string) => (day ? prettyDate(day) : '…')
+const dayOrEllipsis = (day?: string) => (day ? prettyDate(day) : '…')
 
 /** The rules of a league in one line. */
 export function leagueSummary(settings: LeagueSettings): string {
@@ -212,7 +212,8 @@ export function leagueSummary(settings: LeagueSettings): string {
   const { maxGames, maxGamesPerOpponent, minGames } = settings
   const parts = [
     tr('{win}/{draw}/{loss} W/D/L', { win: winPoints, draw: drawPoints, loss: lossPoints }),
-    (seasonStart || seasonEnd) && tr('{v} to {v2}', { v: dayOr(seasonStart), v2: dayOr(seasonEnd) }),
+    (seasonStart || seasonEnd) &&
+      tr('{v} to {v2}', { v: dayOrEllipsis(seasonStart), v2: dayOrEllipsis(seasonEnd) }),
     seasonStart && escalation?.length && escalationSummary(escalation),
     maxGames && tr('first {maxGames} games count', { maxGames }),
     maxGamesPerOpponent && tr('max {maxGamesPerOpponent} vs an opponent', { maxGamesPerOpponent }),
@@ -271,7 +272,7 @@ export const gamesNewestFirst = (pairings: readonly Pairing[]): Pairing[] =>
 const plays = ({ p1, p2 }: Pick<Pairing, 'p1' | 'p2'>, player: string): boolean =>
   p1 === player || p2 === player
 
-const isMeeting = (row: Row, player: string): boolean => row.p2 !== null && plays(row, player)
+const hasOpponentIn = (row: Row, player: string): boolean => row.p2 !== null && plays(row, player)
 
 /**
  * The player's unfinished game, or the one of the latest round if there are several. A bye never counts as finished, so
@@ -295,7 +296,7 @@ export function currentGameFor<T extends Row & Pick<Pairing, 'status'>>(
 export function sitsOutLatestRound(pairings: readonly Row[], player: string): boolean {
   const rounds = organizerRounds(pairings)
   const latest = organizerRoundNumbers(pairings)[0]
-  return latest !== undefined && !rounds.some((row) => row.round === latest && isMeeting(row, player))
+  return latest !== undefined && !rounds.some((row) => row.round === latest && hasOpponentIn(row, player))
 }
 
 export interface UnplayedRound {
@@ -308,7 +309,7 @@ export interface UnplayedRound {
 /** Whether the game still takes a result from the player: they haven't reported one, or the reports disagree. */
 export const awaitsResult = (pairing: Pairing, player: string): boolean => {
   const own = pairing.p1 === player ? pairing.p1Report : pairing.p2Report
-  return isMeeting(pairing, player) && !pairing.organizerRuled && (!own || pairing.disputed)
+  return hasOpponentIn(pairing, player) && !pairing.organizerRuled && (!own || pairing.disputed)
 }
 
 /**
@@ -317,7 +318,7 @@ export const awaitsResult = (pairing: Pairing, player: string): boolean => {
  */
 export const unplayedRoundsOf = (pairings: readonly Pairing[], player: string): UnplayedRound[] =>
   organizerRounds(pairings)
-    .filter((pairing) => isMeeting(pairing, player) && !pairing.result && !pairing.disputed)
+    .filter((pairing) => hasOpponentIn(pairing, player) && !pairing.result && !pairing.disputed)
     .sort((a, b) => b.round - a.round)
     .map(({ id, round, p1, p2 }) => ({ id, round, opponentId: p1 === player ? p2! : p1 }))
 

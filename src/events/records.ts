@@ -1,6 +1,6 @@
 import { recordOf } from '@/backend/rows'
 import { withFields } from '@/basics/fields'
-import { asRecord, asText, asTexts, asWholeNumber, finite, isRecords } from '@/basics/readers'
+import { asRecord, asText, asTexts, asWholeNumber, finiteNumber, isRecords } from '@/basics/readers'
 import { tr } from '@/i18n/tr'
 import { type CrusadeSnapshot, readCrusadeSnapshot } from './crusadeSnapshot'
 import type { EventKind, EventStatus, PairingMethod } from './kinds'
@@ -209,7 +209,10 @@ function readLeague(value: unknown): Partial<LeagueSettings> | undefined {
   const league = asRecord(value)
   if (!league) return undefined
   const steps = isRecords(league.escalation) ? league.escalation.map((step) => asRecord(step)!) : []
-  const escalation = steps.map(({ points, weeks }) => ({ points: finite(points), weeks: finite(weeks) }))
+  const escalation = steps.map(({ points, weeks }) => ({
+    points: finiteNumber(points),
+    weeks: finiteNumber(weeks),
+  }))
   return withFields({} as Partial<LeagueSettings>, {
     winPoints: score(league.winPoints),
     drawPoints: score(league.drawPoints),

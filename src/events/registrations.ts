@@ -16,14 +16,14 @@ export interface Registration extends ListSubmission {
   factionId: string | null
 }
 
-type HoldingEvent = Pick<Event, 'id' | 'name' | 'status' | 'league'>
+type EnteredEvent = Pick<Event, 'id' | 'name' | 'status' | 'league'>
 
-export const listsLockedFor = ({ league, status }: Pick<HoldingEvent, 'league' | 'status'>): boolean =>
+export const listsLockedFor = ({ league, status }: Pick<EnteredEvent, 'league' | 'status'>): boolean =>
   Boolean(league?.lockLists) && (status === 'setup' || status === 'active')
 
 /** The part of a user's entry that matters to their lists. */
 export const registrationOf = (
-  event: HoldingEvent,
+  event: EnteredEvent,
   { armyName, factionId, dropped }: Pick<EventPlayer, 'armyName' | 'factionId' | 'dropped'>,
 ): Registration => ({
   eventId: event.id,

@@ -11,13 +11,13 @@ import { type ProposedPairing, pairSimilarResults, playedSet } from './swiss'
 export const MIN_TEAM_SIZE = 3
 export const MAX_TEAM_SIZE = 8
 
-const TP: Readonly<Record<GameResult, number>> = { win: 3, draw: 2, loss: 1 }
+const POINTS_BY_RESULT: Readonly<Record<GameResult, number>> = { win: 3, draw: 2, loss: 1 }
 
 /** Team points for both teams, by the result of their match. */
 export const TEAM_POINTS: Readonly<Record<SeatResult, readonly [number, number]>> = {
-  p1: [TP.win, TP.loss],
-  p2: [TP.loss, TP.win],
-  draw: [TP.draw, TP.draw],
+  p1: [POINTS_BY_RESULT.win, POINTS_BY_RESULT.loss],
+  p2: [POINTS_BY_RESULT.loss, POINTS_BY_RESULT.win],
+  draw: [POINTS_BY_RESULT.draw, POINTS_BY_RESULT.draw],
 }
 
 /** The lead in battle points that a team needs to win a match, by team size. */
@@ -32,16 +32,18 @@ const TEAM_WIN_MARGIN = new Map([
 
 // ---- A match ----
 
-const EVEN = 10
-const MOST = 20
-const STEP = 5
+const EVEN_BATTLE_POINTS = 10
+const MOST_BATTLE_POINTS = 20
+const SCORE_STEP = 5
 
 /** Converts the scores of a game to battle points: 20 in total, shared between the two players. */
 export function battlePoints(own: number, other: number): { mine: number; theirs: number } {
   const lead = Math.trunc(own) - Math.trunc(other)
-  const steps = Math.max(0, Math.ceil((Math.abs(lead) - STEP) / STEP))
-  const leader = Math.min(MOST, EVEN + steps)
-  return lead >= 0 ? { mine: leader, theirs: MOST - leader } : { mine: MOST - leader, theirs: leader }
+  const steps = Math.max(0, Math.ceil((Math.abs(lead) - SCORE_STEP) / SCORE_STEP))
+  const leader = Math.min(MOST_BATTLE_POINTS, EVEN_BATTLE_POINTS + steps)
+  return lead >= 0
+    ? { mine: leader, theirs: MOST_BATTLE_POINTS - leader }
+    : { mine: MOST_BATTLE_POINTS - leader, theirs: leader }
 }
 
 type Game = Pick<Pairing, 'p1' | 'p2' | 'p1Score' | 'p2Score' | 'result' | 'matchId'>
@@ -83,7 +85,7 @@ type Match = Pick<
 >
 
 /** The most battle points that a team can win in a match. */
-export const MOST_MATCH_POINTS = MAX_TEAM_SIZE * MOST
+export const MOST_MATCH_POINTS = MAX_TEAM_SIZE * MOST_BATTLE_POINTS
 
 /** The match that a team still has to play, else its last one. A bye is over once the team has a later match. */
 export function currentMatchOf<T extends Pick<TeamMatch, 'round' | 't1' | 't2' | 'status'>>(
@@ -146,7 +148,7 @@ const newRow = (teamId: string): TeamStanding => ({
   opponents: [],
 })
 
-function note(row: TeamStanding, outcome: GameResult, points = TP[outcome]): void {
+function note(row: TeamStanding, outcome: GameResult, points = POINTS_BY_RESULT[outcome]): void {
   row.played += 1
   row[COUNTER_OF_RESULT[outcome]] += 1
   row.teamPoints += points

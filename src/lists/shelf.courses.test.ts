@@ -13,10 +13,10 @@ import {
   type TestAccount,
   type TestApp,
 } from '@/sync/testing/devices'
-import { type Edited, editIn, editsOf, nextEdit, noEdits } from '@/sync/testing/edits'
+import { type EditedAccount, editIn, editsOf, nextEdit, noEdits } from '@/sync/testing/edits'
 import type { ShelfBattle, ShelfItem, ShelfState, SystemShelf } from './systemShelf'
 
-interface Played<Shelf> extends Edited<Shelf> {
+interface Played<Shelf> extends EditedAccount<Shelf> {
   /** The item that each logged game and each unfinished battle was played with. */
   played: Map<string, string>
   /** Games that were removed as mistakes. */

@@ -1,4 +1,4 @@
-import { escaped } from '@/basics/markup'
+import { escapedForMarkup } from '@/basics/markup'
 import { tg } from '@/i18n/content'
 import { joinWithColon } from '@/i18n/tr'
 
@@ -10,7 +10,7 @@ export class Html {
 export type HtmlContent = Html | string | number | false | null | undefined | readonly HtmlContent[]
 
 /** Escapes a value for use in a document's text, or in an attribute with double quotes. */
-export const esc = (value: unknown): string => escaped(`${value ?? ''}`)
+export const esc = (value: unknown): string => escapedForMarkup(`${value ?? ''}`)
 
 function written(content: HtmlContent): string {
   if (content instanceof Html) return content.text

@@ -39,7 +39,7 @@ export function PhotoBandSheet({ visible, ...props }: PhotoBandSheetProps & { vi
 
 const ASPECT = BANNER_ASPECT[0] / BANNER_ASPECT[1]
 /** Height of the sheet's other content, and the least height of the picture's frame. */
-const BESIDE = 230
+const OTHER_CONTENT_HEIGHT = 230
 const LEAST_HEIGHT = 80
 
 function Band({ framing, onDone, onCancel }: PhotoBandSheetProps) {
@@ -49,7 +49,7 @@ function Band({ framing, onDone, onCancel }: PhotoBandSheetProps) {
   const start = useRef({ x: 0, y: 0, band })
   const fit = size && coverFit(width, height, size.width, size.height, band)
   // Limit the frame's height, so that the sheet fits on a phone held sideways.
-  const room = Math.max(LEAST_HEIGHT, useWindowDimensions().height * 0.86 - BESIDE)
+  const room = Math.max(LEAST_HEIGHT, useWindowDimensions().height * 0.86 - OTHER_CONTENT_HEIGHT)
 
   function drag({ nativeEvent: { pageX, pageY } }: GestureResponderEvent) {
     const { x, y, band: from } = start.current

@@ -84,13 +84,13 @@ function SyncPanel({ photos }: { photos: Photos }) {
             onPress={sync.syncNow}
           />
         )}
-        <Holding photos={photos} />
+        <StoredPhotos photos={photos} />
       </View>
     </Panel>
   )
 }
 
-function Holding({ photos }: { photos: Photos }) {
+function StoredPhotos({ photos }: { photos: Photos }) {
   const { count, bytes } = useStore(
     photos.data,
     useShallow(({ index }) => ({

@@ -34,14 +34,14 @@ interface PhotoViewerProps {
 }
 
 /** Height of the dialog's other content, and the least height of the picture. */
-const BESIDE = 340
+const OTHER_CONTENT_HEIGHT = 340
 const LEAST_HEIGHT = 160
 
 /** Shows one of the player's own pictures, with buttons to replace, reposition and remove it. */
 export function PhotoViewer(props: PhotoViewerProps) {
   const { visible, onClose, uri, bytes, title, ownCopy, onForThisCopy } = props
   const { accentBright } = useFactionTheme().faction
-  const room = Math.max(LEAST_HEIGHT, useWindowDimensions().height * 0.86 - BESIDE)
+  const room = Math.max(LEAST_HEIGHT, useWindowDimensions().height * 0.86 - OTHER_CONTENT_HEIGHT)
   return (
     <Dialog visible={visible} onClose={onClose} testID="photo-viewer">
       <View style={styles.head}>

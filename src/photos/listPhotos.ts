@@ -1,4 +1,4 @@
-import { copyPhotoKey, sheetKeyOf } from '@/basics/photoKeys'
+import { copyPhotoKey, datasheetPhotoKeyOf } from '@/basics/photoKeys'
 
 // The parts of army lists, in any game, that the pictures of their units depend on.
 
@@ -24,7 +24,7 @@ export type ListChange =
 const factionOf = (list: PhotoList, unit: PhotoUnit): string => unit.alliedFactionId ?? list.factionId
 
 /** Key for the picture of this one copy of a unit. */
-export const copyKeyFor = (list: PhotoList, unit: PhotoUnit): string =>
+export const listUnitPhotoKey = (list: PhotoList, unit: PhotoUnit): string =>
   copyPhotoKey(factionOf(list, unit), unit.unitId, unit.uid)
 
 /**
@@ -35,8 +35,8 @@ export const photoKeysOf = (lists: readonly PhotoList[]): Set<string> =>
   new Set(
     lists.flatMap((list) =>
       list.units.flatMap((unit) => {
-        const key = copyKeyFor(list, unit)
-        return [key, sheetKeyOf(key)]
+        const key = listUnitPhotoKey(list, unit)
+        return [key, datasheetPhotoKeyOf(key)]
       }),
     ),
   )
@@ -52,11 +52,11 @@ export function copiesInList(list: PhotoList | null | undefined, unit: PhotoUnit
 type Has = (key: string) => boolean
 
 /** Keys of the pictures that belong to a single copy of a unit, and have to be copied when its list is duplicated. */
-export function carriedCopyPhotos(from: PhotoList, to: PhotoList, has: Has): { from: string; to: string }[] {
+export function photosToDuplicate(from: PhotoList, to: PhotoList, has: Has): { from: string; to: string }[] {
   return from.units.flatMap((unit, at) => {
     const twin = to.units[at]
     const isSame = twin?.unitId === unit.unitId && factionOf(to, twin) === factionOf(from, unit)
-    const key = copyKeyFor(from, unit)
-    return isSame && has(key) ? [{ from: key, to: copyKeyFor(to, twin) }] : []
+    const key = listUnitPhotoKey(from, unit)
+    return isSame && has(key) ? [{ from: key, to: listUnitPhotoKey(to, twin) }] : []
   })
 }

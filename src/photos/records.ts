@@ -1,5 +1,5 @@
-import { isCopyKey, sheetKeyOf } from '@/basics/photoKeys'
-import { asRecord, asText, finite } from '@/basics/readers'
+import { datasheetPhotoKeyOf, isCopyPhotoKey } from '@/basics/photoKeys'
+import { asRecord, asText, finiteNumber } from '@/basics/readers'
 
 /** The largest size of a picture's file. */
 export const MOST_PHOTO_BYTES = 8_000_000
@@ -47,10 +47,10 @@ function readPhoto(key: string, value: unknown): UnitPhoto | undefined {
     ...fields,
     key,
     file,
-    bytes: finite(entry.bytes),
-    addedAt: finite(entry.addedAt),
-    width: finite(entry.width),
-    height: finite(entry.height),
+    bytes: finiteNumber(entry.bytes),
+    addedAt: finiteNumber(entry.addedAt),
+    width: finiteNumber(entry.width),
+    height: finiteNumber(entry.height),
   }
 }
 
@@ -77,7 +77,7 @@ export const serializeMap = (map: ReadonlyMap<string, unknown>): string =>
   JSON.stringify(Object.fromEntries(map))
 
 /** Always a ".jpg", whatever the picture's real format is. */
-export const fileFor = (key: string, time: number): string =>
+export const photoFileName = (key: string, time: number): string =>
   `${key.replace(/[^A-Za-z0-9._-]/g, '_')}-${time}.jpg`
 
 /** Finds keys under which a datasheet's picture may be stored, from when the datasheet had another id. */
@@ -90,10 +90,10 @@ export function resolvePhoto(
   olderKeys: FindOlderKeys,
 ): UnitPhoto | undefined {
   if (!key || !index.size) return undefined
-  const sheet = sheetKeyOf(key)
+  const sheet = datasheetPhotoKeyOf(key)
   const older = olderKeys(sheet)
   const uid = key.slice(sheet.length)
-  const copies = isCopyKey(key) ? [key, ...older.map((other) => other + uid)] : []
+  const copies = isCopyPhotoKey(key) ? [key, ...older.map((other) => other + uid)] : []
   for (const candidate of [...copies, sheet, ...older]) {
     const photo = index.get(candidate)
     if (photo) return photo

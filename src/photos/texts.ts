@@ -32,7 +32,7 @@ export const SYNC_HOW = trk(
 )
 
 /** How long ago a time was, in words. */
-export function ago(time: number, now = Date.now()): string {
+export function timeAgoText(time: number, now = Date.now()): string {
   const seconds = Math.max(0, Math.round((now - time) / 1000))
   if (seconds < 60) return tr('just now')
   const m = Math.round(seconds / 60)
@@ -75,7 +75,10 @@ export function syncLine({ phase, status, last }: PhotoSyncState, now = Date.now
       return tr('Sign in to sync photos between your devices.')
     case 'ready':
       return last
-        ? tr('On. Last in sync with {device}, {ago}.', { device: tr(last.label), ago: ago(last.at, now) })
+        ? tr('On. Last in sync with {device}, {ago}.', {
+            device: tr(last.label),
+            ago: timeAgoText(last.at, now),
+          })
         : tr('On. Waiting for your other devices.')
     case 'looking':
       return tr('Looking for your other devices…')

@@ -10,24 +10,24 @@ export interface SvgPictureProps {
   label: string
 }
 
-const SIGNS: Record<string, string> = { '&amp;': '&', '&lt;': '<', '&gt;': '>' }
+const ENTITIES: Record<string, string> = { '&amp;': '&', '&lt;': '<', '&gt;': '>' }
 
 /** Decodes entities such as "&amp;", which the library would draw literally. */
 function readTexts(element: XmlAST): XmlAST {
   element.children = element.children.map((child) =>
-    typeof child === 'string' ? child.replace(/&\w+;/g, (sign) => SIGNS[sign] ?? sign) : readTexts(child),
+    typeof child === 'string' ? child.replace(/&\w+;/g, (sign) => ENTITIES[sign] ?? sign) : readTexts(child),
   )
   return element
 }
 
-const KEPT = 8
+const MOST_CACHED = 8
 const drawings = new Map<string, JsxAST | null>()
 
 function drawingOf(svg: string): JsxAST | null {
   const drawing = drawings.get(svg) ?? parse(svg, readTexts)
   drawings.delete(svg)
   drawings.set(svg, drawing)
-  if (drawings.size > KEPT) drawings.delete(drawings.keys().next().value!)
+  if (drawings.size > MOST_CACHED) drawings.delete(drawings.keys().next().value!)
   return drawing
 }
 

@@ -1,6 +1,6 @@
 import type { KeyboardEvent } from 'react'
 
-const WAYS: ReadonlyMap<string, readonly [right: number, up: number]> = new Map([
+const ARROW_DIRECTIONS: ReadonlyMap<string, readonly [right: number, up: number]> = new Map([
   ['ArrowLeft', [-1, 0]],
   ['ArrowRight', [1, 0]],
   ['ArrowDown', [0, -1]],
@@ -12,7 +12,7 @@ export const arrowKeys = (move: (right: number, up: number) => void) => ({
   role: 'slider' as const,
   tabIndex: 0 as const,
   onKeyDown(event: KeyboardEvent) {
-    const way = WAYS.get(event.key)
+    const way = ARROW_DIRECTIONS.get(event.key)
     // Leave arrow keys with a modifier key to the browser, for example to go back a page.
     if (!way || event.altKey || event.ctrlKey || event.metaKey) return
     // Keeps the page from scrolling.

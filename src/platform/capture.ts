@@ -12,7 +12,7 @@ interface CapturableView {
 }
 
 /** How long to wait for a capture, which never finishes if the view is removed meanwhile. */
-const ANSWER_MS = 20_000
+const CAPTURE_TIMEOUT_MS = 20_000
 
 /** Whether a drawn vector view can be turned into a picture. */
 export const captureAvailable = (view: unknown): view is CapturableView =>
@@ -24,7 +24,7 @@ export const prepareCapture = (_families: readonly string[]): void => {}
 export async function svgToPngBase64(view: unknown, size?: CaptureSize): Promise<string> {
   if (!captureAvailable(view)) throw new Error('Image capture is unavailable on this build.')
   return new Promise((resolve, reject) => {
-    const timer = setTimeout(() => reject(new Error('The picture could not be drawn.')), ANSWER_MS)
+    const timer = setTimeout(() => reject(new Error('The picture could not be drawn.')), CAPTURE_TIMEOUT_MS)
     view.toDataURL((base64) => {
       clearTimeout(timer)
       resolve(base64)

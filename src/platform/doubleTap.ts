@@ -25,7 +25,7 @@ export interface TappedButton {
 export const DOUBLE_TAP_MS = 300
 
 /** The two taps of a double tap are at most this far apart, in pixels. */
-const NEAR = 12
+const DOUBLE_TAP_PX = 12
 
 /**
  * The area of the button that took the last tap, and the button itself, unless pressing it now means something else.
@@ -35,10 +35,10 @@ let last: { button?: TappedButton; place: Place } | undefined
 const placeOf = (button: TappedButton, { x, y }: TapPoint): Place => {
   const { left, right, top, bottom } = button.getBoundingClientRect()
   return {
-    left: Math.min(left, x - NEAR),
-    right: Math.max(right, x + NEAR),
-    top: Math.min(top, y - NEAR),
-    bottom: Math.max(bottom, y + NEAR),
+    left: Math.min(left, x - DOUBLE_TAP_PX),
+    right: Math.max(right, x + DOUBLE_TAP_PX),
+    top: Math.min(top, y - DOUBLE_TAP_PX),
+    bottom: Math.max(bottom, y + DOUBLE_TAP_PX),
   }
 }
 

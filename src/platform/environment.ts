@@ -26,7 +26,7 @@ export const locale = (): string | undefined => dateFormatting()?.locale
 export const pageLanguage = (): string | null => null
 
 /** Does nothing here: only browsers need to know the app's language. */
-export function tellLanguage(_language: string): void {}
+export function setPageLanguage(_language: string): void {}
 
 export const isAutomated = (): boolean => false
 export const isProduction = (): boolean => true

@@ -14,7 +14,7 @@ export const locale = (): string | undefined => navigator.language || dateFormat
 export const pageLanguage = (): string | null => null
 
 /** Sets the page's language, so that screen readers pronounce it correctly and browsers don't offer to translate it. */
-export function tellLanguage(language: string): void {
+export function setPageLanguage(language: string): void {
   document.documentElement.lang = language
 }
 

@@ -3,7 +3,7 @@ import { isApple } from './browser/isApple'
 import { scrollerOf } from './browser/scrollerOf'
 import { pageShown } from './stackedPages.web'
 
-const holders: HTMLElement[] = []
+const focusTraps: HTMLElement[] = []
 
 /** Whether to show the focus ring: only after Tab, not after a tap. Browsers would also show it after typing. */
 let showsRing = false
@@ -11,17 +11,17 @@ document.addEventListener('keydown', ({ key }) => (showsRing ||= key === 'Tab'),
 document.addEventListener('pointerdown', () => (showsRing = false), true)
 
 /** The element that had the focus before a dialog took it. */
-let leftBehind: EventTarget | null = null
+let focusBeforeDialog: EventTarget | null = null
 document.addEventListener('focusin', ({ target, relatedTarget: from }) => {
   const dialog = target instanceof Element && target.closest('[aria-modal="true"]')
-  if (dialog && !dialog.contains(from as Node | null)) leftBehind = from
+  if (dialog && !dialog.contains(from as Node | null)) focusBeforeDialog = from
 })
 
 const isLost = () => !document.activeElement || document.activeElement === document.body
 
 /** Selects everything that can be pressed. Text fields are left out: focusing one would open a phone's keyboard. */
 export const PRESSABLE_SELECTOR = 'button, a[href], [tabindex="0"]:not(input, textarea)'
-const PLACES = `${PRESSABLE_SELECTOR}, input, textarea`
+const FOCUSABLE_SELECTOR = `${PRESSABLE_SELECTOR}, input, textarea`
 /** Whether Tab can reach the element. On a page that is rendered in advance, elements have a layout, but are hidden. */
 const canBeReached = (element: HTMLElement) =>
   element.tabIndex === 0 &&
@@ -46,12 +46,13 @@ export function saveFocus(
     if (!isLost()) return
     const next = place.isConnected ? place : [start, ...after, ...before].find(canBeReached)
     next?.focus({ preventScroll: true, focusVisible: showsRing })
-    if (next && isLost()) goOnBehind(next.closest<HTMLElement>('[style*="content-visibility: hidden"]'))
+    if (next && isLost())
+      continueOnPageAbove(next.closest<HTMLElement>('[style*="content-visibility: hidden"]'))
   }
 }
 
 /** Makes the next Tab lead into the page on top, since nothing in the covered page can have the focus. */
-function goOnBehind(covered: HTMLElement | null): void {
+function continueOnPageAbove(covered: HTMLElement | null): void {
   if (!covered) return
   covered.tabIndex = -1
   covered.focus({ preventScroll: true })
@@ -100,7 +101,7 @@ export function moveFocusIntoPane(pane: unknown): () => void {
   const leave = (event: KeyboardEvent) => {
     if (event.key !== 'Tab' || !row.isConnected) return
     const { shiftKey, target } = event
-    const inside = [...pane.querySelectorAll<HTMLElement>(PLACES)].filter(canBeReached)
+    const inside = [...pane.querySelectorAll<HTMLElement>(FOCUSABLE_SELECTOR)].filter(canBeReached)
     const atEnd = shiftKey ? target === pane || target === inside[0] : target === inside.at(-1)
     if (!atEnd) return
     // Without Shift, the browser itself then moves the focus from the row to the next element.
@@ -160,13 +161,13 @@ export function trapFocus(layer: unknown): () => void {
 function takeFocus(layer: HTMLElement): () => void {
   // A field in the layer may have taken the focus already.
   const isInside = layer.contains(document.activeElement)
-  const giveBack = saveFocus(isInside ? leftBehind : document.activeElement)
+  const giveBack = saveFocus(isInside ? focusBeforeDialog : document.activeElement)
   if (!isInside) layer.focus({ preventScroll: true })
-  holders.push(layer)
+  focusTraps.push(layer)
   const unname = nameDialog(layer.closest('[aria-modal="true"]'))
 
   const keep = ({ target }: FocusEvent) => {
-    if (holders.at(-1) !== layer || !(target instanceof Element) || layer.contains(target)) return
+    if (focusTraps.at(-1) !== layer || !(target instanceof Element) || layer.contains(target)) return
     const dialog = target.closest('[aria-modal="true"]')
     const inWindowAbove = dialog && !dialog.contains(layer)
     if (!inWindowAbove) layer.focus({ preventScroll: true })
@@ -176,8 +177,8 @@ function takeFocus(layer: HTMLElement): () => void {
   // With Tab, the browser leaves the layer on its own, and `keep` leads the focus back. With Shift+Tab, it would scroll
   // the page below.
   const goRound = (event: KeyboardEvent) => {
-    if (event.key !== 'Tab' || !event.shiftKey || holders.at(-1) !== layer) return
-    const places = [...layer.querySelectorAll<HTMLElement>(PLACES)]
+    if (event.key !== 'Tab' || !event.shiftKey || focusTraps.at(-1) !== layer) return
+    const places = [...layer.querySelectorAll<HTMLElement>(FOCUSABLE_SELECTOR)]
     if (event.target !== layer && event.target !== places.find(canBeReached)) return
     event.preventDefault()
     places.findLast(canBeReached)?.focus()
@@ -188,7 +189,7 @@ function takeFocus(layer: HTMLElement): () => void {
     document.removeEventListener('focusin', keep)
     layer.removeEventListener('keydown', goRound)
     unname()
-    holders.splice(holders.indexOf(layer), 1)
+    focusTraps.splice(focusTraps.indexOf(layer), 1)
     const now = document.activeElement
     if (now instanceof HTMLElement && layer.contains(now)) now.blur()
     giveBack()

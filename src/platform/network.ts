@@ -1,6 +1,6 @@
 import { addNetworkStateListener, getNetworkStateAsync } from 'expo-network'
 
-const onTurnTo =
+const onConnectionChangeTo =
   (wanted: boolean) =>
   (callback: () => void): (() => void) => {
     let connected: boolean | undefined
@@ -20,6 +20,6 @@ const onTurnTo =
   }
 
 /** Calls back when the device has a network again; returns the function that unsubscribes. */
-export const onNetworkReturn = onTurnTo(true)
+export const onNetworkReturn = onConnectionChangeTo(true)
 /** Calls back when the device has lost its network; returns the function that unsubscribes. */
-export const onNetworkLoss = onTurnTo(false)
+export const onNetworkLoss = onConnectionChangeTo(false)

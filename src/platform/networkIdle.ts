@@ -3,17 +3,17 @@ import { whenIdle } from './idle'
 import { createSignal } from './signal'
 
 /** How many things on the screen are waiting for the network. */
-let waits = 0
-const allCame = createSignal()
+let waitingCount = 0
+const allLoaded = createSignal()
 
 /** Call from placeholders (spinners, skeletons): pauses prefetching while the player waits for something. */
 export function useMarkNetworkBusy(isWaiting = true): void {
   useLayoutEffect(() => {
     if (!isWaiting) return
-    waits += 1
+    waitingCount += 1
     return () => {
-      waits -= 1
-      if (!waits) allCame.emit()
+      waitingCount -= 1
+      if (!waitingCount) allLoaded.emit()
     }
   }, [isWaiting])
 }
@@ -23,14 +23,14 @@ export function useMarkNetworkBusy(isWaiting = true): void {
  */
 export async function whenNetworkIdle(): Promise<void> {
   do {
-    if (waits) {
+    if (waitingCount) {
       await new Promise<void>((resolve) => {
-        const stop = allCame.on(() => {
+        const stop = allLoaded.on(() => {
           stop()
           resolve()
         })
       })
     }
     await new Promise<void>((resolve) => whenIdle(resolve))
-  } while (waits)
+  } while (waitingCount)
 }

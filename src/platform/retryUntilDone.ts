@@ -1,9 +1,9 @@
-const AGAIN_MS = 5000
-const AGAIN_AT_MOST_MS = 60_000
+const FIRST_PAUSE_MS = 5000
+const LONGEST_PAUSE_MS = 60_000
 
 /** Repeats something until it succeeds, at growing intervals: a weak network may interrupt it. */
 export async function retryUntilDone<T>(work: () => Promise<T>): Promise<T> {
-  for (let pause = AGAIN_MS; ; pause = Math.min(2 * pause, AGAIN_AT_MOST_MS)) {
+  for (let pause = FIRST_PAUSE_MS; ; pause = Math.min(2 * pause, LONGEST_PAUSE_MS)) {
     try {
       return await work()
     } catch (error) {

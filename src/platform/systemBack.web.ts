@@ -33,7 +33,7 @@ export function onSystemBack(listener: () => void): () => void {
  */
 const { navigation } = window as Partial<Window>
 
-const DOUBLE = 'double'
+const DUPLICATE_ENTRY = 'double'
 
 /**
  * A step that leads out of the app can't be refused, so the app's first page gets a duplicate entry below it to step
@@ -42,7 +42,7 @@ const DOUBLE = 'double'
 function putEntryBelow(): void {
   const here = navigation?.currentEntry
   if (!here || navigation?.entries()[here.index - 1]?.sameDocument) return
-  navigation?.updateCurrentEntry({ state: DOUBLE })
+  navigation?.updateCurrentEntry({ state: DUPLICATE_ENTRY })
   window.history.pushState(window.history.state, '')
 }
 
@@ -75,7 +75,7 @@ navigation?.addEventListener('navigate', (event) => {
     if (event.cancelable) event.preventDefault()
     else unseen.push(() => window.history.go(steps), nothing)
     onStepBack()
-  } else if (destination.getState() === DOUBLE && destination.url === here?.url) {
+  } else if (destination.getState() === DUPLICATE_ENTRY && destination.url === here?.url) {
     unseen.push(() => window.history.back())
   }
 })
@@ -84,14 +84,14 @@ navigation?.addEventListener('navigate', (event) => {
  * Whether the player has reloaded the app or come back to it from another site: the router then knows no page below
  * this one.
  */
-const isBackHere = (performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]).some(
+const wasReopened = (performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]).some(
   ({ type }) => type === 'reload' || type === 'back_forward',
 )
 
 /** Steps back to a page that only the browser still knows; false if there is none. */
 export function stepBack(): boolean {
   const here = navigation?.currentEntry
-  if (!here || !isBackHere) return false
+  if (!here || !wasReopened) return false
   const below = navigation
     .entries()
     .slice(0, here.index)

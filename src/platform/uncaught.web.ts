@@ -5,7 +5,7 @@ const EXTENSION = /extension:\/\/|webkit-masked-url:/
  * How many reported errors to remember: as many as the crash log holds, so that one pushed out of it by newer ones is
  * reported again.
  */
-const MOST_TOLD = 6
+const MOST_REMEMBERED = 6
 
 /** Whether the error comes from an extension, judging by the first address in its stack trace. */
 function isForeign(error: unknown): boolean {
@@ -26,7 +26,7 @@ export function onUncaught(listener: (error: unknown, isFatal?: boolean) => void
     const { message = error, stack } = error as Partial<Error>
     const text = `${message} ${stack}`
     if (told.includes(text)) return
-    told = [text, ...told].slice(0, MOST_TOLD)
+    told = [text, ...told].slice(0, MOST_REMEMBERED)
     listener(error)
   }
   window.addEventListener('error', ({ error }) => tell(error))

@@ -8,7 +8,7 @@ const HOLD_MS = 1000
  * Events that mean the player has moved on, so the button is no longer held in place. `wheel` is one because its
  * scrolling looks the same as the browser's own scroll anchoring.
  */
-const MOVES = ['pointerdown', 'wheel']
+const RELEASE_EVENTS = ['pointerdown', 'wheel']
 
 const topOf = (element: Element) => element.getBoundingClientRect().top
 
@@ -34,7 +34,7 @@ function hold(button: Element): void {
     end.abort()
   }
   setTimeout(letGo, HOLD_MS)
-  for (const move of MOVES)
+  for (const move of RELEASE_EVENTS)
     addEventListener(move, letGo, { signal: end.signal, capture: true, passive: true })
 }
 

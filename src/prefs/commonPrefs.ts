@@ -1,5 +1,5 @@
 import { pref } from './pref'
-import { accepting, isNotOff, isOn, oneOf, onOrOff, readFoldsOf } from './readers'
+import { isNotOff, isOn, oneOf, onOrOff, readFoldsOf, validatedBy } from './readers'
 import { ROSTER_SORTS } from './rosterSort'
 import { readSectionOrder } from './sectionOrder'
 import { DEFAULT_TRACKING, isTrackingMode } from './trackingMode'
@@ -53,7 +53,7 @@ export const sectionOrder = pref({
 export const battleTracking = pref({
   key: 'battleTracking',
   first: DEFAULT_TRACKING,
-  read: accepting(isTrackingMode),
+  read: validatedBy(isTrackingMode),
   synced: true,
 })
 export const manualDraws = pref({ key: 'battleManualDraws', first: false, read: onOrOff, synced: true })

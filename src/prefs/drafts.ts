@@ -1,5 +1,5 @@
 import { isSameJson } from '@/basics/fields'
-import { asRecord, type Fields, finite } from '@/basics/readers'
+import { asRecord, type Fields, finiteNumber } from '@/basics/readers'
 import { pref } from './pref'
 import { readObject } from './readers'
 
@@ -7,7 +7,7 @@ import { readObject } from './readers'
 const LASTS_MS = 14 * 24 * 60 * 60_000
 
 const isRemembered = (draft: unknown, lastsMs = LASTS_MS): boolean =>
-  Math.abs(Date.now() - finite(asRecord(draft)?.at)) < lastsMs
+  Math.abs(Date.now() - finiteNumber(asRecord(draft)?.at)) < lastsMs
 
 /** Unsaved entries, by the name of their form. Kept even if the page or the app is closed. */
 const drafts = pref({

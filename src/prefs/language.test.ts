@@ -10,7 +10,7 @@ const pack = {
 vi.mock('@/platform/environment', () => ({
   locale: () => device.locale,
   pageLanguage: () => null,
-  tellLanguage: () => {},
+  setPageLanguage: () => {},
 }))
 /** The device has no pack, and the service answers at once or never. */
 const fetchFromService = vi.hoisted(() => async (_: string, onAsking: () => void) => {
@@ -116,7 +116,7 @@ test('if texts never arrive, the start and all pages wait 4000 ms altogether, an
     await vi.runAllTimersAsync()
     const { language, storage } = await starting
     const started = Date.now() - since
-    const opening = language.withRules(Promise.resolve())
+    const opening = language.loadWithRuleTexts(Promise.resolve())
     await vi.runAllTimersAsync()
     await opening
     stored.waitedInVain = (await storage.get('quorvel.prefs.waitedInVain')) ?? ''

@@ -15,15 +15,15 @@ import {
   type PluralForms,
   type TranslationCatalog,
 } from '@/i18n/tr'
-import { locale, pageLanguage, tellLanguage } from '@/platform/environment'
+import { locale, pageLanguage, setPageLanguage } from '@/platform/environment'
 import { type Pref, pref, settlePrefs, whenPrefsLoaded } from './pref'
-import { accepting, isOn } from './readers'
+import { isOn, validatedBy } from './readers'
 
-const language = pref({ key: 'language', first: 'auto', read: accepting(isLangPref), synced: false })
+const language = pref({ key: 'language', first: 'auto', read: validatedBy(isLangPref), synced: false })
 const gameLanguage = pref({
   key: 'dataLanguage',
   first: 'same',
-  read: accepting(isDataLangPref),
+  read: validatedBy(isDataLangPref),
   synced: false,
 })
 const englishNames = pref({ key: 'englishNames', first: false, read: isOn, synced: true })
@@ -69,7 +69,7 @@ async function start(): Promise<Lang> {
   await whenPrefsLoaded()
   const chosen = languagePref()
   await activate(resolveLanguagePref(chosen), resolveDataLanguage(dataLanguagePref(), chosen))
-  tellLanguage(currentLanguage())
+  setPageLanguage(currentLanguage())
   return currentLanguage()
 }
 
@@ -107,7 +107,7 @@ async function patiently<T>(get: (onAsking: () => void) => Promise<T>): Promise<
 }
 
 /** The language of the names that were missing at the start; null if none were. */
-let lackingNames: Lang | null = null
+let missingNamesLanguage: Lang | null = null
 
 /** With English game data, the names in the app's language only serve to recognise texts of the game. */
 function installNames(names: ContentPack | null): void {
@@ -121,7 +121,7 @@ function installNames(names: ContentPack | null): void {
 async function getLateTexts(): Promise<void> {
   await initLanguage()
   const language = dataLanguage()
-  const lacking = lackingNames
+  const lacking = missingNamesLanguage
   if (language === 'en' && !lacking) return
   const [names, rules] = await patiently((onAsking) =>
     Promise.all([
@@ -129,7 +129,7 @@ async function getLateTexts(): Promise<void> {
       language === 'en' ? null : fetchRules(language, onAsking),
     ]),
   )
-  lackingNames = null
+  missingNamesLanguage = null
   installLateTexts(() => {
     if (names) installNames(names)
     installRuleTexts(rules)
@@ -154,7 +154,7 @@ export async function ensureRuleTexts(): Promise<boolean> {
 }
 
 /** Wraps the loading of a page that shows rules, so that it opens with rules in the reader's language. */
-export async function withRules<T>(loading: Promise<T>): Promise<T> {
+export async function loadWithRuleTexts<T>(loading: Promise<T>): Promise<T> {
   void ensureRuleTexts()
   const loaded = await loading
   await ensureRuleTexts()
@@ -179,7 +179,7 @@ async function activate(language: Lang, data: Lang): Promise<void> {
   if (data !== currentLanguage())
     installDataLanguage(data, (data === language ? catalog : dataCatalog) ?? new Map())
   installNames(names)
-  lackingNames = names ? null : named
+  missingNamesLanguage = names ? null : named
 }
 
 /**

@@ -37,7 +37,7 @@ interface Declaration<T, K extends string> {
 }
 
 /** What the code that stores the preferences needs to know about each of them. */
-interface Held {
+interface StoredPref {
   synced: boolean
   /**
    * Applies a stored text, and on top of it the changes that aren't stored yet. Returns the text that has to replace
@@ -50,7 +50,7 @@ interface Held {
   tell(): void
 }
 
-const held = new Map<string, Held>()
+const held = new Map<string, StoredPref>()
 /** Stored texts of preferences that haven't been declared yet, since their page isn't loaded. */
 const readAhead = new Map<string, string | null>()
 const due = new Set<string>()

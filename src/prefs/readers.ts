@@ -14,7 +14,7 @@ export const oneOf =
   (text: Stored): T | undefined =>
     values.find((value) => value === text)
 
-export const accepting =
+export const validatedBy =
   <T extends string>(isValid: (text: unknown) => text is T) =>
   (text: Stored): T | undefined =>
     isValid(text) ? text : undefined

@@ -1,9 +1,9 @@
-import { everyField } from '@/basics/fields'
+import { exhaustiveRecord } from '@/basics/fields'
 import {
   asRecord,
   asText,
   asWholeNumber,
-  finite,
+  finiteNumber,
   isMapOf,
   isRecord,
   isRecords,
@@ -148,7 +148,7 @@ function readSide(value: unknown): SideSetup | undefined {
   const side = asRecord(value)
   if (!side || (side.source !== 'roster' && side.source !== 'build')) return undefined
   const { comp, enhancementName: picked, detachmentNames: detachments } = side
-  return everyField<SideSetup>({
+  return exhaustiveRecord<SideSetup>({
     source: side.source,
     rosterId: asText(side.rosterId),
     unitUid: asText(side.unitUid),
@@ -186,13 +186,13 @@ function readLast(value: unknown): ThreatState | undefined {
   const defender = readSide(last?.defender)
   if (!last || !attacker || !defender) return undefined
   if (last.phase !== 'shooting' && last.phase !== 'fight') return undefined
-  return everyField<ThreatState>({
+  return exhaustiveRecord<ThreatState>({
     attacker,
     defender,
     phase: last.phase,
     situation: readSituation(last.situation),
     others: Array.isArray(last.others) ? last.others.flatMap(readSlot) : [],
-    attackerAt: finite(last.attackerAt),
+    attackerAt: finiteNumber(last.attackerAt),
   })
 }
 
@@ -202,7 +202,7 @@ function readFavourite(value: unknown): FavouriteTarget[] {
   if (!favourite || !ui || typeof favourite.label !== 'string') return []
   const { label, at, size } = favourite
   return [
-    everyField<FavouriteTarget>({
+    exhaustiveRecord<FavouriteTarget>({
       ui,
       label,
       at: typeof at === 'string' ? at : '',

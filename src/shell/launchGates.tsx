@@ -14,7 +14,7 @@ import { useBattles } from '@/w40k/battle/BattlesProvider'
 import { useDatasheetsOf } from '@/w40k/data/downloads'
 import { useEditionId } from '@/w40k/data/edition'
 import { useRosters } from '@/w40k/lists/RostersProvider'
-import { readPagesAhead } from './pagesAhead'
+import { prefetchPages } from './pagesAhead'
 
 const ROOT_PATHS = ['', '/', '/index', '/(tabs)']
 const ARRIVAL_AT_MOST_MS = 1500
@@ -69,7 +69,7 @@ export function SplashGate() {
     if (!ready) return
     const frame = requestAnimationFrame(() => {
       void SplashScreen.hideAsync().catch(() => {})
-      readPagesAhead()
+      prefetchPages()
     })
     return () => cancelAnimationFrame(frame)
   }, [ready])

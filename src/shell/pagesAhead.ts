@@ -30,7 +30,7 @@ const onDemand = () => process.env.EXPO_PUBLIC_GALLERY === '1' && 'pagesOnDemand
  * Fetches the parts that the start has left out, and runs the code of their pages, so that the first tap on a link need
  * not wait for it and the app needs no network once it is open. What can't be fetched is tried again, ever more rarely.
  */
-export function readPagesAhead(): void {
+export function prefetchPages(): void {
   if (onDemand()) return
   let missing = [...new Set<LazyPart>([parts.w40k, ...Object.values(parts)])]
   void retryUntilDone(async () => {

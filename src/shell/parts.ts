@@ -1,4 +1,4 @@
-import { withRules } from '@/prefs/language'
+import { loadWithRuleTexts } from '@/prefs/language'
 import { fetchFactions } from '@/w40k/data/packedFactions'
 import { EditionFrame } from './EditionFrame'
 import { lazyPart } from './lazyPart'
@@ -11,7 +11,7 @@ export const parts = {
   events: lazyPart(() => import('@/w40k/screens/events/EventPages')),
   w40k: lazyPart(async () => {
     // 40k's pages may read any army and show its rules, so they wait for the data and rules of all armies.
-    const [pages] = await withRules(Promise.all([import('@/w40k/pages'), fetchFactions()]))
+    const [pages] = await loadWithRuleTexts(Promise.all([import('@/w40k/pages'), fetchFactions()]))
     return pages
   }, EditionFrame),
   /**

@@ -6,7 +6,7 @@ import { itemJson } from './savedItems'
 import { fingerprintOf, isSameTime, type SeenVersion, type SeenVersions } from './seen'
 import { earliestTimeAfter, instantOf } from './times'
 
-interface Here<T> {
+interface DeviceState<T> {
   items: readonly T[]
   pending: readonly PendingDelete[]
   seen: SeenVersions
@@ -51,7 +51,7 @@ export function seenFromRows(rows: readonly PulledRow[], before: SeenVersions): 
  */
 export function lostVersions<T extends SyncedItem>(
   kind: Pick<ItemKind<T, string>, 'read' | 'stampAside'>,
-  { items, pending, seen }: Here<T>,
+  { items, pending, seen }: DeviceState<T>,
   rows: readonly PulledRow[],
 ): T[] {
   const here = new Map(items.map((item) => [item.id, item]))

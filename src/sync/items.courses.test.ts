@@ -2,7 +2,7 @@ import { expect } from 'vitest'
 import { playRandomCourses } from '@/platform/testing/courses'
 import type { createSyncedStore } from './syncedStore'
 import { accountWith } from './testing/devices'
-import { type Edited, editIn, editsOf, noEdits } from './testing/edits'
+import { type EditedAccount, editIn, editsOf, noEdits } from './testing/edits'
 import { ITEM_KINDS } from './testing/kinds'
 
 type Item = ReturnType<(typeof ITEM_KINDS)[number]['make']>
@@ -15,13 +15,13 @@ for (const [at, { title, make }] of ITEM_KINDS.entries()) {
       createSyncedStore<Item, string>(storage, KINDS[at]!.kind, cloud),
   )
 
-  playRandomCourses<Edited<Store>>(`no edit of ${title} is lost, wherever it was made`, {
+  playRandomCourses<EditedAccount<Store>>(`no edit of ${title} is lost, wherever it was made`, {
     times: 50,
     length: 70,
     begin: async (chance) => ({ ...(await account.begin(chance)), ...noEdits() }),
     moves: [
       ...account.moves,
-      ...editsOf<Store, Edited<Store>>({
+      ...editsOf<Store, EditedAccount<Store>>({
         items: ({ data }) => data.getState().items,
         add({ data, change }, id, name) {
           const now = new Date().toISOString()

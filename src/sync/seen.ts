@@ -14,9 +14,9 @@ export interface SeenVersion {
  * Distinguishes versions that two devices made at the same time. If an item's time is ahead of all clocks, the next
  * edit may get the same time everywhere.
  */
-export const fingerprintOf = (item: object): string => `${(item as SyncedItem).updatedAt}#${sumOf(item)}`
+export const fingerprintOf = (item: object): string => `${(item as SyncedItem).updatedAt}#${checksumOf(item)}`
 
-function sumOf(item: object): number {
+function checksumOf(item: object): number {
   let sum = 0
   for (const character of itemJson(item)) sum = (Math.imul(sum, 31) + character.charCodeAt(0)) | 0
   return sum
@@ -27,7 +27,7 @@ function sumOf(item: object): number {
  * made.
  */
 export const conflictCopyId = (item: SyncedItem): string =>
-  `${item.id}-${(instantOf(item.updatedAt) || 0).toString(36)}${(sumOf(item) >>> 0).toString(36)}`
+  `${item.id}-${(instantOf(item.updatedAt) || 0).toString(36)}${(checksumOf(item) >>> 0).toString(36)}`
 
 /**
  * Whether `id` is that of a separate copy of this version. Older apps made the id from the time alone, with which

@@ -76,14 +76,14 @@ export const waitingKeyPrefix = (name: string) => `${name}.waiting.v1.`
 export const newWaitingKey = (name: string, identity: string): string =>
   `${waitingKeyPrefix(name)}${genId()}:${identity}`
 
-type Kept<T> = Pick<Shelf<T, string>, 'items' | 'pending'>
+type ItemsAndDeletions<T> = Pick<Shelf<T, string>, 'items' | 'pending'>
 
 /** Merges what was done while the stored items couldn't be read, by the same rules as changes from another device. */
 function withLate<T extends SyncedItem>(
   kind: Pick<ItemKind<T, string>, 'read' | 'stampAside'>,
-  stored: Kept<T>,
-  late: Kept<T>,
-): Kept<T> {
+  stored: ItemsAndDeletions<T>,
+  late: ItemsAndDeletions<T>,
+): ItemsAndDeletions<T> {
   const joined = mergeItems(kind, stored, changesAsRows(late.items, late.pending))
   const known = new Set(stored.items.map(({ id }) => id))
   const items = [...joined.filter(({ id }) => !known.has(id)), ...joined.filter(({ id }) => known.has(id))]

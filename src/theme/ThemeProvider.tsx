@@ -128,7 +128,8 @@ export function useThemeRepaint(): void {
 
 function resolveTheme(pref: string, context: FactionTheme): FactionTheme {
   if (pref === 'default') return DEFAULT_FACTION
-  if (pref.startsWith(prefs.CUSTOM_THEME)) return customTheme(pref.slice(prefs.CUSTOM_THEME.length))
+  if (pref.startsWith(prefs.CUSTOM_THEME_PREFIX))
+    return customTheme(pref.slice(prefs.CUSTOM_THEME_PREFIX.length))
   return Factions[pref] ?? context
 }
 

@@ -1,5 +1,5 @@
 import { pref } from '@/prefs/pref'
-import { accepting, oneOf, onOrOff } from '@/prefs/readers'
+import { oneOf, onOrOff, validatedBy } from '@/prefs/readers'
 import {
   isLook,
   isModePref,
@@ -12,11 +12,12 @@ import {
 import { Factions } from './factionThemes'
 
 /** The prefix of a colour that the player has mixed for their theme. */
-export const CUSTOM_THEME = 'custom:'
+export const CUSTOM_THEME_PREFIX = 'custom:'
 
 export function isValidThemePref(value: unknown): value is string {
   if (typeof value !== 'string') return false
-  if (value.startsWith(CUSTOM_THEME)) return /^#[0-9a-f]{6}$/i.test(value.slice(CUSTOM_THEME.length))
+  if (value.startsWith(CUSTOM_THEME_PREFIX))
+    return /^#[0-9a-f]{6}$/i.test(value.slice(CUSTOM_THEME_PREFIX.length))
   return value === 'auto' || value === 'default' || value in Factions
 }
 
@@ -28,7 +29,7 @@ const readLook = (text: string | null): Look | null | undefined =>
 export const theme = pref({
   key: 'theme',
   first: 'auto',
-  read: accepting(isValidThemePref),
+  read: validatedBy(isValidThemePref),
   synced: true,
   restMs: 300,
 })
@@ -39,7 +40,7 @@ export const art = pref({ key: 'art', first: 'on', read: oneOf(['on', 'off']), s
 export const textScale = pref({
   key: 'textScale',
   first: 'default',
-  read: accepting(isTextScale),
+  read: validatedBy(isTextScale),
   synced: false,
 })
 /** Whether the player has answered the question about the look, which comes with the first start. */

@@ -2,7 +2,7 @@ import { cutText } from '@/i18n/cutText'
 import { Field, type FieldProps } from './Field'
 import { useSaveOnLeaving, useTypedText } from './typedText'
 
-interface SavedFieldProps extends Omit<FieldProps, 'value' | 'onChangeText' | 'onCommit' | 'maxLength'> {
+interface AutoSaveFieldProps extends Omit<FieldProps, 'value' | 'onChangeText' | 'onCommit' | 'maxLength'> {
   /** The stored text. The field follows it, except while the player types. */
   stored?: string
   longest?: number
@@ -11,7 +11,7 @@ interface SavedFieldProps extends Omit<FieldProps, 'value' | 'onChangeText' | 'o
 }
 
 /** A text field that saves its text automatically. */
-export function AutoSaveField({ stored, longest, onSave, ...field }: SavedFieldProps) {
+export function AutoSaveField({ stored, longest, onSave, ...field }: AutoSaveFieldProps) {
   const { typed, setTyped, latest, held } = useTypedText(stored)
   const save = (pausing = false) => {
     if (latest.current === held.current) return

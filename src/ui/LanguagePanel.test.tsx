@@ -17,7 +17,7 @@ vi.mock('@/ui/Icon', () => ({ Icon: () => null }))
 vi.mock('@/platform/environment', () => ({
   locale: () => 'nl-NL',
   pageLanguage: () => null,
-  tellLanguage: () => {},
+  setPageLanguage: () => {},
 }))
 vi.mock('@/i18n/contentPack', () => ({
   prefetchContentPack: async (language: string) => void prefetched.push(language),

@@ -2,14 +2,14 @@ import { View } from 'react-native'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, themedSheet } from '@/theme/tokens'
 
-interface ShareBarProps {
+interface ProportionBarProps {
   /** How much of the bar is filled, from 0 to 1. */
   share: number
   colour: string
   height?: number
 }
 
-export function ProportionBar({ share, colour, height = 4 }: ShareBarProps) {
+export function ProportionBar({ share, colour, height = 4 }: ProportionBarProps) {
   useThemeRepaint()
   const width = `${Math.round(Math.max(0, Math.min(1, share)) * 1000) / 10}%` as const
   return (

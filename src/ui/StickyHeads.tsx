@@ -7,7 +7,7 @@ import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Icon } from './Icon'
-import { collapseTarget, type HeadSample, pickPinned, STICKY_HEAD_HEIGHT } from './stickyHeadRules'
+import { collapseTarget, pickPinned, type SectionPosition, STICKY_HEAD_HEIGHT } from './stickyHeadRules'
 import { Text } from './Text'
 
 export { STICKY_HEAD_HEIGHT } from './stickyHeadRules'
@@ -90,7 +90,7 @@ function createHost(options: () => HostOptions, setPinned: (next: PinnedHead | u
   let pinned: PinnedHead | undefined
   /** The sections that haven't reported their positions in the current pass yet. */
   let asked: Set<StickyHead> | undefined
-  let samples: HeadSample[] = []
+  let samples: SectionPosition[] = []
   let again = false
 
   function pin(next: PinnedHead | undefined) {
@@ -112,7 +112,7 @@ function createHost(options: () => HostOptions, setPinned: (next: PinnedHead | u
 
   function ask(head: StickyHead) {
     const pass = asked
-    const answer = (sample?: HeadSample) => {
+    const answer = (sample?: SectionPosition) => {
       if (asked !== pass || !pass?.delete(head)) return
       if (sample) samples.push(sample)
       finishIfAnswered()

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { collapseTarget, type HeadSample, pickPinned } from './stickyHeadRules'
+import { collapseTarget, pickPinned, type SectionPosition } from './stickyHeadRules'
 
-const section = (id: string, headY: number, bottom: number): HeadSample => ({
+const section = (id: string, headY: number, bottom: number): SectionPosition => ({
   id,
   headY,
   headH: 40,

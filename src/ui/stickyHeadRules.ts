@@ -5,7 +5,7 @@
 export const STICKY_HEAD_HEIGHT = 44
 
 /** Places of a section and of its head in the window. */
-export interface HeadSample {
+export interface SectionPosition {
   id: string
   headY: number
   headH: number
@@ -14,12 +14,12 @@ export interface HeadSample {
 }
 
 /** The section whose head has scrolled above the line while the section itself still shows below the bar. */
-export function pickPinned(samples: readonly HeadSample[], line: number): HeadSample | undefined {
+export function pickPinned(samples: readonly SectionPosition[], line: number): SectionPosition | undefined {
   return samples
     .filter(
       ({ headY, headH, bodyY, bodyH }) => headY + headH <= line && bodyY + bodyH > line + STICKY_HEAD_HEIGHT,
     )
-    .reduce<HeadSample | undefined>(
+    .reduce<SectionPosition | undefined>(
       (best, next) => (best && best.headY >= next.headY ? best : next),
       undefined,
     )

@@ -15,7 +15,7 @@ import {
 import { HH3_MOTIFS } from './hh3Motifs'
 import { type BannerColours, MOTIFS, type Motif } from './motifs'
 import { render } from './render'
-import { dice } from './shapes'
+import { seededRandomBetween } from './shapes'
 
 const WIDTH = 1080
 const HEIGHT = 396
@@ -41,8 +41,8 @@ function banner(id: string, accent: string, bright: string, motif: Motif | undef
 </defs>
 <rect width="${WIDTH}" height="${HEIGHT}" fill="url(#ground)"/>
 <rect width="${WIDTH}" height="${HEIGHT}" fill="url(#glow)"/>
-<g filter="url(#soft)" opacity="0.7">${motif(ink, dice(id))}</g>
-<g opacity="0.86">${motif(ink, dice(id))}</g>
+<g filter="url(#soft)" opacity="0.7">${motif(ink, seededRandomBetween(id))}</g>
+<g opacity="0.86">${motif(ink, seededRandomBetween(id))}</g>
 <rect width="${WIDTH}" height="${HEIGHT}" fill="url(#title)"/>
 <rect width="${WIDTH}" height="${HEIGHT}" fill="url(#floor)"/>
 </svg>`

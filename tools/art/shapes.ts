@@ -3,7 +3,7 @@
 export type Point = readonly [x: number, y: number]
 export type RandomBetween = (from: number, to: number) => number
 
-export function dice(seed: string): RandomBetween {
+export function seededRandomBetween(seed: string): RandomBetween {
   let state = [...seed].reduce((sum, char) => Math.imul(sum ^ char.charCodeAt(0), 16777619), 2166136261)
   return (from, to) => {
     state = (state + 0x6d2b79f5) | 0

@@ -11,29 +11,29 @@ const SQUADS = [
 const ids = Array.from({ length: 30 }, (_, at) => SQUADS[at % SQUADS.length]!)
 
 /** A list of 30 units. */
-export const list = storedList((units) => ids.map((wanted) => units.find(({ id }) => id === wanted)!))
+export const bigList = storedList((units) => ids.map((wanted) => units.find(({ id }) => id === wanted)!))
 
 const side = { primary: 0, secondary: 0, cp: 10 }
 
 /** The texts that a device stores for a battle between two lists of 30 units. */
 export const storedBattleTexts = (fields: object) => ({
   'quorvel.battleSession.v1:anon': JSON.stringify({
-    startedAt: list.createdAt,
-    rosterId: list.id,
+    startedAt: bigList.createdAt,
+    rosterId: bigList.id,
     myName: 'Anna',
-    myFactionId: list.factionId,
-    myDetachments: list.detachmentNames,
+    myFactionId: bigList.factionId,
+    myDetachments: bigList.detachmentNames,
     opponentName: 'Ben',
     opponentArmy: {
       app: 'quorvel',
       v: 1,
       name: 'Theirs',
-      faction: list.factionId,
-      factionName: list.factionName,
+      faction: bigList.factionId,
+      factionName: bigList.factionName,
       points: 0,
       limit: 2000,
-      detachments: list.detachmentNames,
-      units: list.units,
+      detachments: bigList.detachmentNames,
+      units: bigList.units,
     },
     activeTurn: 'me',
     firstTurn: 'me',

@@ -1,14 +1,14 @@
 // `npx tsx tools/benchmarks/battleSheets.ts`: measures opening and using army sheets and datasheets in a battle of two
 // lists of 30 units, on a processor that is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs
 // --test`).
-import { button, list, showsText, storedBattleTexts } from './battleDevice'
+import { bigList, button, showsText, storedBattleTexts } from './battleDevice'
 import { measureList, timeTap } from './taps'
 
 const texts = storedBattleTexts({ round: 2, phase: 'shooting' })
 
 async function measure() {
   await measureList(
-    list,
+    bigList,
     (page) => button(page, /^Anna/),
     async ({ page, note }) => {
       for (const name of ['Anna', 'Ben']) {
@@ -26,7 +26,7 @@ async function measure() {
     { path: '/?gallery=armies', texts },
   )
   await measureList(
-    list,
+    bigList,
     (page) => button(page, /^Intercessor Squad/),
     async ({ page, note }) => {
       const tap = async (what: string, done: string, name: string | RegExp) => {

@@ -11,7 +11,7 @@ import { ktTeamRules } from '@/killteam/data/rules'
 import { ktTeam } from '@/killteam/data/teams'
 import { addOperative, newRoster } from '@/killteam/lists/roster'
 import { testFighter, testGang } from '@/necromunda/testing'
-import { button, list, storedBattleTexts } from './battleDevice'
+import { bigList, button, storedBattleTexts } from './battleDevice'
 import { bigForce } from './bigForce'
 import { type BenchmarkRun, IS_VISIBLE, measureList, timeTap } from './taps'
 
@@ -23,7 +23,7 @@ const data: HH3Data = JSON.parse(
 const force = { ...addDetachment(data, bigForce(data), 'lord-of-war'), id: 'force' }
 
 const team = ktTeam('blooded')!
-let roster = newRoster('roster', team, 'Roster', list.createdAt)
+let roster = newRoster('roster', team, 'Roster', bigList.createdAt)
 for (const [at, op] of team.operatives.entries()) roster = addOperative(roster, op, `op-${at}`)
 
 const weapon = { id: 'gun', name: 'Autogun', melee: false, short: '8"', long: '24"', ammo: '4+' }
@@ -34,7 +34,7 @@ const gang = testGang('gang', {
 const killTeamBattle = {
   ...startBattle(roster, team, {
     id: 'battle',
-    startedAt: list.createdAt,
+    startedAt: bigList.createdAt,
     opponent: 'Ann',
     enemyStart: 10,
     rules: ktTeamRules(team.id),
@@ -80,7 +80,7 @@ const PLACES: Record<string, Place> = {
     },
   },
   editor: {
-    path: `/roster/${list.id}`,
+    path: `/roster/${bigList.id}`,
     opens: {
       unit: [(page) => page.getByTestId('unit-u4').getByRole('button').first(), there('@role="switch"')],
       rename: [named('Rename List'), SHEET],
@@ -155,7 +155,7 @@ async function main() {
   for (const [name, { path, texts, opens }] of Object.entries(PLACES)) {
     if (chosen.length && !chosen.includes(name)) continue
     const [[first]] = Object.values(opens) as [Opening]
-    await measureList(list, first, (run) => pressAll(run, name, opens), { path, texts })
+    await measureList(bigList, first, (run) => pressAll(run, name, opens), { path, texts })
   }
 }
 

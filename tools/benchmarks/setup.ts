@@ -2,11 +2,11 @@
 // 20 lists of 30 units, on a processor that is 4 times slower. Run it on the built app (`node
 // tools/workshop/buildWeb.mjs --test`).
 import type { Page } from 'playwright-core'
-import { button, list } from './battleDevice'
+import { bigList, button } from './battleDevice'
 import { type BenchmarkRun, IS_VISIBLE, measureList, timeTap } from './taps'
 
 const lists = Array.from({ length: 20 }, (_, n) => ({
-  ...list,
+  ...bigList,
   id: `list-${n}`,
   name: `Army ${n}`,
   disposition: n % 2 ? 'Take and Hold' : 'Disruption',

@@ -2,7 +2,7 @@
 // lists of 30 units, on a processor that is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs
 // --test`).
 import type { Locator } from 'playwright-core'
-import { button, list, showsText, storedBattleTexts } from './battleDevice'
+import { bigList, button, showsText, storedBattleTexts } from './battleDevice'
 import { type BenchmarkRun, IS_VISIBLE, measureList, timeTap } from './taps'
 
 const LEDGER_ROWS = 1000
@@ -14,7 +14,7 @@ const longBattle = {
   secondaryMode: 'fixed',
   cpLog: Array.from({ length: LEDGER_ROWS }, (_, at) => ({
     id: `row${at}`,
-    at: list.createdAt,
+    at: bigList.createdAt,
     undone: false,
     side: at % 2 ? 'me' : 'opponent',
     delta: at < 20 ? 1 : 0,
@@ -46,7 +46,7 @@ const tapper =
 function measure(title: string, fields: object, first: string, act: (run: BenchmarkRun) => Promise<void>) {
   console.log(title)
   const texts = storedBattleTexts({ ...longBattle, ...fields })
-  return measureList(list, (page) => button(page, first), act, { path: '/battle/track', texts })
+  return measureList(bigList, (page) => button(page, first), act, { path: '/battle/track', texts })
 }
 
 async function automatic(run: BenchmarkRun) {

@@ -1,6 +1,14 @@
 import { plateOutline } from '@/w40k/boards/layoutSvg'
 import { DISPOSITION_CODE } from '@/w40k/boards/layouts'
-import type { AreaKind, Edge, Plate, Pose, Sculpt, TerrainLayout, Zone } from '@/w40k/boards/records'
+import type {
+  AreaKind,
+  BoardEdge,
+  DeploymentZone,
+  Pose,
+  Sculpt,
+  TerrainLayout,
+  TerrainPlate,
+} from '@/w40k/boards/records'
 import type { Point, Ring } from '@/w40k/boards/rings'
 import type { Disposition } from '@/w40k/data/missions'
 import { measuresOf } from './measures'
@@ -11,7 +19,7 @@ import type { Deployment, Placement, PrintedLayout } from './source'
 
 export interface LayoutContext {
   board: readonly [long: number, short: number]
-  deployment: Deployment & { edges?: readonly [defender: Edge, attacker: Edge] }
+  deployment: Deployment & { edges?: readonly [defender: BoardEdge, attacker: BoardEdge] }
   plate: (plate: PrintedLayout['plates'][number]) => Piece
   parts: (kind: string) => Piece[]
   /** What is on the printed map but not in the source. */
@@ -36,7 +44,7 @@ export function layoutOf(printed: PrintedLayout, setting: LayoutContext): Terrai
   }
 
   const featureOf = featureLabels(printed)
-  const plates = printed.plates.map((plate, index): Plate => {
+  const plates = printed.plates.map((plate, index): TerrainPlate => {
     const piece = setting.plate(plate)
     const [x, y] = up([plate.x, plate.y])
     return {
@@ -75,7 +83,7 @@ export function layoutOf(printed: PrintedLayout, setting: LayoutContext): Terrai
   })
 
   const edges = deployment.edges
-  const dz: Zone[] = [
+  const dz: DeploymentZone[] = [
     { w: 'D', ...(edges && { edge: edges[0] }), p: deployment.defender.map(up) },
     { w: 'A', ...(edges && { edge: edges[1] }), p: deployment.attacker.map(up) },
   ]
@@ -142,12 +150,12 @@ const AROUND: readonly Point[] = [
  * Marks each place where two plates touch, to say whether they count as one terrain area. The marks avoid objectives
  * and measured corners.
  */
-function iconsOf(plates: readonly Plate[], objectives: readonly Point[], measured: readonly Point[]) {
+function iconsOf(plates: readonly TerrainPlate[], objectives: readonly Point[], measured: readonly Point[]) {
   const outlines = plates.map((plate) => sampled(plateOutline(plate)))
   const covered = (point: Point) =>
     objectives.filter((objective) => distance(point, objective) < 3.5).length * 3 +
     measured.filter((corner) => distance(point, corner) < 1.5).length
-  const icons: { k: AreaKind; x: number; y: number; plates: Plate[] }[] = []
+  const icons: { k: AreaKind; x: number; y: number; plates: TerrainPlate[] }[] = []
   plates.forEach((plate, one) => {
     plates.slice(0, one).forEach((other, two) => {
       const contact = outlines[one]!.filter((a) => outlines[two]!.some((b) => distance(a, b) < TOUCHING))

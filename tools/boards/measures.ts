@@ -1,34 +1,34 @@
 import { boardOf } from '@/w40k/boards/boardView'
 import { plateOutline } from '@/w40k/boards/layoutSvg'
-import type { Edge, Measure, TerrainLayout, Zone } from '@/w40k/boards/records'
+import type { BoardEdge, DeploymentZone, LayoutMeasure, TerrainLayout } from '@/w40k/boards/records'
 import type { Point } from '@/w40k/boards/rings'
 
 // The distances that a layout shows, worked out from where its pieces and zones lie.
 
-export interface ToEdge {
+export interface EdgeMeasure {
   x: number
   y: number
-  e: Edge
+  e: BoardEdge
 }
 
-type Line = Omit<Measure, 'tx' | 'ty'>
+type Line = Omit<LayoutMeasure, 'tx' | 'ty'>
 type Board = readonly [long: number, short: number]
 
 const quarters = (inches: number) => Math.round(inches * 4) / 4
 
-const toEdge = ({ x, y, e }: ToEdge, [long, short]: Board) =>
+const distanceToEdge = ({ x, y, e }: EdgeMeasure, [long, short]: Board) =>
   e === 'N' ? x : e === 'S' ? long - x : e === 'W' ? y : short - y
 
-export function measuresOf(layout: TerrainLayout, printed: readonly ToEdge[]): Measure[] {
+export function measuresOf(layout: TerrainLayout, printed: readonly EdgeMeasure[]): LayoutMeasure[] {
   const board = boardOf(layout)
   const zones = [...layout.dz.flatMap((zone) => depthsOf(zone, board)), ...gapBetweenZones(layout.dz)]
   const wanted = printed.length ? onceForEachPair(printed, board) : fromPlates(layout, 12 - zones.length)
-  const pieces = wanted.map((line): Line => ({ n: quarters(toEdge(line, board)), ...line }))
+  const pieces = wanted.map((line): Line => ({ n: quarters(distanceToEdge(line, board)), ...line }))
   return withNumbers([...zones, ...pieces], layout)
 }
 
 /** The depth of a deployment zone, at each step of its inner border. */
-function depthsOf({ w, p, edge }: Zone, board: Board): Line[] {
+function depthsOf({ w, p, edge }: DeploymentZone, board: Board): Line[] {
   const [long, short] = board
   const sides = p.map((from, index) => [from, p[(index + 1) % p.length]!] as const)
   const alongBoard = ([[ax, ay], [bx, by]]: (typeof sides)[number]) =>
@@ -60,12 +60,12 @@ function depthsOf({ w, p, edge }: Zone, board: Board): Line[] {
       const at = high === reach && (low > 0 || w === 'D') ? high - 1 : low + 1
       const [x, y] = down ? [from[0], at] : [at, from[1]]
       const line = { x, y, e: own }
-      return { n: quarters(toEdge(line, board)), ...line, dz: true }
+      return { n: quarters(distanceToEdge(line, board)), ...line, dz: true }
     })
 }
 
 /** The gap between two deployment zones that leave a circle free in the middle. */
-function gapBetweenZones([one, other]: readonly Zone[]): Line[] {
+function gapBetweenZones([one, other]: readonly DeploymentZone[]): Line[] {
   if (!one || !other || one.p.length <= 8) return []
   const arc = one.p.filter(([x, y]) => Math.abs(Math.hypot(x - 30, y - 22) - 9) < 0.1)
   const [x, y] = arc[Math.floor(arc.length / 2)]!
@@ -79,8 +79,8 @@ const apart = (a: { x: number; y: number }, b: { x: number; y: number }) => Math
  * Both halves of a board are alike, so each piece is measured on only one of them: the one where its measurement is
  * farther from the others.
  */
-function onceForEachPair(lines: readonly ToEdge[], [long, short]: Board): ToEdge[] {
-  const chosen: ToEdge[] = []
+function onceForEachPair(lines: readonly EdgeMeasure[], [long, short]: Board): EdgeMeasure[] {
+  const chosen: EdgeMeasure[] = []
   const left = [...lines]
   while (left.length) {
     const { x, y } = left[0]!
@@ -99,15 +99,15 @@ function onceForEachPair(lines: readonly ToEdge[], [long, short]: Board): ToEdge
 }
 
 /** Measures from the outer corner of each plate to the two nearest edges of the board. */
-function fromPlates(layout: TerrainLayout, count: number): ToEdge[] {
+function fromPlates(layout: TerrainLayout, count: number): EdgeMeasure[] {
   const board = boardOf(layout)
-  const lines = layout.areas.map((plate): ToEdge[] => {
+  const lines = layout.areas.map((plate): EdgeMeasure[] => {
     const middle = { x: plate.x, y: plate.y }
-    const along: Edge = middle.x <= board[0] / 2 ? 'N' : 'S'
-    const across: Edge = middle.y <= board[1] / 2 ? 'W' : 'E'
+    const along: BoardEdge = middle.x <= board[0] / 2 ? 'N' : 'S'
+    const across: BoardEdge = middle.y <= board[1] / 2 ? 'W' : 'E'
     const [x, y] = plateOutline(plate).reduce((best, point) => {
       const cost = ([px, py]: Point) =>
-        toEdge({ x: px, y: py, e: along }, board) + toEdge({ x: px, y: py, e: across }, board)
+        distanceToEdge({ x: px, y: py, e: along }, board) + distanceToEdge({ x: px, y: py, e: across }, board)
       return cost(point) < cost(best) - 0.01 ? point : best
     })
     const corner = { x: Number(x.toFixed(2)), y: Number(y.toFixed(2)) }
@@ -122,7 +122,7 @@ function fromPlates(layout: TerrainLayout, count: number): ToEdge[] {
 const HALF_HEIGHT = 0.875
 
 /** Finds a place for each number where it covers nothing important. Works in portrait, as the board is shown. */
-function withNumbers(lines: readonly Line[], layout: TerrainLayout): Measure[] {
+function withNumbers(lines: readonly Line[], layout: TerrainLayout): LayoutMeasure[] {
   const [long, short] = boardOf(layout)
   const segments = lines.map((line): readonly [Point, Point] => {
     const end: Point =

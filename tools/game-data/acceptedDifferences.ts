@@ -183,7 +183,7 @@ const accepts = (row: Accepted, faction: string, { owner, kind, text }: CardDiff
   (row.text ?? text) === text
 
 /** Differences from the cards without an accepted reason, by faction, and accepted rows that match nothing any more. */
-export function openDifferences(
+export function unacceptedDifferences(
   factions: Faction[],
   cards: ReadonlyMap<string, PrintedFaction>,
 ): { open: Map<string, CardDifference[]>; needless: Accepted[] } {

@@ -2,7 +2,7 @@ import { distinctBy } from '@/basics/grouping'
 import type { ChangeLine, FigureChange, NamesChange, RuleChange } from '@/w40k/data/latestRules'
 import type { Faction, WeaponProfile } from '@/w40k/data/records'
 import { weaponColumns } from '@/w40k/datasheets/weaponColumns'
-import { areOtherRules } from './ruleMatters'
+import { areDifferentRules } from './ruleMatters'
 import { ruleKey, takeMostAlike, withoutArticle, withoutRemark } from './source/alike'
 import type { PrintedDetachment, PrintedFaction, PrintedRule, PrintedSheet } from './source/cards'
 import { CORE_RULES_PATTERN, fold, foldPlural, normalizedSpelling } from './source/names'
@@ -10,9 +10,9 @@ import { itemName, LEADER_ABILITY } from './source/printed'
 
 // Lists what a new codex changed on its faction's cards, by comparing them with the earlier ones.
 
-type Sort = 'Abilities' | 'Rules' | 'Stratagems' | 'Enhancements'
+type RuleGroup = 'Abilities' | 'Rules' | 'Stratagems' | 'Enhancements'
 
-const named = (change: NamesChange, names: string[]): ChangeLine[] =>
+const namesLine = (change: NamesChange, names: string[]): ChangeLine[] =>
   names.length ? [{ change, names: [...new Set(names)] }] : []
 
 const nameKey = (name: string) => foldPlural(withoutRemark(withoutArticle(name)))
@@ -44,8 +44,8 @@ function pairs<T extends { name: string }>(was: readonly T[], now: readonly T[])
  * Lists new, changed and removed rules, compared by name. A rule that kept its name only counts as changed if it
  * clearly does something else.
  */
-function rulesApart<T extends { name: string }>(
-  sort: Sort,
+function ruleChanges<T extends { name: string }>(
+  sort: RuleGroup,
   was: readonly T[],
   now: readonly T[],
   areOther: (old: T, rule: T) => boolean,
@@ -54,27 +54,27 @@ function rulesApart<T extends { name: string }>(
   const names = (isIt: (pair: { was?: T; now?: T }) => boolean) =>
     found.filter(isIt).map((pair) => (pair.now ?? pair.was)!.name)
   return [
-    ...named(
+    ...namesLine(
       `new${sort}`,
       names((pair) => !pair.was),
     ),
-    ...named(
+    ...namesLine(
       `changed${sort}`,
       names(({ was: old, now: rule }) => !!old && !!rule && areOther(old, rule)),
     ),
-    ...named(
+    ...namesLine(
       `gone${sort}`,
       names((pair) => !pair.now),
     ),
   ]
 }
 
-const doOther = (old: PrintedRule, rule: PrintedRule) => areOtherRules(old.text, rule.text)
+const haveOtherEffects = (old: PrintedRule, rule: PrintedRule) => areDifferentRules(old.text, rule.text)
 
 // ---- Datasheets ----
 
 /** Abilities that aren't compared, since they follow from the points document, the unit's size or its wounds. */
-const FOLLOWS = /^(?:Attached Unit|Transport|Damaged: .*)$/i
+const DERIVED_ABILITIES = /^(?:Attached Unit|Transport|Damaged: .*)$/i
 
 const STATS = [
   ['M', 'M'],
@@ -85,19 +85,19 @@ const STATS = [
   ['OC', 'OC'],
 ] as const
 
-const figuresApart = (rows: (readonly [string, string | undefined, string | undefined])[]): FigureChange[] =>
+const figureChanges = (rows: (readonly [string, string | undefined, string | undefined])[]): FigureChange[] =>
   rows.flatMap(([figure, was = '-', now = '-']) => (was === now ? [] : [[figure, was, now] as const]))
 
 const saveOf = ({ invulnerable }: PrintedSheet) => invulnerable && normalizedSpelling(invulnerable)
 
 function statlines(was: PrintedSheet, now: PrintedSheet): ChangeLine[] {
   const isOnly = was.statlines.length === 1 && now.statlines.length === 1
-  const saves = figuresApart([['INV', saveOf(was), saveOf(now)]])
+  const saves = figureChanges([['INV', saveOf(was), saveOf(now)]])
   const lines = now.statlines.flatMap((line): ChangeLine[] => {
     const old = isOnly
       ? was.statlines[0]
       : was.statlines.find(({ label }) => foldPlural(label) === foldPlural(line.label))
-    const figures = figuresApart(old ? STATS.map(([label, key]) => [label, old[key], line[key]]) : [])
+    const figures = figureChanges(old ? STATS.map(([label, key]) => [label, old[key], line[key]]) : [])
     if (isOnly) figures.push(...saves)
     return figures.length ? [{ ...(!isOnly && { of: line.label }), figures }] : []
   })
@@ -124,7 +124,7 @@ function weapons(was: PrintedSheet, now: PrintedSheet): ChangeLine[] {
   const others: string[] = []
   const lines = now.weapons.flatMap((weapon): ChangeLine[] => {
     const old = before.get(profileKey(weapon))
-    const figures = figuresApart(
+    const figures = figureChanges(
       old ? weaponColumns(weapon.kind).map(({ key, label }) => [label, old[key], weapon[key]]) : [],
     )
     if (figures.length) return [{ of: weapon.name.replace(/^➤ /, ''), figures }]
@@ -136,9 +136,9 @@ function weapons(was: PrintedSheet, now: PrintedSheet): ChangeLine[] {
     sheet.weapons.filter((weapon) => !known.has(itemKey(weapon))).map(({ name }) => itemName(name))
   return [
     ...lines,
-    ...named('newWeapons', names(now, older)),
-    ...named('changedWeapons', others),
-    ...named('goneWeapons', names(was, newer)),
+    ...namesLine('newWeapons', names(now, older)),
+    ...namesLine('changedWeapons', others),
+    ...namesLine('goneWeapons', names(was, newer)),
   ]
 }
 
@@ -146,7 +146,7 @@ function weapons(was: PrintedSheet, now: PrintedSheet): ChangeLine[] {
 const abilities = ({ abilities: rules }: PrintedSheet) =>
   rules.filter(
     ({ name, text }) =>
-      (text || CORE_RULES_PATTERN.test(name)) && !LEADER_ABILITY.test(name) && !FOLLOWS.test(name),
+      (text || CORE_RULES_PATTERN.test(name)) && !LEADER_ABILITY.test(name) && !DERIVED_ABILITIES.test(name),
   )
 
 // ---- Detachments ----
@@ -154,14 +154,14 @@ const abilities = ({ abilities: rules }: PrintedSheet) =>
 function detachmentLines(was: PrintedDetachment, now: PrintedDetachment): ChangeLine[] {
   const costs = now.stratagems.flatMap(({ name, cost }): ChangeLine[] => {
     const old = was.stratagems.find((card) => nameKey(card.name) === nameKey(name))
-    const figures = figuresApart([['CP', String(old?.cost ?? cost), String(cost)]])
+    const figures = figureChanges([['CP', String(old?.cost ?? cost), String(cost)]])
     return figures.length ? [{ of: name, figures }] : []
   })
   return [
-    ...rulesApart('Rules', was.rules, now.rules, doOther),
-    ...rulesApart('Enhancements', was.enhancements, now.enhancements, doOther),
-    ...rulesApart('Stratagems', was.stratagems, now.stratagems, (old, card) =>
-      areOtherRules(old.effect, card.effect),
+    ...ruleChanges('Rules', was.rules, now.rules, haveOtherEffects),
+    ...ruleChanges('Enhancements', was.enhancements, now.enhancements, haveOtherEffects),
+    ...ruleChanges('Stratagems', was.stratagems, now.stratagems, (old, card) =>
+      areDifferentRules(old.effect, card.effect),
     ),
     ...costs,
   ]
@@ -170,7 +170,7 @@ function detachmentLines(was: PrintedDetachment, now: PrintedDetachment): Change
 // ---- All changes of a faction ----
 
 /** Army rules that now work differently, although they are about the same topics as before. */
-const REWORKED = new Set(['Waaagh!', "Martial Ka'tah"])
+const REWORKED_ARMY_RULES = new Set(['Waaagh!', "Martial Ka'tah"])
 
 /**
  * Lists what has changed in a faction's rules and cards. `was` and `now` are the books that the faction uses, its own
@@ -185,11 +185,11 @@ export function cardChanges(faction: Faction, was: PrintedFaction[], now: Printe
       ({ name }) => ruleKey(name),
     )
   for (const { name } of armyRules(was)) inForce.add(ruleKey(name))
-  const army = rulesApart(
+  const army = ruleChanges(
     'Rules',
     armyRules(was),
     armyRules(now).filter(({ name }) => inForce.has(ruleKey(name))),
-    (old, rule) => REWORKED.has(rule.name) || doOther(old, rule),
+    (old, rule) => REWORKED_ARMY_RULES.has(rule.name) || haveOtherEffects(old, rule),
   )
   const [own] = now
   const changes: RuleChange[] = [
@@ -207,7 +207,7 @@ export function cardChanges(faction: Faction, was: PrintedFaction[], now: Printe
       const lines = [
         ...statlines(old, sheet),
         ...weapons(old, sheet),
-        ...rulesApart('Abilities', abilities(old), abilities(sheet), doOther),
+        ...ruleChanges('Abilities', abilities(old), abilities(sheet), haveOtherEffects),
       ]
       return [{ kind: 'datasheet', name: unit.name, unitId: unit.id, lines }]
     }),

@@ -8,10 +8,10 @@ import { join } from 'node:path'
 import { ktRulesData } from '@/killteam/data/rules'
 import { killTeamData } from '@/killteam/data/teams'
 import { builtinEdition } from '@/w40k/data/builtin'
-import { openDifferences } from './acceptedDifferences'
+import { unacceptedDifferences } from './acceptedDifferences'
 import { builtinFactions, builtinPatrols, printedBooks } from './books'
 import { checkEdition, checkPatrols } from './breaches'
-import { folderOf, waitingTexts } from './checkedTexts'
+import { folderOf, textsNeedingWork } from './checkedTexts'
 import { choicesWithoutOptions } from './choiceLists'
 import { builtinCrucibles, checkCrucibles } from './crucible'
 import { DIFFERENCE_KINDS } from './differences'
@@ -43,16 +43,16 @@ for (const breach of breaches) console.error(breach)
 console.log(`${factions.length} factions, ${breaches.length} breaches`)
 
 const [sourceDir, only] = process.argv.slice(2)
-const apart = sourceDir ? compareWithCards(sourceDir) : 0
-process.exitCode = breaches.length || apart ? 1 : 0
+const differenceCount = sourceDir ? compareWithCards(sourceDir) : 0
+process.exitCode = breaches.length || differenceCount ? 1 : 0
 
 /** Prints the differences from the cards that have no accepted reason, and returns their number. */
 function compareWithCards(dir: string): number {
   const [carried, cards] = [builtinFactions(), printedBooks(dir)]
-  const { open, needless } = openDifferences(carried, cards)
+  const { open, needless } = unacceptedDifferences(carried, cards)
   const printed = wantedTexts(printedTexts(carried, cards))
   if (only && !open.has(only)) throw new Error(`no cards of "${only}": ${[...open.keys()].join(', ')}`)
-  const { missing, reworded } = waitingTexts(join(import.meta.dirname, 'texts'), printed)
+  const { missing, reworded } = textsNeedingWork(join(import.meta.dirname, 'texts'), printed)
   for (const { faction = 'all', owner = '', text = '' } of needless)
     console.log(`${faction}: needlessly accepted: ${owner} ${text}`)
   if (only) {

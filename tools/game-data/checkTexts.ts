@@ -9,7 +9,7 @@ import { parseFolderNames } from './checkedTexts'
 import { printedTexts } from './printedTexts'
 import { fold } from './source/names'
 import { readSourceTexts, type SourceText, type TextPlace, wantedTexts } from './textSources'
-import { readStratagem, readTexts, type TextEntry, type Texts } from './texts'
+import { type RulesTexts, readStratagem, readTexts, type TextEntry } from './texts'
 
 export interface TextFinding {
   where: string
@@ -74,7 +74,7 @@ export function formFaults(entry: TextEntry): string[] {
  * The fixed phrases that the app's rules code parses. They don't count as copied from a source, since everybody who
  * writes such rules uses them.
  */
-const FORMS = [
+const FIXED_PHRASES = [
   /\bthe Feel No Pain \d\+ ability against [^.]+/g,
   /\bwhile this model leads a(?:n [A-Z]\S+| [A-Z]\S+)* ?unit,?/gi,
   /\b(?:models in |each model in )?(?:this|that|your|the bearer's|the equipped model's) unit (?:has|have|can)\b/gi,
@@ -165,14 +165,14 @@ export const sourceWordRuns = (wordings: string[]): Set<string> =>
 export function copiedRun(text: string, known: Set<string>): string | undefined {
   // Leave out a stratagem's time and target, whose wording is fixed.
   const said = text.replace(/^(?:when|target): .*$/gm, '')
-  const free = FORMS.reduce((rest, form) => rest.replace(form, ' | '), said.replace(/[|\n]/g, ' | '))
+  const free = FIXED_PHRASES.reduce((rest, form) => rest.replace(form, ' | '), said.replace(/[|\n]/g, ' | '))
   return runs(free)
     .flatMap(shingles)
     .find((run) => known.has(run))
 }
 
 const NUMBER_WORDS = ['zero', 'one', 'two', 'three', 'four', 'five', 'six', 'seven', 'eight', 'nine', 'ten']
-const COUNTED: Record<string, string> = {
+const MULTIPLIER_WORDS: Record<string, string> = {
   once: '1',
   twice: '2',
   double: '2',
@@ -192,7 +192,7 @@ export function valuesInText(text: string): Set<string> {
       return ' '
     })
   for (const [word] of rest.toLowerCase().matchAll(/[a-z]+|\d+/g)) {
-    const value = /^\d/.test(word) ? word : (COUNTED[word] ?? String(NUMBER_WORDS.indexOf(word)))
+    const value = /^\d/.test(word) ? word : (MULTIPLIER_WORDS[word] ?? String(NUMBER_WORDS.indexOf(word)))
     if (Number(value) > 1) values.add(value)
   }
   return values
@@ -222,8 +222,8 @@ interface Accepted {
 
 const whole = (entry: TextEntry) => `${entry.names.join('; ')}\n${entry.text}`
 
-export function checkAgainst(
-  texts: Texts,
+export function checkAgainstSources(
+  texts: RulesTexts,
   sources: SourceText[],
   printed: SourceText[],
   accepted: Accepted[],
@@ -274,7 +274,7 @@ export function checkAgainst(
 
 const place = (entry: TextEntry) => `${entry.file}:${entry.line} ${entry.names[0]}`
 
-export function checkTextForms(texts: Texts): TextFinding[] {
+export function checkTextForms(texts: RulesTexts): TextFinding[] {
   const findings = texts.entries.flatMap((entry) =>
     formFaults(entry).map((fault) => ({ where: place(entry), fault })),
   )
@@ -313,7 +313,7 @@ if (process.argv[1] === import.meta.filename) {
   const older = sourceDir && fs.existsSync(path.join(sourceDir, 'texts')) ? readSourceTexts(sourceDir) : []
   const findings = [
     ...checkTextForms(texts),
-    ...checkAgainst(texts, older, printed, older.length ? accepted : []),
+    ...checkAgainstSources(texts, older, printed, older.length ? accepted : []),
   ].filter((finding) => !folders || folders.some((folder) => finding.where.startsWith(`${folder}/`)))
   for (const { where: at, fault } of findings) console.log(`${at}: ${fault}`)
   console.log(`${texts.entries.length} texts, ${findings.length} findings`)

@@ -9,7 +9,8 @@ import { fold } from './source/names'
 import { hasText, type WantedText } from './textSources'
 import { readTexts } from './texts'
 
-const markOf = ({ wording, places }: WantedText): string => `${wordingHash(fold(wording))} ${places[0]!.kind}`
+const wordingKeyOf = ({ wording, places }: WantedText): string =>
+  `${wordingHash(fold(wording))} ${places[0]!.kind}`
 
 /** The folder of `texts/` in which a text belongs. */
 export const folderOf = ({ file }: WantedText): string => file.split('/')[0]!
@@ -29,39 +30,39 @@ const linesOf = (file: string): string[] =>
   existsSync(file) ? readFileSync(file, 'utf8').split('\n').filter(Boolean) : []
 
 /** The part of a line that identifies it: "1a2b3c4d ability" in "1a2b3c4d ability My Will Be Done". */
-const markIn = (line: string): string => line.split(' ', 2).join(' ')
+const wordingKeyIn = (line: string): string => line.split(' ', 2).join(' ')
 
-function checkedMarks(dir: string): Set<string> {
+function checkedKeys(dir: string): Set<string> {
   const folders = readdirSync(dir, { withFileTypes: true }).filter((entry) => entry.isDirectory())
-  return new Set(folders.flatMap(({ name }) => linesOf(join(dir, name, 'checked.txt')).map(markIn)))
+  return new Set(folders.flatMap(({ name }) => linesOf(join(dir, name, 'checked.txt')).map(wordingKeyIn)))
 }
 
-export interface WaitingTexts {
+export interface TextsNeedingWork {
   missing: WantedText[]
   /** Texts whose card has been reworded since they were last checked against it. */
   reworded: WantedText[]
 }
 
-export function waitingTexts(dir: string, printed: WantedText[]): WaitingTexts {
+export function textsNeedingWork(dir: string, printed: WantedText[]): TextsNeedingWork {
   const texts = readTexts(dir)
-  const marks = checkedMarks(dir)
+  const marks = checkedKeys(dir)
   const isTold = ({ places }: WantedText) => places.every((place) => hasText(texts, place))
   return {
     missing: printed.filter((text) => !isTold(text)),
-    reworded: printed.filter((text) => isTold(text) && !marks.has(markOf(text))),
+    reworded: printed.filter((text) => isTold(text) && !marks.has(wordingKeyOf(text))),
   }
 }
 
 /** Notes texts as checked, and removes wordings that are on no card any more. `all` has the texts of every card. */
 export function markAsChecked(dir: string, checked: WantedText[], all: WantedText[]): void {
-  const printed = new Set(all.map(markOf))
+  const printed = new Set(all.map(wordingKeyOf))
   for (const folder of new Set(checked.map(folderOf))) {
     const file = join(dir, folder, 'checked.txt')
-    const lines = new Map(linesOf(file).map((line) => [markIn(line), line]))
+    const lines = new Map(linesOf(file).map((line) => [wordingKeyIn(line), line]))
     for (const text of checked.filter((each) => folderOf(each) === folder))
-      lines.set(markOf(text), `${markOf(text)} ${text.names.join('; ')}`)
+      lines.set(wordingKeyOf(text), `${wordingKeyOf(text)} ${text.names.join('; ')}`)
     const kept = [...lines].filter(([mark]) => printed.has(mark)).map(([, line]) => line)
-    const nameOf = (line: string) => line.slice(markIn(line).length)
+    const nameOf = (line: string) => line.slice(wordingKeyIn(line).length)
     kept.sort((a, b) => (nameOf(a) < nameOf(b) ? -1 : nameOf(a) > nameOf(b) ? 1 : a < b ? -1 : 1))
     mkdirSync(join(dir, folder), { recursive: true })
     writeFileSync(file, `${kept.join('\n')}\n`)

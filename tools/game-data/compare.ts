@@ -9,7 +9,7 @@
 import { join } from 'node:path'
 import { parseArgs } from 'node:util'
 import { builtinFactions, printedBooks } from './books'
-import { folderOf, markAsChecked, parseFolderNames, waitingTexts } from './checkedTexts'
+import { folderOf, markAsChecked, parseFolderNames, textsNeedingWork } from './checkedTexts'
 import { lostValues } from './checkTexts'
 import { printedTexts } from './printedTexts'
 import { fold } from './source/names'
@@ -30,7 +30,7 @@ const dir = join(import.meta.dirname, 'texts')
 const folders = where ? parseFolderNames(where, dir) : []
 const texts = readTexts(dir)
 const printed = wantedTexts(printedTexts(builtinFactions(), printedBooks(sourceDir)))
-const waiting = waitingTexts(dir, printed)
+const waiting = textsNeedingWork(dir, printed)
 
 /** Prints the heading of a text, the card's words and ours. */
 function show({ names, owners, places, wording }: WantedText): void {

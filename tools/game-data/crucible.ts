@@ -13,7 +13,7 @@ import { specialismText } from './crucibleWords'
 import { type CrucibleFacts, convertCrucible, type NodeKeyOf } from './source/crucible'
 import { CATALOGUES, type DatasheetSources } from './source/factions'
 import { CORE_RULES_PATTERN, slug } from './source/names'
-import type { Texts } from './texts'
+import type { RulesTexts } from './texts'
 
 // Converts the option trees of build-your-own characters from the sources for the app.
 
@@ -121,7 +121,7 @@ export interface CrucibleData {
   untold: Map<string, string[]>
 }
 
-export function joinCrucibleTexts({ books }: CrucibleSources, texts: Texts): CrucibleData {
+export function joinCrucibleTexts({ books }: CrucibleSources, texts: RulesTexts): CrucibleData {
   const untold = new Map<string, string[]>()
   const joined = books.map(({ id: faction, archetypes, nodes }): [string, PackedBook] => {
     const missing = new Set<string>()
@@ -186,7 +186,7 @@ function specialismTexts(book: PackedBook): Map<number, string> {
 }
 
 /** Weapon abilities, which an option lists only to explain a weapon. */
-const OF_WEAPONS =
+const WEAPON_ABILITIES =
   /^(?:lethal hits|sustained hits|devastating wounds|anti|precision|hazardous|pistol|rapid fire|ignores cover|lance)$/i
 
 function ruleText(
@@ -194,7 +194,7 @@ function ruleText(
   unfinished: boolean,
   textFor: (name: string) => { text: string } | undefined,
 ): string | null {
-  if (unfinished || OF_WEAPONS.test(name) || name === 'Leader' || name === 'Crucible') return null
+  if (unfinished || WEAPON_ABILITIES.test(name) || name === 'Leader' || name === 'Crucible') return null
   return CORE_RULES_PATTERN.test(name) ? '' : (textFor(name)?.text ?? '')
 }
 

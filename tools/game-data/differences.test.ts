@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { Datasheet, Detachment } from '@/w40k/data/records'
 import { datasheet, weapon } from '@/w40k/data/testing'
-import { markAsChecked, waitingTexts } from './checkedTexts'
+import { markAsChecked, textsNeedingWork } from './checkedTexts'
 import { cardDifferences } from './differences'
 import type { PrintedDetachment, PrintedSheet } from './source/cards'
 import type { WantedText } from './textSources'
@@ -97,8 +97,8 @@ test('a text has to be checked again once its card is reworded', () => {
     wording,
     places: [{ faction: 'orks', kind: 'ability', owner: 'Boyz', name: 'Mob' }],
   })
-  expect(waitingTexts(dir, [wanted('Old words.')]).reworded).toHaveLength(1)
+  expect(textsNeedingWork(dir, [wanted('Old words.')]).reworded).toHaveLength(1)
   markAsChecked(dir, [wanted('Old words.')], [wanted('Old words.')])
-  expect(waitingTexts(dir, [wanted('Old, words')]).reworded).toEqual([])
-  expect(waitingTexts(dir, [wanted('New words.')]).reworded).toHaveLength(1)
+  expect(textsNeedingWork(dir, [wanted('Old, words')]).reworded).toEqual([])
+  expect(textsNeedingWork(dir, [wanted('New words.')]).reworded).toHaveLength(1)
 })

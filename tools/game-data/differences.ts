@@ -8,7 +8,7 @@ import {
   INVULNERABLE_SAVE,
   isListedWargear,
   LEADER_ABILITY,
-  printedLine,
+  printedStatline,
   printedWeaponKey,
   WITH_WARGEAR,
 } from './source/printed'
@@ -72,17 +72,17 @@ export function cardDifferences(
 
 // ---- Names ----
 
-const spelled = (ours: string | undefined, name: string) =>
+const nameDifferenceText = (ours: string | undefined, name: string) =>
   ours ? `"${ours}" is printed "${name}"` : `"${name}" is missing`
 
 /** Names that are only in one of the lists. A name that is just spelt differently is reported once. */
-function namesApart(ours: string[], printed: string[], keyOf: (name: string) => string): string[] {
+function nameDifferences(ours: string[], printed: string[], keyOf: (name: string) => string): string[] {
   const lacking = (names: string[], others: string[]) => {
     const known = new Set(others.map(keyOf))
     return [...new Set(names)].filter((name) => !known.has(keyOf(name)))
   }
   const extra = lacking(ours, printed)
-  const out = lacking(printed, ours).map((name) => spelled(takeMostAlike(extra, name), name))
+  const out = lacking(printed, ours).map((name) => nameDifferenceText(takeMostAlike(extra, name), name))
   return [...out, ...extra.map((name) => `"${name}" is not printed`)]
 }
 
@@ -98,23 +98,23 @@ function sheetDifferences(unit: Datasheet, sheet: PrintedSheet): CardDifference[
     .filter(({ name, wargearConditional }) => !wargearConditional || !CORE_RULES_PATTERN.test(name))
     .map(({ name }) => name)
   const found: Record<string, string[]> = {
-    statline: [...statsApart(unit.statlines, sheet.statlines), ...saveApart(unit, sheet)],
-    weapon: weaponsApart(unit.weapons, sheet),
+    statline: [...statDifferences(unit.statlines, sheet.statlines), ...saveDifferences(unit, sheet)],
+    weapon: weaponDifferences(unit.weapons, sheet),
     ability: [
-      ...namesApart(
+      ...nameDifferences(
         abilities.filter(isAbility),
         sheet.abilities.map(({ name }) => name).filter(isAbility),
         ruleKey,
       ),
-      ...choicesApart(unit, sheet),
+      ...choiceDifferences(unit, sheet),
     ],
-    keyword: namesApart(
+    keyword: nameDifferences(
       keywords,
       printedKeywords.filter((keyword) => !ofModels.has(foldPlural(keyword.replace(/ \(.+ model\)$/, '')))),
       foldPlural,
     ),
-    size: sizeApart(unit, sheet),
-    wargear: wargearApart(unit, sheet),
+    size: sizeDifferences(unit, sheet),
+    wargear: wargearDifferences(unit, sheet),
   }
   return DIFFERENCE_KINDS.flatMap((kind) =>
     (found[kind] ?? []).map((text) => ({ kind, owner: unit.name, text })),
@@ -122,7 +122,7 @@ function sheetDifferences(unit: Datasheet, sheet: PrintedSheet): CardDifference[
 }
 
 /** Abilities that are a choice in our data but not on the card, or the other way round. */
-function choicesApart(unit: Datasheet, { abilities }: PrintedSheet): string[] {
+function choiceDifferences(unit: Datasheet, { abilities }: PrintedSheet): string[] {
   const chosen = new Set(abilities.filter(({ section }) => section).map(({ name }) => ruleKey(name)))
   return unit.abilities
     .filter(({ name, section }) => Boolean(section) !== chosen.has(ruleKey(name)))
@@ -133,7 +133,7 @@ const STATS = ['M', 'T', 'Sv', 'W', 'Ld', 'OC'] as const
 
 const figure = (value: string) => value.replace('"', '').replace(/^-$/, '0')
 
-function statsApart(ours: ModelProfile[], printed: PrintedSheet['statlines']): string[] {
+function statDifferences(ours: ModelProfile[], printed: PrintedSheet['statlines']): string[] {
   const apart = (line: ModelProfile, other: PrintedSheet['statlines'][number]) =>
     STATS.filter((key) => figure(line[key]) !== figure(other[key])).map(
       (key) => `${line.label}: ${key} ${line[key]}, printed ${other[key]}`,
@@ -141,12 +141,15 @@ function statsApart(ours: ModelProfile[], printed: PrintedSheet['statlines']): s
   return ours
     .filter((line) => !line.ref && !WITH_WARGEAR.test(line.label))
     .flatMap((line) => {
-      const other = printedLine(line, printed)
+      const other = printedStatline(line, printed)
       return other ? apart(line, other) : []
     })
 }
 
-function saveApart({ abilities, statlines }: Datasheet, { invulnerable = 'none' }: PrintedSheet): string[] {
+function saveDifferences(
+  { abilities, statlines }: Datasheet,
+  { invulnerable = 'none' }: PrintedSheet,
+): string[] {
   const row = abilities.find(
     ({ name, wargearConditional }) => INVULNERABLE_SAVE.test(name) && !wargearConditional,
   )
@@ -158,7 +161,7 @@ function saveApart({ abilities, statlines }: Datasheet, { invulnerable = 'none' 
 
 const FIGURES = ['range', 'a', 'skill', 's', 'ap', 'd'] as const
 
-function figuresApart(ours: WeaponProfile, printed: WeaponProfile): string[] {
+function profileDifferences(ours: WeaponProfile, printed: WeaponProfile): string[] {
   const words = ({ keywords }: WeaponProfile) =>
     keywords
       .map((word) => word.toLowerCase())
@@ -172,7 +175,7 @@ function figuresApart(ours: WeaponProfile, printed: WeaponProfile): string[] {
   ]
 }
 
-function weaponsApart(ours: WeaponProfile[], { weapons: printed, wargear }: PrintedSheet): string[] {
+function weaponDifferences(ours: WeaponProfile[], { weapons: printed, wargear }: PrintedSheet): string[] {
   const keys = (weapons: WeaponProfile[]) => new Set(weapons.map(printedWeaponKey))
   const [known, told] = [keys(ours), keys(printed)]
   const extra = ours.filter((weapon) => !told.has(printedWeaponKey(weapon)) && !weapon.ref)
@@ -180,21 +183,23 @@ function weaponsApart(ours: WeaponProfile[], { weapons: printed, wargear }: Prin
   const out = printed.flatMap((weapon) => {
     if (known.has(printedWeaponKey(weapon))) {
       const own = ours.filter((other) => printedWeaponKey(other) === printedWeaponKey(weapon))
-      const nearest = own.map((other) => figuresApart(other, weapon)).sort((a, b) => a.length - b.length)[0]
+      const nearest = own
+        .map((other) => profileDifferences(other, weapon))
+        .sort((a, b) => a.length - b.length)[0]
       return nearest?.length ? [`${weapon.name}: ${nearest.join('; ')}`] : []
     }
     // A weapon with the same characteristics is the same weapon under another name.
     const same = extra.find(
       (other) =>
-        names.includes(other.name) && other.kind === weapon.kind && !figuresApart(other, weapon).length,
+        names.includes(other.name) && other.kind === weapon.kind && !profileDifferences(other, weapon).length,
     )
     const taken = takeMostAlike(names, weapon.name) ?? (same && names.splice(names.indexOf(same.name), 1)[0])
-    return taken && isListedWargear(taken, wargear) ? [] : [spelled(taken, weapon.name)]
+    return taken && isListedWargear(taken, wargear) ? [] : [nameDifferenceText(taken, weapon.name)]
   })
   return [...out, ...names.map((name) => `"${name}" is not printed`)]
 }
 
-function sizeApart({ pricing }: Datasheet, { size }: PrintedSheet): string[] {
+function sizeDifferences({ pricing }: Datasheet, { size }: PrintedSheet): string[] {
   const sizes = pricing.map(({ models }) => models ?? 1)
   const fits = Math.min(...sizes) >= size.min && Math.max(...sizes) <= size.max
   return fits ? [] : [`${sizes.join(', ')} models, printed ${size.min} to ${size.max}`]
@@ -204,7 +209,7 @@ function sizeApart({ pricing }: Datasheet, { size }: PrintedSheet): string[] {
  * Printed items that none of our models can carry. Weapons missing from the datasheet are reported elsewhere, as
  * weapons.
  */
-function wargearApart({ composition, abilities, weapons }: Datasheet, sheet: PrintedSheet): string[] {
+function wargearDifferences({ composition, abilities, weapons }: Datasheet, sheet: PrintedSheet): string[] {
   const carried = (composition?.models ?? []).flatMap((model) => [
     ...model.fixedWeapons,
     ...(model.fixedAbilities ?? []),
@@ -222,26 +227,26 @@ function wargearApart({ composition, abilities, weapons }: Datasheet, sheet: Pri
 // ---- Detachments ----
 
 /** Whether the card doesn't print the rule on its own, but within another one or on the page of keywords. */
-const isPart = (name: string, rules: PrintedDetachment['rules']): boolean =>
+const isPartOfAnotherRule = (name: string, rules: PrintedDetachment['rules']): boolean =>
   !rules.some((rule) => ruleKey(rule.name) === ruleKey(name)) &&
   rules.some((rule) => fold(rule.text).includes(ruleKey(name)))
 
 function detachmentDifferences(ours: Detachment, printed: PrintedDetachment): CardDifference[] {
   const { rules = [], stratagems = [], enhancements = [], upgrades = [] } = ours
   const apart = (own: { name: string }[], others: { name: string }[]) =>
-    namesApart(
+    nameDifferences(
       own.map(({ name }) => name),
       others.map(({ name }) => name),
       ruleKey,
     )
   const found: Record<string, string[]> = {
     rule: apart(
-      rules.filter(({ name }) => !isPart(name, printed.rules)),
+      rules.filter(({ name }) => !isPartOfAnotherRule(name, printed.rules)),
       printed.rules,
     ),
     // Skip the three detachments whose stratagems the source lacks.
     stratagem: printed.stratagems.length
-      ? [...apart(stratagems, printed.stratagems), ...stratagemsApart(stratagems, printed.stratagems)]
+      ? [...apart(stratagems, printed.stratagems), ...stratagemDifferences(stratagems, printed.stratagems)]
       : [],
     enhancement: apart([...enhancements, ...upgrades], printed.enhancements),
   }
@@ -251,7 +256,7 @@ function detachmentDifferences(ours: Detachment, printed: PrintedDetachment): Ca
 }
 
 /** Stratagems whose cost, phase or turn differs from their card's. */
-function stratagemsApart(
+function stratagemDifferences(
   ours: Detachment['stratagems'] = [],
   printed: PrintedDetachment['stratagems'],
 ): string[] {

@@ -21,7 +21,7 @@ const goneUnits = linesOf(join(import.meta.dirname, 'gone.txt')).map((line) => {
 })
 
 /** Names of removed datasheets, which rules and lists of leaders may still mention. */
-export const GONE_NAMES: ReadonlySet<string> = new Set(goneUnits.map(({ name }) => fold(name)))
+export const REMOVED_DATASHEET_NAMES: ReadonlySet<string> = new Set(goneUnits.map(({ name }) => fold(name)))
 
 export function missingDatasheetIds(factions: Faction[]): string[] {
   const ids = new Set(factions.flatMap(idsOf))

@@ -9,20 +9,20 @@ import { CORE_RULES_PATTERN } from './source/names'
 export function inconsistencies(factions: Faction[], rows: typeof STAT_MOD_ROWS = STAT_MOD_ROWS): string[] {
   return factions.flatMap((faction) =>
     [
-      ...battlelineUntold(faction),
-      ...savesUntold(faction),
-      ...withoutText(faction),
-      ...unexplained(faction),
+      ...battlelineWithoutGrant(faction),
+      ...savesWithoutGrant(faction),
+      ...abilitiesWithoutText(faction),
+      ...unexplainedKeywords(faction),
       // Skip this for the 10th edition, which has other rows.
-      ...(rows.length ? figuresUntold(faction, rows) : []),
-      ...figuresApart(faction, rows),
+      ...(rows.length ? figuresWithoutRow(faction, rows) : []),
+      ...rowsUnlikeText(faction, rows),
     ].map((slip) => `${faction.id}: ${slip}`),
   )
 }
 
 const GIVES_BATTLELINE = /\bhave (?:the )?BATTLELINE\b/
 
-const battlelineUntold = ({ detachments = [] }: Faction): string[] =>
+const battlelineWithoutGrant = ({ detachments = [] }: Faction): string[] =>
   detachments.flatMap(({ name, rules = [] }) =>
     rules
       .filter(
@@ -41,16 +41,16 @@ const GIVES_FIGURE = new RegExp(String.raw`${HAVE}\+\d"? (?:Move|Toughness|Leade
 const rulesSaying = (form: RegExp, { detachments = [] }: Faction) =>
   detachments.flatMap(({ name, rules = [] }) =>
     rules
-      .filter(({ description }) => lasting(description).some((sentence) => form.test(sentence)))
+      .filter(({ description }) => permanentSentences(description).some((sentence) => form.test(sentence)))
       .map((rule) => ({ detachment: name, rule })),
   )
 
-const savesUntold = (faction: Faction): string[] =>
+const savesWithoutGrant = (faction: Faction): string[] =>
   rulesSaying(GIVES_SAVE, faction)
     .filter(({ rule }) => !rule.grants)
     .map(({ detachment, rule }) => `${rule.name} of ${detachment} gives a save, but has no \`grants\``)
 
-const figuresUntold = (faction: Faction, rows: typeof STAT_MOD_ROWS): string[] =>
+const figuresWithoutRow = (faction: Faction, rows: typeof STAT_MOD_ROWS): string[] =>
   rulesSaying(GIVES_FIGURE, faction)
     .filter(
       ({ detachment }) =>
@@ -61,7 +61,7 @@ const figuresUntold = (faction: Faction, rows: typeof STAT_MOD_ROWS): string[] =
     )
 
 /** Army rules that cards name but for which the faction has no text. */
-function withoutText({ units, armyRules = [] }: Faction): string[] {
+function abilitiesWithoutText({ units, armyRules = [] }: Faction): string[] {
   const told = new Set(armyRules.map(({ name }) => norm(name)))
   return units.flatMap((unit) =>
     unit.abilities
@@ -73,7 +73,7 @@ function withoutText({ units, armyRules = [] }: Faction): string[] {
 }
 
 /** Weapon keywords that neither the glossary nor an ability on the datasheet explains. */
-const unexplained = ({ units }: Faction): string[] =>
+const unexplainedKeywords = ({ units }: Faction): string[] =>
   units.flatMap(({ name, weapons, abilities }) =>
     [...new Set(weapons.flatMap(({ keywords }) => keywords))]
       .filter((keyword) => !lookupKeywordOrAbility(keyword, abilities))
@@ -104,15 +104,15 @@ const wordsFor = ({ statSet, statDelta, weaponDelta, weaponKeywords = [] }: Stat
   ...weaponKeywords.map((keyword) => `\\[${keyword.toUpperCase()}\\]`),
 ]
 
-const PASSING = /\b(?:when|whenever|if|while|until|after|once per|each time)\b/i
+const TEMPORARY = /\b(?:when|whenever|if|while|until|after|once per|each time)\b/i
 
 /**
  * The sentences that always apply. Conditions about Battle-shock and the unit's leader are ignored: lists show the
  * characteristics of a unit that isn't Battle-shocked and has its leader.
  */
-const lasting = (text: string): string[] =>
+const permanentSentences = (text: string): string[] =>
   sentencesIn(text.replace(/,? while [^.]* (?:not Battle-shocked|leads it)/g, '')).filter(
-    (sentence) => !PASSING.test(sentence),
+    (sentence) => !TEMPORARY.test(sentence),
   )
 
 function textsOf(
@@ -137,10 +137,10 @@ function textsOf(
   return (own.length ? own : rules).map(({ description }) => description)
 }
 
-function figuresApart(faction: Faction, rows: typeof STAT_MOD_ROWS): string[] {
+function rowsUnlikeText(faction: Faction, rows: typeof STAT_MOD_ROWS): string[] {
   return rows.flatMap((row) => {
     const texts = row.factions.includes(faction.id) ? textsOf(faction, row) : []
-    const told = texts.flatMap(lasting)
+    const told = texts.flatMap(permanentSentences)
     const untold = wordsFor(row.mod).filter(
       (words) => !told.some((sentence) => new RegExp(words).test(sentence)),
     )

@@ -13,7 +13,7 @@ import { type PointsDocument, readPoints } from './source/points'
 
 // Lists what the latest points document and the new codexes changed, by comparing them with the earlier ones.
 
-export interface Update {
+export interface DataUpdate {
   latest: LatestUpdate
   prices: Record<string, PriceChanges>
   rules: Record<string, RuleChange[]>
@@ -231,8 +231,8 @@ const sectionOf = (factionId: string, version = '', codex?: CodexChanges): Updat
 })
 
 /** Builds the update from SOURCES, with the previous points document in `mfm-before`. */
-export function buildUpdate(sourceDir: string, factions: Faction[]): Update {
-  const update: Update = { latest: { date: DATE, ...TABLE_CHANGES, factions: [] }, prices: {}, rules: {} }
+export function buildUpdate(sourceDir: string, factions: Faction[]): DataUpdate {
+  const update: DataUpdate = { latest: { date: DATE, ...TABLE_CHANGES, factions: [] }, prices: {}, rules: {} }
   const codexes = codexChanges(sourceDir, factions)
   for (const faction of factions) {
     const { id } = faction
@@ -268,9 +268,9 @@ export function latestUpdateFrom(
   facts: FactionFacts[],
   factions: Faction[],
   sourceDir?: string,
-): Update {
+): DataUpdate {
   const factsOf = (list: FactionFacts[], id: string) => list.find((each) => each.id === id)!
-  const changesSince = (last: Update['prices']) =>
+  const changesSince = (last: DataUpdate['prices']) =>
     Object.fromEntries(
       factions.flatMap((faction) => {
         const before = listBefore(listInForce(factsOf(former, faction.id)), last[faction.id] ?? {})
@@ -279,7 +279,7 @@ export function latestUpdateFrom(
       }),
     )
   const newer = newestOf(facts) === newestOf(former) ? {} : changesSince({})
-  const last: Update = Object.keys(newer).length
+  const last: DataUpdate = Object.keys(newer).length
     ? { latest: { date: printedDate(facts), ...TABLE_CHANGES, factions: [] }, prices: newer, rules: {} }
     : readUpdate()
   const changes = last.prices === newer ? newer : changesSince(last.prices)
@@ -305,7 +305,7 @@ export function latestUpdateFrom(
 }
 
 /** New prices in the update that differ from the data's. */
-export function updateBreaches({ prices }: Pick<Update, 'prices'>, factions: Faction[]): string[] {
+export function updateBreaches({ prices }: Pick<DataUpdate, 'prices'>, factions: Faction[]): string[] {
   return factions.flatMap((faction) => {
     const { units = [], newUnits = [], enhancements = [] } = prices[faction.id] ?? {}
     const sheets = new Map(faction.units.map((unit) => [unit.id, unit]))
@@ -328,7 +328,7 @@ const FILES = { latest: 'latestUpdate.json', prices: 'latestPrices.json', rules:
 
 const read = (file: string) => JSON.parse(readFileSync(join(dataDir, file), 'utf8'))
 
-export const readUpdate = (): Update => ({
+export const readUpdate = (): DataUpdate => ({
   latest: read(FILES.latest),
   prices: read(FILES.prices),
   rules: read(FILES.rules),
@@ -340,7 +340,7 @@ const table = (rows: Record<string, unknown>) =>
     .map(([id, changes]) => `"${id}": ${JSON.stringify(changes)}`)
     .join(',\n')}\n}\n`
 
-export function writeUpdate({ latest, prices, rules }: Update): void {
+export function writeUpdate({ latest, prices, rules }: DataUpdate): void {
   writeFileSync(join(dataDir, FILES.latest), `${JSON.stringify(latest, null, 2)}\n`)
   writeFileSync(join(dataDir, FILES.prices), table(prices))
   writeFileSync(join(dataDir, FILES.rules), table(rules))

@@ -7,7 +7,7 @@ import { checkEdition, checkPatrols } from './breaches'
 import { mergeEdition } from './merge'
 import { checkTables, commandPointsWithoutRow, type RowNames } from './ruleTables'
 import type { FactionFacts, SheetFacts } from './source/factions'
-import { parseTexts, textsOf } from './texts'
+import { indexTexts, parseTexts } from './texts'
 
 test('the app’s data set passes all checks', () => {
   const factions = getEditionFactions('11e')
@@ -66,7 +66,7 @@ const facts = (...units: SheetFacts[]): FactionFacts[] => [
   },
 ]
 const texts = (kind: 'ability' | 'detachment' | 'stratagem', source: string) =>
-  textsOf(parseTexts(source, { file: 'x.md', folder: 'orks', kind }))
+  indexTexts(parseTexts(source, { file: 'x.md', folder: 'orks', kind }))
 
 test('a Leader’s text lists the units that it leads, under the names of their datasheets', () => {
   const boss = sheet('Boss', { attachTo: ['BOYZ'], abilities: [{ name: 'Leader', description: '' }] })

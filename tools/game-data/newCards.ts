@@ -3,7 +3,7 @@ import { builtinEdition } from '@/w40k/data/builtin'
 import type { Composition } from '@/w40k/data/records'
 import { unresolvedPicks } from '@/w40k/lists/loadout/migrate'
 import { optKey } from '@/w40k/lists/loadout/nameKeys'
-import { isOlderDocument, type NewPoints, readNewPoints } from './newPoints'
+import { type FactsUpdate, isOlderDocument, readNewPoints } from './newPoints'
 import { printedBooksFor, readCards } from './source/cards'
 import {
   convertFaction,
@@ -23,7 +23,7 @@ import { indexTables } from './source/tables'
  * Updates our facts from newer cards, without any catalogue. A new codex is converted from its own cards; for
  * everything else, the characteristics are taken from today's cards.
  */
-export function readNewCards(dir: string, former: FactionFacts[]): NewPoints {
+export function readNewCards(dir: string, former: FactionFacts[]): FactsUpdate {
   const cards = readCards(dir)
   const printed = [...cards.values()].flatMap(({ sheets }) => sheets.map(({ name }) => name))
   const { facts, changed, left: unsettled } = readNewPoints(join(dir, 'mfm'), former, printed)

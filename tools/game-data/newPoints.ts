@@ -1,6 +1,6 @@
 import type { Enhancement, PricingTier } from '@/w40k/data/records'
 import { checkSizes } from './breaches'
-import { GONE_NAMES } from './ids'
+import { REMOVED_DATASHEET_NAMES } from './ids'
 import { applyPrices } from './source/datasheet'
 import { type DetachmentFacts, type FactionFacts, NAMED_OTHERWISE, type SheetFacts } from './source/factions'
 import { fold, foldPlural, normalizedSpelling, withoutLegends } from './source/names'
@@ -9,7 +9,7 @@ import { type PointsDocument, type PricedDetachment, type PricedUnit, readPoints
 
 // Updates our facts from a newer points document, without any other source.
 
-export interface NewPoints {
+export interface FactsUpdate {
   facts: FactionFacts[]
   /** The changes that were made, one line each. */
   changed: string[]
@@ -21,7 +21,7 @@ export interface NewPoints {
  * `dir` is a copy of the repository with the points documents, or the folder in it that has one for each faction.
  * `coming` names units that are added from another source.
  */
-export function readNewPoints(dir: string, facts: FactionFacts[], coming?: string[]): NewPoints {
+export function readNewPoints(dir: string, facts: FactionFacts[], coming?: string[]): FactsUpdate {
   if (!facts.some(({ id }) => readPoints(dir, id))) throw new Error(`no points documents in ${dir}`)
   return applyPoints(facts, (id) => readPoints(dir, id), coming)
 }
@@ -30,13 +30,13 @@ export function applyPoints(
   facts: FactionFacts[],
   pointsFor: (faction: string) => PointsDocument | undefined,
   coming: string[] = [],
-): NewPoints {
+): FactsUpdate {
   const sheets = facts.flatMap(({ units }) => units)
   const leadable = new Set([
     ...[...coming, ...sheets.map(({ name }) => name), ...sheets.flatMap(({ attachTo = [] }) => attachTo)].map(
       foldPlural,
     ),
-    ...GONE_NAMES,
+    ...REMOVED_DATASHEET_NAMES,
   ])
   const [changed, left]: [string[], string[]] = [[], []]
   const laid = facts.map((faction): FactionFacts => {
@@ -46,7 +46,7 @@ export function applyPoints(
       left.push(`${faction.id}: ${points ? `version ${points.version} is older than ours` : 'no document'}`)
       return faction
     }
-    const tell: Tell = {
+    const tell: Reporter = {
       changed: (text) => changed.push(`${faction.id}: ${text}`),
       left: (text) => left.push(`${faction.id}: ${text}`),
     }
@@ -55,10 +55,10 @@ export function applyPoints(
       version: points.version,
       generatedAt: new Date(points.firstSeen).toISOString(),
       units: matched(faction.units, points.units, unitKey, tell, (unit, priced) =>
-        sheetAt(unit, priced, leadable, tell),
+        sheetWithPoints(unit, priced, leadable, tell),
       ),
       detachments: matched(faction.detachments, points.detachments, fold, tell, (detachment, priced) =>
-        detachmentAt(detachment, priced, tell),
+        detachmentWithPoints(detachment, priced, tell),
       ),
     }
   })
@@ -73,7 +73,7 @@ export const isOlderDocument = (points: PointsDocument, { version = '' }: Factio
 export const newest = (versions: string[]): string | undefined =>
   [...versions].sort((a, b) => a.localeCompare(b, 'en', { numeric: true })).at(-1)
 
-interface Tell {
+interface Reporter {
   changed: (text: string) => void
   left: (text: string) => void
 }
@@ -89,7 +89,7 @@ function matched<T extends { name: string }, P extends { name: string }>(
   ours: T[],
   theirs: P[],
   key: (name: string) => string,
-  { left }: Tell,
+  { left }: Reporter,
   lay: (item: T, priced: P) => T,
 ): T[] {
   const priced = new Map(theirs.map((item) => [key(item.name), item]))
@@ -110,7 +110,12 @@ const pricesText = ({ pricing, requisition }: SheetFacts) =>
 
 const sizesOf = ({ pricing }: SheetFacts) => pricing.map(({ models = 1 }) => models)
 
-function sheetAt(was: SheetFacts, priced: PricedUnit, leadable: Set<string>, tell: Tell): SheetFacts {
+function sheetWithPoints(
+  was: SheetFacts,
+  priced: PricedUnit,
+  leadable: Set<string>,
+  tell: Reporter,
+): SheetFacts {
   const now: SheetFacts = {
     ...structuredClone(was),
     requisition: undefined,
@@ -174,8 +179,12 @@ function markLegends(sheet: SheetFacts, legends: boolean): void {
   else delete sheet.legends
 }
 
-function detachmentAt(was: DetachmentFacts, priced: PricedDetachment, tell: Tell): DetachmentFacts {
-  const within: Tell = {
+function detachmentWithPoints(
+  was: DetachmentFacts,
+  priced: PricedDetachment,
+  tell: Reporter,
+): DetachmentFacts {
+  const within: Reporter = {
     changed: (text) => tell.changed(`${was.name}: ${text}`),
     left: (text) => tell.left(`${was.name}: ${text}`),
   }

@@ -6,7 +6,7 @@ import { getEditionFactions } from '@/w40k/data/registry'
 
 // Lists the rules that mention a phase but aren't shown in any phase of a battle.
 
-const SPEAKS = /\b(?:phase|Battle-shock step|Reinforcements step)\b/
+const MENTIONS_PHASE = /\b(?:phase|Battle-shock step|Reinforcements step)\b/
 
 /**
  * Why a rule isn't shown in any phase: the first reason that matches. A rule without one may have a wording that the
@@ -39,7 +39,7 @@ const rulesOf = ({ id, armyRules = [], detachments = [], units }: Faction): Rule
 
 const unlisted = getEditionFactions('11e')
   .flatMap(rulesOf)
-  .filter(({ text }) => SPEAKS.test(text) && !ruleTimes(text).length)
+  .filter(({ text }) => MENTIONS_PHASE.test(text) && !ruleTimes(text).length)
 const texts = [...new Map(unlisted.map((rule) => [rule.text, rule])).values()]
 const reasonOf = ({ text }: Rule) => REASONS.find(([, form]) => form.test(text))?.[0] ?? 'NOT READ'
 

@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest'
 import { textsWordedAlike } from './reworded'
 import type { FactionFacts } from './source/factions'
-import { parseTexts, textsOf } from './texts'
+import { indexTexts, parseTexts } from './texts'
 
 const facts = (faction: string, owner: string, wordings: Record<string, string>) =>
   ({ id: faction, units: [{ name: owner, wordings }], detachments: [] }) as unknown as FactionFacts
 
 const written = (text: string) =>
-  textsOf(parseTexts(text, { file: 'orks/abilities.txt', folder: 'orks', kind: 'ability' }))
+  indexTexts(parseTexts(text, { file: 'orks/abilities.txt', folder: 'orks', kind: 'ability' }))
 
 const texts = textsWordedAlike(
   written('## Rewritten\nOf this edition.'),

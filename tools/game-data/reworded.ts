@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { groupBy } from '@/basics/grouping'
 import type { FactionFacts } from './source/factions'
 import { CORE_RULES_PATTERN, fold } from './source/names'
-import type { GameText, TextQuery, Texts } from './texts'
+import type { GameText, RulesTexts, TextQuery } from './texts'
 
 interface Place {
   faction: string
@@ -43,11 +43,11 @@ export function readSameMeaningRules(file: string): (ask: Pick<TextQuery, 'name'
  * even if it belongs to something else there. Other rules without a text of their own get none.
  */
 export function textsWordedAlike(
-  own: Texts,
+  own: RulesTexts,
   facts: FactionFacts[],
-  { texts, facts: toldFacts }: { texts: Texts; facts: FactionFacts[] },
+  { texts, facts: toldFacts }: { texts: RulesTexts; facts: FactionFacts[] },
   meansAlike: (ask: Pick<TextQuery, 'name' | 'owner'>) => boolean,
-): Texts {
+): RulesTexts {
   const marks = new Map(placesOf(facts).map((place) => [keyOf(place), place.mark]))
   const alike = groupBy(placesOf(toldFacts), ({ mark }) => mark)
 

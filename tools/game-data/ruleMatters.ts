@@ -1,5 +1,5 @@
 /** Topics by which the rules on older and newer cards are compared. */
-const MATTERS: readonly RegExp[] = [
+const TOPICS: readonly RegExp[] = [
   /\bhit roll/i,
   /\bwound roll/i,
   /\bcharges?\b/i,
@@ -46,13 +46,13 @@ const MATTERS: readonly RegExp[] = [
   /\btest\b|desperate|hazard/i,
 ]
 
-const mattersOf = (text: string) => new Set(MATTERS.filter((matter) => matter.test(text)))
+const topicsOf = (text: string) => new Set(TOPICS.filter((matter) => matter.test(text)))
 
 /**
  * Whether two wordings surely describe different rules. Newer cards reword most rules, so only those with no topic in
  * common count.
  */
-export function areOtherRules(one: string, other: string): boolean {
-  const [a, b] = [mattersOf(one), mattersOf(other)]
+export function areDifferentRules(one: string, other: string): boolean {
+  const [a, b] = [topicsOf(one), topicsOf(other)]
   return a.size > 0 && b.size > 0 && ![...a].some((matter) => b.has(matter))
 }

@@ -6,7 +6,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { checkTextForms, copiedRun, sourceWordRuns } from './checkTexts'
-import { mergeTenth, TENTH_TEXTS } from './mergeTenth'
+import { mergeTenth, TENTH_TEXTS_DIR } from './mergeTenth'
 import { CATALOGUES, convertFaction, wordingHash } from './source/factions'
 import { rowsOf } from './source/tables'
 import { readTenthSources } from './source/tenth'
@@ -40,7 +40,7 @@ for (const { detachment, name, description = '' } of cards) {
     console.log(`\n# ${detachment}\n## ${name}\n${description}`)
 }
 
-const texts = readTexts(TENTH_TEXTS)
+const texts = readTexts(TENTH_TEXTS_DIR)
 const known = sourceWordRuns([...wordings.values(), ...cards.map(({ description = '' }) => description)])
 const faults = [
   ...checkTextForms(texts).map(({ where, fault }) => `${where}: ${fault}`),

@@ -25,7 +25,7 @@ import { enhancementKeywordMods } from '@/w40k/lists/stats/enhancementKeywords'
 import { fnpFromRows, invulnFromRows } from '@/w40k/lists/stats/saves'
 import { formFaults } from './checkTexts'
 import { readText } from './effects/read'
-import { parseTexts, type TextEntry, textsOf } from './texts'
+import { indexTexts, parseTexts, type TextEntry } from './texts'
 
 const unit = (text: string) => sheet('Captain', ['Character'], { attachTo: ['Squad'] }, text)
 
@@ -33,7 +33,8 @@ const entries = (kind: TextEntry['kind'], text: string) =>
   parseTexts(`# Host\n## Card\n${text}`, { file: 'orks', folder: 'orks', kind })
 
 const fieldsOf = (kind: 'detachment' | 'enhancement', text: string) =>
-  textsOf(entries(kind, text)).textFor({ faction: 'orks', kind, owner: 'Host', name: 'Card' })?.fields ?? {}
+  indexTexts(entries(kind, text)).textFor({ faction: 'orks', kind, owner: 'Host', name: 'Card' })?.fields ??
+  {}
 
 /** What the app parses from a text of each kind. Empty if the text has none of the fixed forms. */
 const READERS: Record<string, (text: string) => unknown[]> = {
@@ -94,7 +95,7 @@ test.each(examples.filter(({ kind }) => kind !== 'stratagem'))(
 
 test('the target and the phases of the stratagem in the documentation are read', () => {
   const text = examples.find(({ kind }) => kind === 'stratagem')?.lines.join('\n') ?? ''
-  const [card] = textsOf(entries('stratagem', text)).stratagemsFor({ faction: 'orks', detachment: 'Host' })
+  const [card] = indexTexts(entries('stratagem', text)).stratagemsFor({ faction: 'orks', detachment: 'Host' })
   expect(card?.appliesTo).toEqual({ keywords: ['Infantry'], excludeKeywords: ['Destroyer Cult'] })
   expect(card && stratagemWindows(card)).toEqual([
     { phase: 'shooting', turn: 'your' },

@@ -3,7 +3,7 @@ import fs from 'node:fs'
 import path from 'node:path'
 import { wordingHash } from './source/factions'
 import { CORE_RULES_PATTERN } from './source/names'
-import { foldName, type TextKind, type Texts, textFolders } from './texts'
+import { foldName, type RulesTexts, type TextKind, textFolders } from './texts'
 
 export interface TextPlace {
   faction: string
@@ -49,7 +49,7 @@ const readFacts = () =>
     )
 
 /** Wordings that only differ in punctuation count as one rule. */
-const bare = (wording: string) =>
+const withoutPunctuation = (wording: string) =>
   wording
     .toLowerCase()
     .replace(/[^a-z0-9"+]+/g, ' ')
@@ -67,7 +67,7 @@ export function readSourceTexts(dir: string): SourceText[] {
       .slice(1)) {
       const [key, kind, name, , wording] = row.split('\t')
       if (!key || !name || !wording || wording.startsWith('Refer to ')) continue
-      const same = bare(plain(wording))
+      const same = withoutPunctuation(plain(wording))
       const text = alike.get(same) ?? { wording: plain(wording), places: [] }
       alike.set(same, text)
       byMark.set(wordingHash(wording), text)
@@ -227,7 +227,7 @@ export function wantedTexts(sources: SourceText[]): WantedText[] {
   })
 }
 
-export const hasText = (texts: Texts, place: TextPlace) => {
+export const hasText = (texts: RulesTexts, place: TextPlace) => {
   const entry = texts.entryFor(place)
   return Boolean(entry?.text || entry?.json?.omit)
 }

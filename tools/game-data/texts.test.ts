@@ -1,12 +1,12 @@
 import { describe, expect, test } from 'vitest'
 import { copiedRun, formFaults, lostValues } from './checkTexts'
-import { parseTexts, type TextEntry, textsOf } from './texts'
+import { indexTexts, parseTexts, type TextEntry } from './texts'
 
 const file = (folder: string, kind: TextEntry['kind'], text: string) =>
   parseTexts(text, { file: `${folder}/${kind}.txt`, folder, kind })
 
 const only = (faction: string, kind: 'enhancement' | 'detachment', text: string) =>
-  textsOf(file(faction, kind, `# Host\n## Card\n${text}`)).textFor({
+  indexTexts(file(faction, kind, `# Host\n## Card\n${text}`)).textFor({
     faction,
     kind,
     owner: 'Host',
@@ -14,7 +14,7 @@ const only = (faction: string, kind: 'enhancement' | 'detachment', text: string)
   })?.fields
 
 describe('looking up a text', () => {
-  const texts = textsOf([
+  const texts = indexTexts([
     ...file('orks', 'ability', "## Dok's Toolz; Mad Dok\n\n@ Painboy\nOwn.\n## Transport\nFor any."),
     ...file('all', 'ability', '## Transport\n@ Trukk\nFor Trukks.\n## Hover\nShared.'),
   ])
@@ -110,7 +110,7 @@ test('a rule for a Chapter’s own units doesn’t apply to the common units of 
 test('a stratagem for units that were aboard a TRANSPORT doesn’t apply to the TRANSPORT itself', () => {
   const target = 'One ORKS unit from your army that disembarked from a TRANSPORT this turn.'
   const text = `# Speedwaaagh\n## OUT\ncost: 1\nwhen: Fight phase.\ntarget: ${target}\neffect: Go.`
-  const [stratagem] = textsOf(file('orks', 'stratagem', text)).stratagemsFor({
+  const [stratagem] = indexTexts(file('orks', 'stratagem', text)).stratagemsFor({
     faction: 'orks',
     detachment: 'Speedwaaagh',
   })
@@ -123,7 +123,7 @@ test('a stratagem’s target becomes its scope, and its line breaks are kept', (
     'stratagem',
     '# War Horde\n## GO\ncost: 2\nturn: your\nwhen: Fight phase.\ntarget: One ORKS INFANTRY unit, plus one friendly ORKS TRANSPORT unit.\neffect: Choose.\nA: one.\nB: two.',
   )
-  expect(textsOf(entries).stratagemsFor({ faction: 'orks', detachment: 'War Horde' })).toEqual([
+  expect(indexTexts(entries).stratagemsFor({ faction: 'orks', detachment: 'War Horde' })).toEqual([
     {
       name: 'GO',
       cost: 2,

@@ -58,7 +58,7 @@ export interface TextEntry {
   used: boolean
 }
 
-export interface Texts {
+export interface RulesTexts {
   textFor(ask: TextQuery): GameText | undefined
   /** The entry for a place in the data. Doesn't mark the entry as used. */
   entryFor(place: {
@@ -160,7 +160,7 @@ export function parseTexts(source: string, at: Pick<TextEntry, 'file' | 'folder'
   return entries
 }
 
-export function readTexts(dir: string): Texts {
+export function readTexts(dir: string): RulesTexts {
   const entries: TextEntry[] = []
   for (const folder of fs.existsSync(dir) ? fs.readdirSync(dir).sort() : []) {
     for (const [name, kind] of Object.entries(FILES)) {
@@ -169,10 +169,10 @@ export function readTexts(dir: string): Texts {
       entries.push(...parseTexts(fs.readFileSync(file, 'utf8'), { file: `${folder}/${name}`, folder, kind }))
     }
   }
-  return textsOf(entries)
+  return indexTexts(entries)
 }
 
-export function textsOf(entries: TextEntry[]): Texts {
+export function indexTexts(entries: TextEntry[]): RulesTexts {
   const index = new Map<string, TextEntry[]>()
   for (const entry of entries) {
     const keys =
@@ -385,7 +385,7 @@ const CHARACTERISTICS: Record<string, keyof NonNullable<StatMod['statDelta']>> =
 }
 
 const BEARER = "(the equipped model|models in the equipped model's unit|this unit|models in this unit)"
-const isWhole = (who: string) => who !== 'the equipped model'
+const isWholeUnit = (who: string) => who !== 'the equipped model'
 
 function statMod(sentence: string): StatMod | undefined {
   const leading = /^While the equipped model leads a unit, (.+)$/.exec(sentence)
@@ -393,7 +393,7 @@ function statMod(sentence: string): StatMod | undefined {
     ? leading[1]!.replace(/(models in|made by) that unit/, "$1 the equipped model's unit")
     : sentence
   const reach = (who: string) => ({
-    ...(isWhole(who) && { unitWide: true }),
+    ...(isWholeUnit(who) && { unitWide: true }),
     ...(leading && { whenLeading: true }),
   })
   const add = new RegExp(`^add (\\d+)"? to the ([A-Za-z ]+) characteristics? of ${BEARER}\\.$`, 'i').exec(

@@ -6,10 +6,10 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { PLURAL_PREFIX, TRANSLATED } from '../../src/i18n/tr'
-import { categories, entryFaults, type TranslationEntry, withLocalSpacing } from './entryFaults'
+import { entryFaults, pluralCategories, type TranslationEntry, withLocalSpacing } from './entryFaults'
 import { markedHeadings } from './optionHeadings'
 import { markedRules, readTranslations, untranslatedStratagems, writePacks } from './packs'
-import { readRules, rowFaults, updateRules } from './rulesTable'
+import { readRulesTable, rowFaults, updateRulesTable } from './rulesTable'
 import { sourceTexts } from './sourceTexts'
 
 const root = join(import.meta.dirname, '..', '..')
@@ -35,7 +35,7 @@ for (const language of TRANSLATED) {
   const unused = [...entries.keys()].filter((key) => !keys.has(key))
   for (const key of unused)
     if (isEmpty(entries.get(key) ?? '') || options.includes('--prune')) entries.delete(key)
-  const blank = Object.fromEntries(categories(language).map((category) => [category, '']))
+  const blank = Object.fromEntries(pluralCategories(language).map((category) => [category, '']))
   for (const key of keys) if (!entries.has(key)) entries.set(key, key.startsWith(PLURAL_PREFIX) ? blank : '')
   for (const [key, written] of entries) {
     const entry = eachForm(written, (text) => withLocalSpacing(language, text))
@@ -55,13 +55,13 @@ for (const language of TRANSLATED) {
   const sorted = [...entries].sort(([a], [b]) => order.compare(a, b) || (a < b ? -1 : 1))
   writeFileSync(file, `${JSON.stringify(Object.fromEntries(sorted), null, 1)}\n`)
 }
-for (const fault of [...readRules(root).values()].flatMap(rowFaults)) {
+for (const fault of [...readRulesTable(root).values()].flatMap(rowFaults)) {
   console.error(fault)
   faulty += 1
 }
 if (!options.includes('--check')) {
   const spoken = markedRules(root)
   const said = [...spoken.sentences, ...markedHeadings(spoken.headings)]
-  writePacks(root, keys, spoken, updateRules(root, said, options.includes('--prune')))
+  writePacks(root, keys, spoken, updateRulesTable(root, said, options.includes('--prune')))
 }
 process.exitCode = faulty > 0 ? 1 : 0

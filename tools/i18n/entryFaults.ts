@@ -34,14 +34,14 @@ export function entryFaults(language: Lang, key: string, entry: TranslationEntry
   const english = key.slice(PLURAL_PREFIX.length)
   const written = Object.entries(entry).filter(([, form]) => form !== '')
   if (written.length === 0) return []
-  const missing = categories(language).filter((category) => !entry[category] && !entry.other)
+  const missing = pluralCategories(language).filter((category) => !entry[category] && !entry.other)
   return [
     ...missing.map((category) => `lacks the form "${category}"`),
     ...written.flatMap(([, form]) => textFaults(language, english, form, ['{n}'])),
   ]
 }
 
-export function categories(language: Lang): PluralCategory[] {
+export function pluralCategories(language: Lang): PluralCategory[] {
   return [...new Set(Array.from({ length: 13 }, (_, n) => pluralCategory(language, n)))]
 }
 

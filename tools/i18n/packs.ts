@@ -21,7 +21,7 @@ import { type CombatPatrol, patrolBoxes } from '../../src/w40k/lists/formats/pat
 import { withLocalSpacing } from './entryFaults'
 import { optionHeadings, translatedHeadings } from './optionHeadings'
 import { type MarkedText, markedSentence } from './rulesForms'
-import { type Row, slotTranslator, translationOf } from './rulesTable'
+import { type RulesRow, slotTranslator, translationOf } from './rulesTable'
 import { ruleNameMatcher, ruleSentences } from './rulesTexts'
 
 /** A language's source file: English names and their translations. */
@@ -208,7 +208,7 @@ export function writePacks(
   root: string,
   interfaceTexts: Iterable<string>,
   { sentences, headings }: ReturnType<typeof markedRules>,
-  rules: ReadonlyMap<string, Row>,
+  rules: ReadonlyMap<string, RulesRow>,
 ): void {
   const folder = join(root, 'server', 'files', 'i18n')
   mkdirSync(folder, { recursive: true })

@@ -7,24 +7,28 @@ import { type MarkedText, replaceLongestPhrases, sentenceFormOf } from './rulesF
 /** The translators' table of rules texts: one row for each form, with the variable parts in braces. */
 const tableOf = (root: string) => join(root, 'tools', 'i18n', 'content', 'rules.tsv')
 
-export type Row = Partial<Record<Lang, string>>
+export type RulesRow = Partial<Record<Lang, string>>
 
 /** Reads the table. The key of each row is the form of its sentence. */
-export function readRules(root: string): Map<string, Row> {
+export function readRulesTable(root: string): Map<string, RulesRow> {
   const [head = '', ...lines] = readFileSync(tableOf(root), 'utf8').trimEnd().split('\n')
   const languages = head.split('\t') as Lang[]
   return new Map(
     lines.map((line) => {
       const cells = line.split('\t')
-      const row: Row = Object.fromEntries(languages.map((language, at) => [language, cells[at]]))
+      const row: RulesRow = Object.fromEntries(languages.map((language, at) => [language, cells[at]]))
       return [sentenceFormOf(row.en!).form, row]
     }),
   )
 }
 
 /** Adds an empty row for each new form and returns all rows. With `prune`, unused rows are dropped. */
-export function updateRules(root: string, spoken: readonly MarkedText[], prune: boolean): Map<string, Row> {
-  const rows = readRules(root)
+export function updateRulesTable(
+  root: string,
+  spoken: readonly MarkedText[],
+  prune: boolean,
+): Map<string, RulesRow> {
+  const rows = readRulesTable(root)
   const said = new Set<string>()
   for (const { marked } of spoken) {
     const forms = marked.map((text) => sentenceFormOf(text).form)
@@ -47,7 +51,7 @@ export function updateRules(root: string, spoken: readonly MarkedText[], prune: 
 const bracesOf = (text: string) => sentenceFormOf(text).slots.sort().join(' ')
 
 /** Finds contents of braces that translators have lost or misspelt, without which a rule would lack its range. */
-export const rowFaults = ({ en = '', ...locals }: Row): string[] =>
+export const rowFaults = ({ en = '', ...locals }: RulesRow): string[] =>
   Object.entries(locals)
     .filter(([, local]) => local && bracesOf(local) !== bracesOf(en))
     .map(
@@ -57,7 +61,7 @@ export const rowFaults = ({ en = '', ...locals }: Row): string[] =>
 /** The translation of a text's form, filled in with the text's own names and values. */
 export function translationOf(
   { marked, boxed }: MarkedText,
-  rules: ReadonlyMap<string, Row>,
+  rules: ReadonlyMap<string, RulesRow>,
   language: Lang,
   localOf: (slot: string) => string,
 ): string | undefined {

@@ -87,7 +87,7 @@ function measureText(text: NativeView, room: number): { width: number; height: n
   return { width: Math.min(width, room), height: height * lines }
 }
 
-export const widthOf = (text: NativeView): number => measureText(text, Infinity).width
+export const textWidthOf = (text: NativeView): number => measureText(text, Infinity).width
 
 const config = Yoga.Config.create()
 config.setErrata(Yoga.ERRATA_ALL)

@@ -1,4 +1,4 @@
-import { layOut, type NativeView, SAFE_AREA, type ViewFrame, widthOf } from './layout'
+import { layOut, type NativeView, SAFE_AREA, textWidthOf, type ViewFrame } from './layout'
 
 type Props = NativeView['props']
 type OnPlace = (...place: number[]) => void
@@ -57,11 +57,11 @@ export function createScreen(later: (run: () => void) => void, complain: (fault:
     told = new Map()
     for (const view of [...views()]) {
       const { left, top, width, height } = frameOf(view)
-      const place = [left, top, width, height, view.props.onTextLayout && widthOf(view)].join()
+      const place = [left, top, width, height, view.props.onTextLayout && textWidthOf(view)].join()
       told.set(view.tag, place)
       if (before.get(view.tag) === place) continue
       if (view.props.onLayout) send(view, 'topLayout', { layout: { x: left, y: top, width, height } })
-      if (view.props.onTextLayout) send(view, 'topTextLayout', { lines: [{ width: widthOf(view) }] })
+      if (view.props.onTextLayout) send(view, 'topTextLayout', { lines: [{ width: textWidthOf(view) }] })
       if (view.name === 'RNCSafeAreaProvider') send(view, 'topInsetsChange', SAFE_AREA)
     }
   }

@@ -10,7 +10,7 @@ import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import { useShownWithoutJump } from '@/ui/useShownWithoutJump'
-import { toldOfDeletion } from './offer'
+import { deletionWarningSeen } from './offer'
 
 /**
  * Data that this browser deletes after a week without a visit: "account" if signing in would keep it, "device" if
@@ -54,7 +54,7 @@ export function deletionText(atRisk: readonly DataKeeper[]): string {
 
 /** Warns the player once that the browser deletes their data, unless the install offer has already done so. */
 export function DataLossWarning({ keeper }: { keeper: DataKeeper }) {
-  const [isTold, setTold] = usePref(toldOfDeletion[keeper])
+  const [isTold, setTold] = usePref(deletionWarningSeen[keeper])
   const isAtRisk = useDataAtRisk().includes(keeper)
   if (!useShownWithoutJump(isAtRisk && !isTold)) return null
   return (

@@ -8,7 +8,7 @@ import { Text } from '@/ui/Text'
 import { useShownWithoutJump } from '@/ui/useShownWithoutJump'
 import { DataLossWarning, deletionText, useDataAtRisk } from './Deletion'
 import { Installer } from './Installer'
-import { dismissedOffer, offerGroupOf, offerText, toldOfDeletion, useInstallOffer } from './offer'
+import { deletionWarningSeen, dismissedOffer, offerGroupOf, offerText, useInstallOffer } from './offer'
 
 /** Invites players who use the app in a browser to install it, until they close the offer. */
 export function InstallOfferCard() {
@@ -20,7 +20,7 @@ export function InstallOfferCard() {
   const isShown = useShownWithoutJump(offer.kind !== 'none' && dismissed !== group)
   if (!isShown) return <DataLossWarning keeper="account" />
   const dismiss = () => {
-    if (warns) toldOfDeletion.account.set(true)
+    if (warns) deletionWarningSeen.account.set(true)
     setDismissed(group)
   }
   return (

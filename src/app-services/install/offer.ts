@@ -22,7 +22,7 @@ export const dismissedOffer = pref({
 })
 
 /** Whether the player has been warned that the browser deletes their data. */
-export const toldOfDeletion: Record<DataKeeper, Pref<boolean>> = {
+export const deletionWarningSeen: Record<DataKeeper, Pref<boolean>> = {
   account: pref({ key: 'toldOfDeletion', first: false, read: isOn, synced: false }),
   device: pref({ key: 'toldOfDeletion.device', first: false, read: isOn, synced: false }),
 }

@@ -27,7 +27,7 @@ interface ScreenshotsProps {
 
 const extensionOf = (type: string) => (type === 'image/jpeg' ? 'jpg' : (type.split('/')[1] ?? 'png'))
 
-type Coming = () => Promise<(PastedPicture & { name?: string }) | undefined>
+type PictureReader = () => Promise<(PastedPicture & { name?: string }) | undefined>
 
 /** Reads the content of a chosen picture; undefined if the file is too large. */
 async function readChosen({ size = 0, ...picture }: ChosenPicture) {
@@ -41,7 +41,7 @@ export function Screenshots({ images, onChange, onError }: ScreenshotsProps) {
   held.current = images
   const keys = pasteKeys()
 
-  async function add(coming: readonly Coming[]) {
+  async function add(coming: readonly PictureReader[]) {
     const next: Screenshot[] = []
     try {
       for (const read of coming) {

@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react'
-import { asRecord, finite, isTexts } from '@/basics/readers'
+import { asRecord, finiteNumber, isTexts } from '@/basics/readers'
 import { appActivity, onAppActivity } from '@/platform/appState'
 import { kvSet } from '@/platform/kv'
 import { createSignal } from '@/platform/signal'
@@ -26,7 +26,7 @@ export function readReminderState(value: unknown): SupportReminderState {
   if (!fields) return EMPTY_REMINDER
   const times = Array.isArray(fields.shownAt) ? fields.shownAt.filter((time) => isTexts([time])) : []
   return {
-    minutes: Math.max(0, Math.floor(finite(fields.minutes))),
+    minutes: Math.max(0, Math.floor(finiteNumber(fields.minutes))),
     shownAt: times.filter((time: string) => !Number.isNaN(Date.parse(time))).slice(-MOST_TIMES),
   }
 }
@@ -41,7 +41,7 @@ export const markShown = (state: SupportReminderState, time: number): SupportRem
   shownAt: [...state.shownAt, new Date(time).toISOString()].slice(-MOST_TIMES),
 })
 
-interface Moment {
+interface ReminderConditions {
   now: number
   enabled: boolean
   supporter: boolean
@@ -50,7 +50,7 @@ interface Moment {
   busy: boolean
 }
 
-export function reminderDue(state: SupportReminderState, moment: Moment): boolean {
+export function reminderDue(state: SupportReminderState, moment: ReminderConditions): boolean {
   const { now, enabled, supporter, inBattle, busy } = moment
   if (!enabled || supporter || inBattle || busy || state.minutes < FIRST_AFTER_MINUTES) return false
   const last = Date.parse(state.shownAt.at(-1) ?? '')

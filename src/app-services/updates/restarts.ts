@@ -54,7 +54,7 @@ export const restartCameBack = (
   last: RestartRecord | undefined,
 ): boolean => last?.to === pendingId && runningId !== pendingId
 
-interface Question extends RepeatState {
+interface RepeatVerdictInput extends RepeatState {
   pendingId: string
   runningId: string | null
   now: number
@@ -63,7 +63,7 @@ interface Question extends RepeatState {
 /**
  * Whether to ask the player to restart into an update, to tell them that the last restart didn't load it, or neither.
  */
-export function repeatVerdict({ pendingId, runningId, last, loopNoted, now }: Question): Verdict {
+export function repeatVerdict({ pendingId, runningId, last, loopNoted, now }: RepeatVerdictInput): Verdict {
   if (!last || pendingId === NO_UPDATE_ID) return 'ask'
   if (restartCameBack(pendingId, runningId, last)) return loopNoted === pendingId ? 'quiet' : 'loop'
   return isWithin(last.at, QUIET_AFTER_RESTART_MS, now) ? 'quiet' : 'ask'

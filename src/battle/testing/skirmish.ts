@@ -30,20 +30,20 @@ interface Step {
 }
 
 /** What has really happened in a battle, to compare the app with. */
-export interface Truth {
+export interface BattleTruth {
   foes: Foe[]
   rounds: Round[]
   steps: Step[]
 }
 
-export const newTruth = (foes: number): Truth => ({
+export const newBattleTruth = (foes: number): BattleTruth => ({
   foes: Array.from({ length: foes }, () => ({ out: false })),
   rounds: [newRound()],
   steps: [],
 })
 
 /** How the app tracks a battle of one of the games. */
-interface Tracking<B, T extends Truth> {
+interface Tracking<B, T extends BattleTruth> {
   /** The parts of a battle that a player sees. */
   shown(battle: B): unknown
   takeBack(battle: B): B
@@ -59,7 +59,7 @@ interface Tracking<B, T extends Truth> {
 
 type Device<I extends ShelfItem, B extends ShelfBattle> = ReturnType<typeof createDevice<I, B>>
 
-export function createBattleTable<I extends ShelfItem, B extends ShelfBattle, T extends Truth>(
+export function createBattleTable<I extends ShelfItem, B extends ShelfBattle, T extends BattleTruth>(
   device: Device<I, B>,
   tracking: Tracking<B, T>,
 ) {
@@ -210,12 +210,12 @@ export function createBattleTable<I extends ShelfItem, B extends ShelfBattle, T 
   return table
 }
 
-export type BattleTable<I extends ShelfItem, B extends ShelfBattle, T extends Truth> = ReturnType<
+export type BattleTable<I extends ShelfItem, B extends ShelfBattle, T extends BattleTruth> = ReturnType<
   typeof createBattleTable<I, B, T>
 >
 
 type Skirmish = Pick<
-  BattleTable<ShelfItem, ShelfBattle, Truth>,
+  BattleTable<ShelfItem, ShelfBattle, BattleTruth>,
   'undo' | 'foeFalls' | 'foeReturns' | 'wait' | 'setClock' | 'toggleWindow' | 'changeWindow' | 'restart'
 >
 

@@ -1,5 +1,5 @@
 import { addHome, type HomeBaseTarget, removeHome } from '@/community/service/profiles'
-import type { OpenPage } from '@/community/useServicePage'
+import type { OpenServicePage } from '@/community/useServicePage'
 import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 
@@ -7,7 +7,7 @@ interface HomeButtonProps {
   home: HomeBaseTarget
   isHome: boolean
   userId: string
-  page: Pick<OpenPage<unknown>, 'busy' | 'run'>
+  page: Pick<OpenServicePage<unknown>, 'busy' | 'run'>
 }
 
 /**

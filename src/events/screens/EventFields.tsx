@@ -3,7 +3,7 @@ import { View } from 'react-native'
 import { listMyClubs } from '@/community/service/clubs'
 import { useQuery } from '@/community/useQuery'
 import { VenueFinder } from '@/community/VenueFinder'
-import { choosesPairing, EVENT_KIND_LABEL, type EventKind, type PairingMethod } from '@/events/kinds'
+import { EVENT_KIND_LABEL, type EventKind, hasPairingChoice, type PairingMethod } from '@/events/kinds'
 import { tr, trc, trk } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
@@ -62,15 +62,15 @@ const Choices = <T extends string>({ labels, value, onChange }: ChoicesProps<T>)
 export function EventFields({ userId, ...parts }: PartProps & { userId: string }) {
   return (
     <>
-      <What {...parts} />
-      {parts.form.kind === 'league' && <League {...parts} />}
-      <Where {...parts} />
-      <Who {...parts} userId={userId} />
+      <BasicFields {...parts} />
+      {parts.form.kind === 'league' && <LeagueFields {...parts} />}
+      <DateAndPlaceFields {...parts} />
+      <PlayerFields {...parts} userId={userId} />
     </>
   )
 }
 
-function What({ form, change, stored }: PartProps) {
+function BasicFields({ form, change, stored }: PartProps) {
   const { accent } = useFactionTheme().faction
   const { sizes } = useEventGameAdapter()
   return (
@@ -91,7 +91,7 @@ function What({ form, change, stored }: PartProps) {
           />
         </Labelled>
       )}
-      {!stored && choosesPairing(form.kind) && (
+      {!stored && hasPairingChoice(form.kind) && (
         <Labelled label={tr('PAIRINGS')}>
           <Choices labels={PAIRING_LABEL} value={form.pairing} onChange={(pairing) => change({ pairing })} />
         </Labelled>
@@ -126,7 +126,7 @@ function What({ form, change, stored }: PartProps) {
   )
 }
 
-function Where({ form, change }: PartProps) {
+function DateAndPlaceFields({ form, change }: PartProps) {
   return (
     <FormPanel title={tr('When and Where')}>
       <DayField label={tr('STARTS ON')} value={form.startsOn} onChange={(startsOn) => change({ startsOn })} />
@@ -149,7 +149,7 @@ function Where({ form, change }: PartProps) {
   )
 }
 
-function Who({ form, change, stored, userId }: PartProps & { userId: string }) {
+function PlayerFields({ form, change, stored, userId }: PartProps & { userId: string }) {
   const clubs = useQuery(userId, () => listMyClubs(userId)).data ?? []
   const run = clubs.filter(({ role, status }) => status === 'active' && role !== 'member')
   return (
@@ -214,7 +214,7 @@ function Who({ form, change, stored, userId }: PartProps & { userId: string }) {
 
 // ---- A league ----
 
-function League({ form, change }: PartProps) {
+function LeagueFields({ form, change }: PartProps) {
   const { steps } = form
   const changeStep = (at: number, patch: Partial<EventForm['steps'][number]>) =>
     change({ steps: steps.map((step, each) => (each === at ? { ...step, ...patch } : step)) })

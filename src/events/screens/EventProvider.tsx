@@ -66,7 +66,7 @@ function useRunners(event: Event | undefined): readonly EventRunner[] {
 }
 
 /** Locks the list that the player has entered for as long as the organizer locks lists. */
-function useHeldList({ event }: FollowedEvent, me: EventPlayer | undefined, userId: string | undefined) {
+function useListLock({ event }: FollowedEvent, me: EventPlayer | undefined, userId: string | undefined) {
   const { loaded, syncSubmissions } = useOwnLists(({ loaded, syncSubmissions }) => ({
     loaded,
     syncSubmissions,
@@ -115,7 +115,7 @@ export function EventProvider({ code, without, children }: EventProviderProps) {
   )
 
   const me = userId ? state.players.find((player) => player.userId === userId) : undefined
-  useHeldList(state, me, userId)
+  useListLock(state, me, userId)
   useRulings(state, me)
   const runners = useRunners(state.event)
   const view = useMemo((): EventView | null => {

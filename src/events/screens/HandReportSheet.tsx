@@ -47,13 +47,13 @@ interface ReportForm {
  * Whether the player corrects an existing result, rather than entering the first one or answering the opponent's
  * report.
  */
-const corrects = (target: ReportTarget, player: string): boolean =>
+const isCorrection = (target: ReportTarget, player: string): boolean =>
   target !== 'new' &&
   !awaitsConfirmation(target, player) &&
   (target.result !== undefined || reportBy(target, player, 'mine') !== undefined)
 
 /** The form's initial values: what the player reported before, else the recorded result, else empty. */
-function firstForm(target: ReportTarget, player: string): ReportForm {
+function initialForm(target: ReportTarget, player: string): ReportForm {
   const form = { opponent: null, mine: '', theirs: '', key: `hand-${genId()}` }
   if (target === 'new') return form
   const { p1, p1Score, p2Score } = target
@@ -68,15 +68,15 @@ function firstForm(target: ReportTarget, player: string): ReportForm {
   }
 }
 
-const isWrong = (typed: string): boolean => typed.trim() !== '' && readScore(typed) === undefined
+const isInvalidScore = (typed: string): boolean => typed.trim() !== '' && readScore(typed) === undefined
 
 /** Reports a game that was not tracked, or corrects what was reported. */
 export function HandReportSheet({ me, target, visible, onClose, onSent }: HandReportSheetProps) {
   const { event, players, pairings, nameOf } = useEvent()
   const { followReport } = useEventGameAdapter()
   const given = target === 'new' ? undefined : target
-  const corrected = corrects(target, me.id)
-  const [form, setForm] = useState(() => firstForm(target, me.id))
+  const corrected = isCorrection(target, me.id)
+  const [form, setForm] = useState(() => initialForm(target, me.id))
   const [sending, setSending] = useState(false)
   const [problem, setProblem] = useState<string>()
   /** Whether this sheet is still open. If not, a late answer must not close the next one. */
@@ -134,7 +134,7 @@ export function HandReportSheet({ me, target, visible, onClose, onSent }: HandRe
       }}
       footer={
         <View>
-          {(isWrong(form.mine) || isWrong(form.theirs)) && (
+          {(isInvalidScore(form.mine) || isInvalidScore(form.theirs)) && (
             <Text variant="caption" tone="warning">
               {tr('A score is a whole number from 0 to {max}.', { max: HAND_SCORE_MAX })}
             </Text>

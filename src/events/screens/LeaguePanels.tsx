@@ -31,7 +31,7 @@ import { eventDateText } from './eventTexts'
 import { HighlightableRow } from './GameRow'
 import { StandingRow } from './Standings'
 
-const NONE: readonly EventAdjustment[] = []
+const NO_ADJUSTMENTS: readonly EventAdjustment[] = []
 /** How often to reload the adjustments of a private event: people who only have its code get no change notices. */
 const REREAD_MS = 30_000
 
@@ -41,7 +41,7 @@ function useAdjustments() {
   const { data, error, reload } = useQuery(`${id}|${hidden && code}`, async () =>
     (await leagueAdjustmentsAvailable())
       ? listEventAdjustments(id, hidden && code)
-      : { data: NONE, error: null },
+      : { data: NO_ADJUSTMENTS, error: null },
   )
   usePageEffect(() => subscribeEventAdjustments(id, reload), [id, reload])
   usePageEffect(() => {
@@ -49,7 +49,7 @@ function useAdjustments() {
     const timer = setInterval(reload, REREAD_MS)
     return () => clearInterval(timer)
   }, [hidden, reload])
-  return { adjustments: data ?? NONE, failed: error !== undefined }
+  return { adjustments: data ?? NO_ADJUSTMENTS, failed: error !== undefined }
 }
 
 /** The rules of a league, its table and the organizer's point adjustments. */

@@ -64,7 +64,7 @@ export function MyGameCard({ sent, wayToReport }: MyGameCardProps) {
       ) : (
         <Registered me={me} />
       )}
-      {plays && <Reported me={me} wayToReport={wayToReport} />}
+      {plays && <OpponentReport me={me} wayToReport={wayToReport} />}
       {plays && toReport && (
         <AccentButton fullWidth variant="outline" title={tr('Report a Result')} {...wayToReport(toReport)} />
       )}
@@ -75,7 +75,7 @@ export function MyGameCard({ sent, wayToReport }: MyGameCardProps) {
 }
 
 /** The result that the opponent reported for the latest round's game, until the reader has answered. */
-function Reported({ me, wayToReport }: Pick<MyGameCardProps, 'wayToReport'> & { me: EventPlayer }) {
+function OpponentReport({ me, wayToReport }: Pick<MyGameCardProps, 'wayToReport'> & { me: EventPlayer }) {
   const { pairings, nameOf } = useEvent()
   const [latest] = organizerRoundNumbers(pairings)
   const game = organizerRounds(pairings).find(

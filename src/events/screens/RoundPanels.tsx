@@ -14,7 +14,7 @@ import { eventDateText } from './eventTexts'
 import { GameNames, GameScore, HighlightableRow, useIsOwnGame } from './GameRow'
 
 /** The organizer's rounds, newest first. Earlier rounds start collapsed: a large tournament has hundreds of games. */
-export function RoundPanels({ wayToCorrect }: Correcting) {
+export function RoundPanels({ wayToCorrect }: CorrectionProps) {
   const { pairings, isOpen } = useEvent()
   const rows = isOpen ? organizerRounds(pairings) : pairings
   return roundNumbers(rows).map((round, at) => (
@@ -30,11 +30,11 @@ export function RoundPanels({ wayToCorrect }: Correcting) {
   ))
 }
 
-interface Correcting {
+interface CorrectionProps {
   wayToCorrect: (game: Pairing) => PressHandlers
 }
 
-interface RoundPanelProps extends Partial<Correcting> {
+interface RoundPanelProps extends Partial<CorrectionProps> {
   round: number
   games: readonly Pairing[]
   /** Whether the panel starts collapsed. */
@@ -86,7 +86,7 @@ function RoundState({ game }: { game: Pairing }) {
 }
 
 /** Shown to the players of the game, unless they run the event. */
-function CorrectLink({ game, wayToCorrect }: Correcting & { game: Pairing }) {
+function CorrectLink({ game, wayToCorrect }: CorrectionProps & { game: Pairing }) {
   const { event, me, runs, nameOf } = useEvent()
   if (!me || runs || !canCorrect(game, me.id, event.status === 'active')) return null
   const name = nameOf(opponentIn(game, me.id))
@@ -104,7 +104,7 @@ function CorrectLink({ game, wayToCorrect }: Correcting & { game: Pairing }) {
 }
 
 /** The games that players logged themselves, the newest first. */
-export function LoggedGamesPanel({ wayToCorrect }: Correcting) {
+export function LoggedGamesPanel({ wayToCorrect }: CorrectionProps) {
   const { pairings, isOpen } = useEvent()
   const isMine = useIsOwnGame()
   const games = isOpen ? gamesNewestFirst(pairings) : []

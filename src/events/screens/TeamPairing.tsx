@@ -51,7 +51,7 @@ export function TeamPairing({ match }: PairingProps) {
   if (event.kind !== 'teams' || event.status !== 'active' || t2 === null || isAgreed) return null
   if (!games.length) return <OpenPairing match={match} />
   const isPlayed = result || games.some((game) => game.result || game.disputed)
-  return runs && !isPlayed ? <PairAnew match={match} /> : null
+  return runs && !isPlayed ? <PairAgainButton match={match} /> : null
 }
 
 function OpenPairing({ match: { id, round, t1, t2, result }, match }: PairingProps) {
@@ -114,7 +114,7 @@ function OpenPairing({ match: { id, round, t1, t2, result }, match }: PairingPro
   }
   return (
     <Labelled tone="muted" label={tr('PAIRING')}>
-      <Drawn state={state} sides={sides} bids={known} />
+      <PairingsSoFar state={state} sides={sides} bids={known} />
       {step &&
         choosing.map((side) => (
           <Choice
@@ -132,7 +132,7 @@ function OpenPairing({ match: { id, round, t1, t2, result }, match }: PairingPro
         <Text tone="secondary">{tr('Waiting for {teams}.', { teams: waiting })}</Text>
       )}
       <Notice tone="danger" text={problem} />
-      {runs && bids.length > 0 && <PairAnew match={match} module={moduleIndex} onDone={reload} />}
+      {runs && bids.length > 0 && <PairAgainButton match={match} module={moduleIndex} onDone={reload} />}
     </Labelled>
   )
 }
@@ -142,14 +142,14 @@ const choiceIn = (bids: readonly RitualBid[], team: string, module: number, step
 
 // ---- Pairings so far ----
 
-interface DrawnProps {
+interface PairingsSoFarProps {
   state: RitualState
   sides: Record<Side, string>
   bids: readonly RitualBid[]
 }
 
 /** The games that are settled, and each Defender with the players they may still face. */
-function Drawn({ state: { games, moduleIndex }, sides, bids }: DrawnProps) {
+function PairingsSoFar({ state: { games, moduleIndex }, sides, bids }: PairingsSoFarProps) {
   const { nameOf } = useEvent()
   const made = (side: Side, step: RitualStep) => choiceIn(bids, sides[side], moduleIndex, step)
   const open = SIDES.flatMap((side) => {
@@ -240,14 +240,14 @@ function Choice({ side, step, state, team, offered, busy, onChoose }: ChoiceProp
 
 // ---- Choosing again ----
 
-interface PairAnewProps extends PairingProps {
+interface PairAgainButtonProps extends PairingProps {
   /** Index of the current module. */
   module?: number
   onDone?: () => void
 }
 
 /** Captains can't change their choices, but the people who run the event can let both teams choose again. */
-function PairAnew({ match: { id }, module = 0, onDone }: PairAnewProps) {
+function PairAgainButton({ match: { id }, module = 0, onDone }: PairAgainButtonProps) {
   const { busy, problem, run } = useEventAction()
   const clear = async (change: Parameters<typeof run>[0]) => {
     await run(change)

@@ -26,7 +26,7 @@ export interface Contest {
 const pair = (first: number | undefined, second: number | undefined): [number, number] | undefined =>
   first === undefined || second === undefined ? undefined : [first, second]
 
-const ofGame = (game: Pairing): Contest => ({
+const contestOfGame = (game: Pairing): Contest => ({
   id: game.id,
   round: game.round,
   tableNo: game.tableNo,
@@ -65,5 +65,5 @@ export function contestOfMatch(match: TeamMatch, pairings: readonly Pairing[]): 
 /** The matches between teams, and all games. */
 export const contestsOf = ({ matches, pairings }: EventBundle): Contest[] => [
   ...matches.map((match) => contestOfMatch(match, pairings)),
-  ...pairings.map(ofGame),
+  ...pairings.map(contestOfGame),
 ]

@@ -8,7 +8,7 @@ import type { EventPatch, NewEvent } from '@/events/service/organizing'
 import { cutText } from '@/i18n/cutText'
 import { tr } from '@/i18n/tr'
 
-export interface StepForm {
+export interface EscalationStepForm {
   points: string
   weeks: string
 }
@@ -35,7 +35,7 @@ export interface EventForm {
   ladder: boolean
   seasonStart?: string
   seasonEnd?: string
-  steps: StepForm[]
+  steps: EscalationStepForm[]
   maxGames: string
   maxGamesPerOpponent: string
   minGames: string

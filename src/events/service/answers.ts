@@ -35,13 +35,13 @@ export const serviceUnreachableText = (): string =>
   tr('Couldn’t reach Quorvel. Check your connection and try again.')
 
 /** Postgres: broken foreign key. The team to remove has a match by now, or the player to pair has been removed. */
-const BROKEN_REFERENCE = '23503'
+const FOREIGN_KEY_VIOLATION = '23503'
 
 /** Why the service refused something, in a text ready to show. */
 export function eventRefusal(error: unknown): string {
   if (isUnanswered(error)) return serviceUnreachableText()
   const { hint, code } = (error ?? {}) as { hint?: unknown; code?: unknown }
-  if (code === BROKEN_REFERENCE) return tr('This has since changed. Check it and try again.')
+  if (code === FOREIGN_KEY_VIOLATION) return tr('This has since changed. Check it and try again.')
   const sentence = HINTS.get(hint)
   if (sentence) return tr(sentence)
   if (hint === 'event_admin_cap')

@@ -4,8 +4,10 @@ import { backend } from '@/backend/client'
  * Returns a channel name that isn't in use yet. An event's page can be open twice, and the client can't add a listener
  * to a connected channel.
  */
-const freeName = (name: string): string =>
-  backend.getChannels().some(({ topic }) => topic === `realtime:${name}`) ? freeName(`${name}+`) : name
+const unusedChannelName = (name: string): string =>
+  backend.getChannels().some(({ topic }) => topic === `realtime:${name}`)
+    ? unusedChannelName(`${name}+`)
+    : name
 
 /**
  * Calls `onChange` when rows that match a filter change, and whenever the channel connects, since earlier changes
@@ -19,7 +21,7 @@ function subscribe(
   const live = tables.reduce(
     (joined, [table, filter]) =>
       joined.on('postgres_changes', { event: '*', schema: 'public', table, filter }, onChange),
-    backend.channel(freeName(channel)),
+    backend.channel(unusedChannelName(channel)),
   )
   live.subscribe((status) => {
     if (status === 'SUBSCRIBED') onChange()
@@ -27,14 +29,14 @@ function subscribe(
   return () => void backend.removeChannel(live)
 }
 
-const PARTS = ['event_players', 'event_pairings', 'event_teams', 'event_team_matches']
+const EVENT_TABLES = ['event_players', 'event_pairings', 'event_teams', 'event_team_matches']
 
 export const subscribeEvent = (eventId: string, onChange: () => void): (() => void) =>
   subscribe(
     `event-${eventId}`,
     [
       ['events', `id=eq.${eventId}`],
-      ...PARTS.map((table): [string, string] => [table, `event_id=eq.${eventId}`]),
+      ...EVENT_TABLES.map((table): [string, string] => [table, `event_id=eq.${eventId}`]),
     ],
     onChange,
   )

@@ -8,8 +8,8 @@ import { attempt, type EventServiceResult, isDuplicate, missingColumn, requireCh
 
 // Creates events, and saves their organizers' changes.
 
-type Settings = Pick<Event, 'name' | 'kind' | 'pairing' | 'pointsLimit' | 'rounds'>
-type Choices = Pick<
+type RequiredSettings = Pick<Event, 'name' | 'kind' | 'pairing' | 'pointsLimit' | 'rounds'>
+type OptionalSettings = Pick<
   Event,
   | 'registrationOpen'
   | 'maxPlayers'
@@ -24,15 +24,15 @@ type Choices = Pick<
   | 'clubId'
   | 'venueId'
 >
-export type NewEvent = Settings &
-  Partial<Choices> & {
+export type NewEvent = RequiredSettings &
+  Partial<OptionalSettings> & {
     private?: boolean
     /** Random if missing. An event that is sent twice with the same code is created once. */
     code?: string
   }
 
 const CODE_TRIES = 4
-const noCode = () => new ShownError('could not allocate an event code')
+const noCodeError = () => new ShownError('could not allocate an event code')
 
 /** Fields for which older services have no column. */
 const LATER_COLUMNS = [
@@ -46,7 +46,7 @@ const LATER_COLUMNS = [
   'venue_id',
 ]
 
-const without = (row: object, columns: readonly string[]): object =>
+const withoutColumns = (row: object, columns: readonly string[]): object =>
   Object.fromEntries(Object.entries(row).filter(([column]) => !columns.includes(column)))
 
 /** Creates an event. Tries another random code if the first one belongs to an existing event. */
@@ -79,7 +79,7 @@ export const createEvent = (organizerId: string, event: NewEvent): Promise<Event
       }
       let answer = await insert(row)
       if (answer.error && LATER_COLUMNS.includes(missingColumn(answer.error) ?? ''))
-        answer = await insert(without(row, LATER_COLUMNS))
+        answer = await insert(withoutColumns(row, LATER_COLUMNS))
       if (!answer.error) return toEvent(answer.data)
       if (!isDuplicate(answer.error)) throw answer.error
       if (row.code !== event.code) continue
@@ -90,7 +90,7 @@ export const createEvent = (organizerId: string, event: NewEvent): Promise<Event
       )
       if (stored) return toEvent(stored)
     }
-    throw noCode()
+    throw noCodeError()
   })
 
 /** Gives the event a new code. The old one stops working. */
@@ -103,11 +103,11 @@ export const resetEventCode = (eventId: string): Promise<EventServiceResult<stri
       await requireChange(Promise.resolve(answer))
       return code
     }
-    throw noCode()
+    throw noCodeError()
   })
 
 export type EventPatch = Partial<{
-  [Field in keyof (Settings & Choices)]: (Settings & Choices)[Field] | null
+  [Field in keyof (RequiredSettings & OptionalSettings)]: (RequiredSettings & OptionalSettings)[Field] | null
 }> &
   Partial<Pick<Event, 'status' | 'currentRound'>> & {
     private?: boolean | null
@@ -137,7 +137,7 @@ const COLUMNS: readonly [field: keyof EventPatch, column: string, kind?: 'text']
   ['clubId', 'club_id', 'text'],
   ['venueId', 'venue_id', 'text'],
 ]
-const DROPPABLE = ['cut_size', 'league', 'campaign_phase']
+const DROPPABLE_COLUMNS = ['cut_size', 'league', 'campaign_phase']
 
 export const updateEvent = (eventId: string, patch: EventPatch): Promise<EventServiceResult<true>> =>
   attempt(async () => {
@@ -152,10 +152,10 @@ export const updateEvent = (eventId: string, patch: EventPatch): Promise<EventSe
       ),
     }
     let answer = await send(row)
-    for (const _ of DROPPABLE) {
+    for (const _ of DROPPABLE_COLUMNS) {
       const column = answer.error && missingColumn(answer.error)
-      if (!column || !DROPPABLE.includes(column)) break
-      row = without(row, [column])
+      if (!column || !DROPPABLE_COLUMNS.includes(column)) break
+      row = withoutColumns(row, [column])
       // Stop if no column is left: storing nothing must not count as a success.
       if (!Object.keys(row).length) break
       answer = await send(row)

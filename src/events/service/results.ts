@@ -28,7 +28,7 @@ export interface ReportedBattle {
 const secondsFrom = (time = '', to = new Date().toISOString()): number =>
   Math.max(0, Math.ceil((Date.parse(to) - Date.parse(time)) / 1000))
 
-const told = (battle?: ReportedBattle) =>
+const battleToSend = (battle?: ReportedBattle) =>
   battle
     ? {
         id: battle.id,
@@ -59,7 +59,7 @@ export const reportPairingResult = (
     in_pairing_id: pairingId,
     in_my_score: mine,
     in_opp_score: theirs,
-    in_battle: told(battle),
+    in_battle: battleToSend(battle),
     in_my_result: battle?.result ?? null,
   })
 
@@ -80,7 +80,7 @@ export const reportLeagueGame = (
         in_my_score: mine,
         in_opp_score: theirs,
         in_key: key ?? null,
-        in_battle: told(battle),
+        in_battle: battleToSend(battle),
       }),
     ),
   )
@@ -98,12 +98,12 @@ type Patch<T, Field extends keyof T> = { [Name in Field]?: T[Name] | null }
 type Columns<P> = readonly (readonly [field: keyof P, column: string])[]
 
 /** Setting any of these columns settles a dispute. */
-const SETTLES = ['p1_score', 'p2_score', 't1_score', 't2_score', 'result']
+const SETTLING_COLUMNS = ['p1_score', 'p2_score', 't1_score', 't2_score', 'result']
 
 function rowOf<P extends object>(patch: P, columns: Columns<P>): Record<string, unknown> {
   const present = columns.filter(([field]) => patch[field] !== undefined)
   const row = Object.fromEntries(present.map(([field, column]) => [column, patch[field]]))
-  return SETTLES.some((column) => column in row) ? { ...row, disputed: false } : row
+  return SETTLING_COLUMNS.some((column) => column in row) ? { ...row, disputed: false } : row
 }
 
 export type PairingPatch = Patch<
@@ -111,7 +111,7 @@ export type PairingPatch = Patch<
   'p1' | 'p2' | 'tableNo' | 'p1Score' | 'p2Score' | 'result' | 'status'
 >
 
-const PAIRING: Columns<PairingPatch> = [
+const PAIRING_COLUMNS: Columns<PairingPatch> = [
   ['p1', 'p1'],
   ['p2', 'p2'],
   ['tableNo', 'table_no'],
@@ -124,7 +124,7 @@ const PAIRING: Columns<PairingPatch> = [
 export const updatePairing = (pairingId: string, patch: PairingPatch): Promise<EventServiceResult<true>> =>
   attempt(async () => {
     const send = (row: object) => backend.from('event_pairings').update(row).eq('id', pairingId).select('id')
-    const { disputed, ...row } = rowOf(patch, PAIRING)
+    const { disputed, ...row } = rowOf(patch, PAIRING_COLUMNS)
     const answer = await send(disputed === undefined ? row : { ...row, disputed })
     // An older service has no column for disputes.
     const isOlder = answer.error && disputed !== undefined && missingColumn(answer.error) === 'disputed'
@@ -153,7 +153,7 @@ export type TeamMatchPatch = Patch<
   't1' | 't2' | 'tableNo' | 't1Score' | 't2Score' | 't1Tp' | 't2Tp' | 'result' | 'status'
 >
 
-const TEAM_MATCH: Columns<TeamMatchPatch> = [
+const TEAM_MATCH_COLUMNS: Columns<TeamMatchPatch> = [
   ['t1', 't1'],
   ['t2', 't2'],
   ['tableNo', 'table_no'],
@@ -168,7 +168,11 @@ const TEAM_MATCH: Columns<TeamMatchPatch> = [
 export const updateTeamMatch = (matchId: string, patch: TeamMatchPatch): Promise<EventServiceResult<true>> =>
   attempt(() =>
     requireChange(
-      backend.from('event_team_matches').update(rowOf(patch, TEAM_MATCH)).eq('id', matchId).select('id'),
+      backend
+        .from('event_team_matches')
+        .update(rowOf(patch, TEAM_MATCH_COLUMNS))
+        .eq('id', matchId)
+        .select('id'),
     ),
   )
 

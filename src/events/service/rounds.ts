@@ -28,7 +28,7 @@ const tableOf = (pair: Pair, at: number, each = 1): number | null => (pair.p2 ==
  * Gives each game a code for the room in which its players' phones meet. Failures are ignored: a game works without
  * one.
  */
-async function giveRooms(table: string, ids: readonly string[]): Promise<void> {
+async function addRoomCodes(table: string, ids: readonly string[]): Promise<void> {
   await Promise.allSettled(
     ids.map((id) =>
       backend
@@ -39,7 +39,7 @@ async function giveRooms(table: string, ids: readonly string[]): Promise<void> {
   )
 }
 
-const insertedInto = (table: string, rows: readonly object[]) =>
+const insertRows = (table: string, rows: readonly object[]) =>
   dataOf<Row[]>(backend.from(table).insert(rows).select('*'))
 
 const deleteWhere = (table: string, filter: Record<string, unknown>): Promise<EventServiceResult<true>> =>
@@ -71,13 +71,13 @@ export const createRoundPairings = (
       status: 'pending',
     }))
     const full = rows.map((row) => ({ ...row, stage, layout: layout ?? null }))
-    const inserted = await insertedInto('event_pairings', full).catch((error: unknown) => {
+    const inserted = await insertRows('event_pairings', full).catch((error: unknown) => {
       // An older service has neither column.
       if (!['stage', 'layout'].includes(missingColumn(error) ?? '')) throw error
-      return insertedInto('event_pairings', rows)
+      return insertRows('event_pairings', rows)
     })
     const games = inserted.map(toPairing)
-    await giveRooms(
+    await addRoomCodes(
       'event_pairings',
       games.filter(({ p2 }) => p2 !== null).map(({ id }) => id),
     )
@@ -165,9 +165,9 @@ export const createTeamMatches = (
       t2: pair.p2,
       status: 'pending',
     }))
-    const matches = (await insertedInto('event_team_matches', rows)).map(toTeamMatch)
+    const matches = (await insertRows('event_team_matches', rows)).map(toTeamMatch)
     if (withRoomCode)
-      await giveRooms(
+      await addRoomCodes(
         'event_team_matches',
         matches.filter(({ t2 }) => t2 !== null).map(({ id }) => id),
       )
@@ -198,8 +198,8 @@ export const createRitualGames = (
       role,
       status: 'pending',
     }))
-    const inserted = (await insertedInto('event_pairings', rows)).map(toPairing)
-    await giveRooms(
+    const inserted = (await insertRows('event_pairings', rows)).map(toPairing)
+    await addRoomCodes(
       'event_pairings',
       inserted.map(({ id }) => id),
     )

@@ -2,7 +2,7 @@ import type { SupabaseClient } from '@supabase/supabase-js'
 import { afterAll, beforeAll } from 'vitest'
 import { secretCode } from '@/basics/codes'
 import { startServer } from '../../../server/server'
-import { connect, fetchWithin, signUp } from '../../../server/testing'
+import { connect, inProcessFetch, signUp } from '../../../server/testing'
 import type { SeatResult } from '../records'
 import type { EventServiceResult } from './answers'
 
@@ -19,11 +19,11 @@ export type Connection = 'good' | 'none' | 'deaf'
 let server: Awaited<ReturnType<typeof startServer>>
 let current: SupabaseClient
 let line: Connection = 'good'
-let fetchOf: typeof fetch
+let serverFetch: typeof fetch
 
-const fetchOnLine: typeof fetch = async (...request) => {
+const fetchWithConnection: typeof fetch = async (...request) => {
   const over = line
-  const answer = over === 'none' ? undefined : await fetchOf(...request)
+  const answer = over === 'none' ? undefined : await serverFetch(...request)
   if (!answer || over === 'deaf') throw new TypeError('Failed to fetch')
   return answer
 }
@@ -41,9 +41,9 @@ export function signUpPlayers<Name extends string>(...names: Name[]): Record<Nam
   const players = Object.fromEntries(names.map((name) => [name, {}])) as Record<Name, Player>
   beforeAll(async () => {
     server = await startServer()
-    fetchOf = await fetchWithin(server)
+    serverFetch = await inProcessFetch(server)
     for (const name of names) {
-      const client = connect(server, fetchOnLine)
+      const client = connect(server, fetchWithConnection)
       Object.assign(players[name], { id: await signUp(server, client, `${name}@example.com`), client })
     }
   })

@@ -3,7 +3,7 @@ import { tr } from '@/i18n/tr'
 import type { HH3Data } from '../data/records'
 import { detLegion, unitOfFill } from '../lists/force'
 import { ritePackageFor } from '../lists/muster'
-import { type HH3Detachment, type HH3Partner, type HH3Roster, PARTNER_MARK } from '../lists/records'
+import { type HH3Detachment, type HH3Partner, type HH3Roster, PARTNER_KEY_PREFIX } from '../lists/records'
 
 // Two forces that fight as one side.
 
@@ -37,7 +37,7 @@ const partnerOf = ({ name, legion }: HH3Roster): HH3Partner => withFields<HH3Par
 export const partnersIn = (force: HH3Roster): readonly HH3Partner[] => force.partners ?? [partnerOf(force)]
 
 /** Which of the two forces of its side a unit belongs to. */
-export const partnerOfUnit = (key: string): 0 | 1 => (key.slice(2).startsWith(PARTNER_MARK) ? 1 : 0)
+export const partnerOfUnit = (key: string): 0 | 1 => (key.slice(2).startsWith(PARTNER_KEY_PREFIX) ? 1 : 0)
 
 /** The name of the force that a unit of this side belongs to. */
 export const forceOfUnit = (side: HH3Roster, key: string): string =>
@@ -71,9 +71,9 @@ export const mergeForces = (first: HH3Roster, second: HH3Roster): HH3Roster => (
       return {
         ...choicesFor(second, detachment),
         ...detachment,
-        key: PARTNER_MARK + detachment.key,
+        key: PARTNER_KEY_PREFIX + detachment.key,
         ...(legion && { legion, ritePackage: ritePackageFor(second, legion) }),
-        ...(detachment.linkedTo && { linkedTo: PARTNER_MARK + detachment.linkedTo }),
+        ...(detachment.linkedTo && { linkedTo: PARTNER_KEY_PREFIX + detachment.linkedTo }),
       }
     }),
   ],

@@ -1,4 +1,4 @@
-import { everyField, withFields } from '@/basics/fields'
+import { exhaustiveRecord, withFields } from '@/basics/fields'
 import { asRecord, asText, isNumber } from '@/basics/readers'
 import type { ChannelClient } from '@/battle/channel'
 import type { TextQueue } from '@/platform/textQueue'
@@ -40,7 +40,7 @@ function readLast(text: string | null | undefined): Last | undefined {
     const [room, device] = [asText(stored.room), asText(stored.device)]
     const session = readHH3Session(stored.session, true)
     if (!session || (as !== 0 && as !== 1) || !room || !device || !isNumber(until)) return
-    return everyField<Last>({
+    return exhaustiveRecord<Last>({
       session,
       sync: readSync(asRecord(stored.sync) ?? {}),
       as,

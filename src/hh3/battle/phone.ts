@@ -1,8 +1,8 @@
-import { everyField, isSameJson } from '@/basics/fields'
+import { exhaustiveRecord, isSameJson } from '@/basics/fields'
 import { randomText } from '@/basics/ids'
 import { isWithin } from '@/basics/isWithin'
 import { memoize } from '@/basics/memoize'
-import { asRecord, asText, asTrue, finite } from '@/basics/readers'
+import { asRecord, asText, asTrue, finiteNumber } from '@/basics/readers'
 import type { HH3BattleLink } from './battleLink'
 import type { EndedBattle } from './finalStateSync'
 import type { HH3BattleSession, HH3Step } from './records'
@@ -70,12 +70,12 @@ export function readPhone(text: string | null | undefined, phone: HH3Phone): HH3
     const stored = asRecord(JSON.parse(text ?? 'null')) ?? {}
     const { battle, as, room, at, ended, next, device } = stored
     if (!(as === 0 || as === 1 || as === 'watch')) return phone
-    if (battle === undefined && Date.now() - finite(at) > SETUP_KEPT_MS) return phone
-    const seat = everyField<HH3Seat>({
+    if (battle === undefined && Date.now() - finiteNumber(at) > SETUP_KEPT_MS) return phone
+    const seat = exhaustiveRecord<HH3Seat>({
       battle: asText(battle),
       as,
       room: asText(room),
-      at: battle === undefined ? finite(at) : undefined,
+      at: battle === undefined ? finiteNumber(at) : undefined,
       ended: asTrue(ended),
       next: asText(next),
     })
@@ -122,7 +122,7 @@ export function withRoomEntered(
  * Counts changes made in this window, but not those from the room or from another window. `past` is the undo history.
  * While the phone isn't linked, changes count for the side to which it will return.
  */
-export function withCounted(
+export function withChangesCounted(
   phone: HH3Phone,
   session: HH3BattleSession,
   past: readonly HH3BattleSession[],
@@ -139,7 +139,7 @@ export function withCounted(
 }
 
 /** The phone after another phone's battle has replaced its own. */
-export function withHeard(
+export function withBattleReceived(
   phone: HH3Phone,
   before: HH3BattleSession | null,
   { session, sync }: SyncedBattle,

@@ -30,7 +30,7 @@ function powersBy(data: HH3Data, unit: HH3Unit, gifts: ReadonlySet<string>, side
   return { rules: [...psychic, ...rites], gambits }
 }
 
-export function powersIn(seat: UnitInSlot): Powers {
+export function powersInSlot(seat: UnitInSlot): Powers {
   const { data, force, detachment, fill } = seat
   const unit = withoutClosedWeapons(seat.unit, primarchsIn(data, force))
   const legion = fillLegion(data, force, detachment, fill)
@@ -38,14 +38,14 @@ export function powersIn(seat: UnitInSlot): Powers {
 }
 
 /** The powers that a unit has from the start, in any army. */
-export function powersPrinted(data: HH3Data, unit: HH3Unit): Powers {
+export function printedPowers(data: HH3Data, unit: HH3Unit): Powers {
   const wargear = modelsOf(unit).flatMap(({ fixedWeapons = [] }) => fixedWeapons)
   const usual = untouchedDefaults(unit, undefined).map(({ option }) => option)
   return powersBy(data, unit, new Set([unit, ...wargear, ...usual, ...unit.rules].map(({ name }) => name)))
 }
 
 /** The powers that a unit can get from the options open to its Legion. */
-export function powersOffered(
+export function powersFromOptions(
   data: HH3Data,
   unit: HH3Unit,
   legion: string | undefined,

@@ -3,13 +3,13 @@ import type { HH3Allegiance, HH3Battle, HH3PsychicPower, HH3Unit } from '../data
 import { isRollInRange } from './missions'
 import type { HH3UnitCondition } from './records'
 import { applyStatus } from './statuses'
-import { checkedValue, valuesOf } from './unitModels'
+import { checkedValue, modelValuesOf } from './unitModels'
 
 // Psychic powers: who has which, at what Willpower, and what goes wrong.
 
 /** The Willpower with which a unit manifests powers: a blessing succeeds if 2D6 roll no higher. */
 export function focusWillpower(unit: HH3Unit): number | undefined {
-  const values = valuesOf(unit, 'WP').map(({ value }) => value)
+  const values = modelValuesOf(unit, 'WP').map(({ value }) => value)
   return values.length ? Math.max(...values) : undefined
 }
 

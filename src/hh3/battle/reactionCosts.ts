@@ -39,7 +39,7 @@ const HELPS = ['Battlefield Coordinators', 'Programming Interrupt']
 const ONCE = 'Command Throne'
 
 /** The help still available in this player turn: one entry for each rule that a unit can still use. */
-export function helpsAmong(
+export function availableReactionHelp(
   rows: readonly HH3BattleUnitRow[],
   { unitReacted }: HH3ReactionLedger,
 ): ReactionHelp[] {
@@ -60,7 +60,7 @@ export interface PricedReaction extends HH3Reaction {
 }
 
 /** The reaction at the price that this unit would pay now. */
-export function pricedFor(
+export function reactionPricedFor(
   reaction: HH3Reaction,
   { rules }: HH3BattleUnitRow,
   { pool, unitReacted }: HH3ReactionLedger,
@@ -82,8 +82,8 @@ export function pricedFor(
   return reaction
 }
 
-export const helpNote = (): string =>
+export const reactionHelpNote = (): string =>
   joinWithColon(tr('The check passed'), `−${trn(1, '{n} reaction point', '{n} reaction points')}`)
 
-export const savingNote = ({ savedBy, cost }: PricedReaction): string | undefined =>
+export const reactionSavingNote = ({ savedBy, cost }: PricedReaction): string | undefined =>
   savedBy && joinWithColon(tg(savedBy), trn(cost, '{n} reaction point', '{n} reaction points'))

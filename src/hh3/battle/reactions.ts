@@ -11,7 +11,7 @@ import { giftsIn } from './gifts'
 import type { PricedReaction } from './reactionCosts'
 import type { HH3ReactionLedger, HH3UnitCondition } from './records'
 import { windowMatches } from './turns'
-import { CHAMPIONS } from './unitModels'
+import { CHAMPION_TYPES } from './unitModels'
 
 // Reactions: the points of a side, what its army may declare, and why a unit may not.
 
@@ -37,7 +37,7 @@ export const resetForPlayerTurn = (ledger: HH3ReactionLedger, pool: number): HH3
   onceUsed: ledger.onceUsed,
 })
 
-export const isUsedUp = (ledger: HH3ReactionLedger, { oncePerBattle, name }: HH3Reaction): boolean =>
+export const isReactionUsedUp = (ledger: HH3ReactionLedger, { oncePerBattle, name }: HH3Reaction): boolean =>
   oncePerBattle === true && Object.hasOwn(ledger.onceUsed, name)
 
 export function refusalFor(
@@ -55,7 +55,7 @@ export function refusalFor(
     )
   }
   if (Object.hasOwn(ledger.unitReacted, unit)) return tr('that unit has already reacted this turn')
-  if (isUsedUp(ledger, reaction)) return tr('already used this battle')
+  if (isReactionUsedUp(ledger, reaction)) return tr('already used this battle')
 }
 
 /** The ledger after a reaction has been paid for. Call `refusalFor` first. */
@@ -163,7 +163,7 @@ function kindRefusal(
 ): string | undefined {
   const list = [...HOLDING_BACK.keys()].find((rule) => gifts.has(rule))
   if (list && !HOLDING_BACK.get(list)?.includes(name)) return tr('not with {list}', { list: tg(list) })
-  if (CHALLENGING.has(name) && !CHAMPIONS.some((kind) => gifts.has(kind))) {
+  if (CHALLENGING.has(name) && !CHAMPION_TYPES.some((kind) => gifts.has(kind))) {
     return tr('no Paragon, Command or Champion model')
   }
   if (modelGate && !modelGate.some((kind) => gifts.has(kind))) {

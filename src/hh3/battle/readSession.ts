@@ -1,6 +1,6 @@
-import { everyField, unlessEmpty } from '@/basics/fields'
+import { exhaustiveRecord, unlessEmpty } from '@/basics/fields'
 import { memoize } from '@/basics/memoize'
-import { asRecord, asText, type Fields, finite, isNumber } from '@/basics/readers'
+import { asRecord, asText, type Fields, finiteNumber, isNumber } from '@/basics/readers'
 import { phraseOf } from '@/i18n/phrase'
 import { HH3_ALLEGIANCES, type HH3SecondaryKey } from '../data/records'
 import type { HH3Roster } from '../lists/records'
@@ -34,7 +34,7 @@ const sideOrNone = (value: unknown): HH3Side | null => (isSide(value) ? value : 
 
 /** The value as a whole number, rounded down and kept within bounds. */
 const whole = (value: unknown, from = 0, to = Number.MAX_SAFE_INTEGER): number =>
-  Math.min(to, Math.max(from, Math.floor(finite(value, from))))
+  Math.min(to, Math.max(from, Math.floor(finiteNumber(value, from))))
 
 const isPair = (value: unknown): value is [unknown, unknown] => Array.isArray(value) && value.length === 2
 
@@ -53,7 +53,7 @@ function readTurn(value: unknown): HH3TurnState | undefined {
   const { battleTurn, totalTurns, firstSide, activeSide, step, over } = asRecord(value) ?? {}
   if (!isSide(firstSide) || !isSide(activeSide)) return
   if (![battleTurn, totalTurns, step].every(isNumber)) return
-  return everyField<HH3TurnState>({
+  return exhaustiveRecord<HH3TurnState>({
     battleTurn: whole(battleTurn, 1, 9),
     totalTurns: whole(totalTurns, 1, 9),
     firstSide,
@@ -68,8 +68,8 @@ const textOf = (value: unknown) => (typeof value === 'string' ? value : undefine
 
 const readLedger = memoize((ledger: Fields): HH3ReactionLedger | undefined =>
   isNumber(ledger.pool)
-    ? everyField<HH3ReactionLedger>({
-        ...poolAndOwed(whole(finite(ledger.pool) - finite(ledger.owed), -20, 20)),
+    ? exhaustiveRecord<HH3ReactionLedger>({
+        ...poolAndOwed(whole(finiteNumber(ledger.pool) - finiteNumber(ledger.owed), -20, 20)),
         unitReacted: mapOf(ledger.unitReacted, readTrue),
         onceUsed: mapOf(ledger.onceUsed, readTrue),
       })
@@ -81,7 +81,7 @@ const cleanCondition = memoize((record: Fields): HH3UnitCondition => {
   const gained = Array.isArray(statuses) ? statuses : []
   const known = [...new Set(gained)].flatMap((status) => STATUSES.filter((each) => each === status))
   const isLost = isNumber(hullPointsLost) && (hullPointsLost as number) >= 0
-  return everyField<HH3UnitCondition>({
+  return exhaustiveRecord<HH3UnitCondition>({
     // By the rules, a routed unit has no other status.
     statuses: known.includes('routed') ? ['routed'] : known,
     legionState: LEGION_STATES.find((state) => state === record.legionState),
@@ -106,7 +106,7 @@ const readSorties = memoize((sorties: Fields) =>
     mapOf(sorties, (entry): HH3Sortie | undefined => {
       const { tn, assignment, retired } = asRecord(entry) ?? {}
       if (!isNumber(tn)) return
-      return everyField<HH3Sortie>({
+      return exhaustiveRecord<HH3Sortie>({
         tn: whole(tn, 2, 6),
         assignment: textOf(assignment),
         retired: readTrue(retired),
@@ -131,7 +131,7 @@ const readMission = memoize((mission: Fields): HH3MissionState | undefined => {
   const scored = Array.isArray(secondaries) ? secondaries : []
   const ending = asRecord(mission.suddenDeath)
   const ended = ending && (ending.survivor === null || isSide(ending.survivor))
-  return everyField<HH3MissionState>({
+  return exhaustiveRecord<HH3MissionState>({
     missionId,
     markers: markers.flatMap((marker) => {
       const { id, value } = asRecord(marker) ?? {}
@@ -148,7 +148,7 @@ const readMission = memoize((mission: Fields): HH3MissionState | undefined => {
 const readLine = memoize((line: Fields): HH3LogEntry | undefined => {
   const { at, text } = line
   if (typeof at !== 'string' || typeof text !== 'string') return
-  return everyField<HH3LogEntry>({ at, text, said: phraseOf(line.said) ?? undefined })
+  return exhaustiveRecord<HH3LogEntry>({ at, text, said: phraseOf(line.said) ?? undefined })
 })
 
 function readLog(value: unknown): HH3LogEntry[] {
@@ -198,7 +198,7 @@ export function readHH3Session(value: unknown, isOwn = false): HH3BattleSession 
   const mission = readRecord(record.mission, readMission)
   if (!turn || !one || !two || !mission) return
   const log = readLog(record.log)
-  return everyField<HH3BattleSession>({
+  return exhaustiveRecord<HH3BattleSession>({
     id,
     rosterIds: rosterIds as BothSides<string>,
     pointsLimit: whole(pointsLimit),

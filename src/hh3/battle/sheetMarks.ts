@@ -1,5 +1,5 @@
 import { trk } from '@/i18n/tr'
-import { type HH3Roster, PARTNER_MARK } from '../lists/records'
+import { type HH3Roster, PARTNER_KEY_PREFIX } from '../lists/records'
 import type { HH3BattleLink } from './battleLink'
 import { type HH3BattleSession, type HH3Side, unitKey } from './records'
 import { conditionOf } from './units'
@@ -12,7 +12,7 @@ export const HH3_DESTROYED_ROLE = trk('Destroyed Units')
 export interface HH3SheetSide {
   side: HH3Side
   /** Prefix of the keys of the force's detachments; empty unless it is the second force of a doubles side. */
-  detPrefix: '' | typeof PARTNER_MARK
+  detPrefix: '' | typeof PARTNER_KEY_PREFIX
   /** The side as it was mustered. */
   mustered?: HH3Roster
   /** False if this phone only watches. */
@@ -36,7 +36,7 @@ const placesOf = ({ rosterIds }: HH3BattleSession, forceId: string): Place[] =>
     const [first, second] = halvesOf(id) ?? []
     return [
       ...(id === forceId || first === forceId ? [{ side, detPrefix: '' } as const] : []),
-      ...(second === forceId ? [{ side, detPrefix: PARTNER_MARK } as const] : []),
+      ...(second === forceId ? [{ side, detPrefix: PARTNER_KEY_PREFIX } as const] : []),
     ]
   })
 
@@ -53,7 +53,7 @@ function isSameShape(force: HH3Roster, mustered: HH3Roster, prefix: Place['detPr
   const ofPartner = prefix !== ''
   const slots = slotsOf(force, prefix)
   const fighting = slotsOf({
-    detachments: mustered.detachments.filter(({ key }) => key.startsWith(PARTNER_MARK) === ofPartner),
+    detachments: mustered.detachments.filter(({ key }) => key.startsWith(PARTNER_KEY_PREFIX) === ofPartner),
   })
   return (
     slots.length > 0 && slots.length === fighting.length && slots.every((slot, at) => slot === fighting[at])
@@ -63,7 +63,7 @@ function isSameShape(force: HH3Roster, mustered: HH3Roster, prefix: Place['detPr
 function placeByShape(session: HH3BattleSession, force: HH3Roster, side: HH3Side): Place | undefined {
   const mustered = session.linkedRosters?.[side]
   if (!mustered) return
-  const prefixes = halvesOf(mustered.id) ? (['', PARTNER_MARK] as const) : ([''] as const)
+  const prefixes = halvesOf(mustered.id) ? (['', PARTNER_KEY_PREFIX] as const) : ([''] as const)
   const detPrefix = prefixes.find((prefix) => isSameShape(force, mustered, prefix))
   return detPrefix === undefined ? undefined : { side, detPrefix }
 }

@@ -21,7 +21,7 @@ import {
   takeBackSecondary,
   withoutRepeatedCorrections,
 } from './session'
-import { reapplyStep, reapplySteps, stepBetween, takeBack, withoutUndoneSteps } from './steps'
+import { reapplyStep, reapplySteps, stepBetween, undoStep, withoutUndoneSteps } from './steps'
 import { conditionOf } from './units'
 import { hullPointsLeft, loseHullPoints } from './vehicles'
 
@@ -208,7 +208,7 @@ test('a secondary objective that both phones take back costs its points once', (
 test('undoing a secondary objective removes its points on both phones, even if the log has identical lines after it', () => {
   const scored = warlord(begun)
   const now = ['1', '2'].reduce((session, at) => logged({ key: 'It goes on.' }, at)(session), scored)
-  const without = takeBack(now, stepBetween(begun, scored))!
+  const without = undoStep(now, stepBetween(begun, scored))!
   expect(reapplyStep(now, stepBetween(now, without)).mission).toMatchObject({
     vp: [0, 0],
     secondaries: [[], []],
@@ -218,7 +218,7 @@ test('undoing a secondary objective removes its points on both phones, even if t
 test('a log line that was undone is gone on both phones, even after a vehicle was hit, repaired and hit again', () => {
   const before = [hit, mend, hit].reduce((session, change) => change(session), begun)
   const now = logged({ key: 'It holds.' })(before)
-  const without = takeBack(now, stepBetween(before, now))!
+  const without = undoStep(now, stepBetween(before, now))!
   expect(reapplyStep(now, stepBetween(now, without)).log).toEqual(before.log)
 })
 
@@ -226,13 +226,13 @@ test('the end of the battle can be undone even if the other phone had moved on t
   const ending = stepBetween(begun, endEarly(begun))
   const both = reapplyStep(next(begun), ending)
   expect(both.turn).toMatchObject({ step: 1, over: true })
-  expect(takeBack(both, ending)).toMatchObject({ turn: { step: 1, over: false }, log: [{}] })
+  expect(undoStep(both, ending)).toMatchObject({ turn: { step: 1, over: false }, log: [{}] })
 })
 
 test('after an undo, log lines of the other phone no longer include the undone points', () => {
   const scored = score(begun)
   const both = scoreSecondaryOf(TEST_PACK, 1, 'giantKiller', 'Machines')(scored)
-  expect(takeBack(both, stepBetween(begun, scored))!.log.map(hh3LogText).slice(1)).toEqual([
+  expect(undoStep(both, stepBetween(begun, scored))!.log.map(hh3LogText).slice(1)).toEqual([
     'Machines scores 2 VP for Giant Killer (0 : 2).',
   ])
 })
@@ -246,9 +246,9 @@ test('undoing a correction tap by tap leaves the right score in the lines after 
   const once = correct(begun)
   const twice = correct(once)
   const both = scoreSecondaryOf(TEST_PACK, 1, 'giantKiller', 'Machines')(twice)
-  const less = takeBack(both, stepBetween(once, twice))!
+  const less = undoStep(both, stepBetween(once, twice))!
   expect(
-    [less, takeBack(less, stepBetween(begun, once))!].map(({ log }) => log.slice(1).map(hh3LogText)),
+    [less, undoStep(less, stepBetween(begun, once))!].map(({ log }) => log.slice(1).map(hh3LogText)),
   ).toEqual([
     ['Wolves has 1 VP by the book (1 : 0).', 'Machines scores 2 VP for Giant Killer (1 : 2).'],
     ['Machines scores 2 VP for Giant Killer (0 : 2).'],
@@ -260,7 +260,7 @@ test('a vehicle that gets a hull point back is no longer a wreck, even if the ot
   const once = hit(begun)
   const twice = hit(once)
   const thrice = hit(twice)
-  const now = takeBack(hit(thrice), stepBetween(once, twice))!
+  const now = undoStep(hit(thrice), stepBetween(once, twice))!
   const { hullPointsLost, destroyed } = conditionOf(now, PACK)
   expect([hullPointsLost, destroyed]).toEqual([3, undefined])
   expect(now.log.map(hh3LogText).slice(1)).toEqual(['3 of 4 left.', '2 of 4 left.', '1 of 4 left.'])
@@ -284,7 +284,7 @@ test.each<[string, Change[], Change[]]>([
   const before = earlier.reduce((session, change) => change(session), begun)
   const struck = hit(before)
   const now = later.reduce((session, change) => change(session), struck)
-  expect(takeBack(now, stepBetween(before, struck))).toBe(now)
+  expect(undoStep(now, stepBetween(before, struck))).toBe(now)
   expect(reapplyStep(now, stepBetween(struck, mend(struck)))).toBe(now)
 })
 
@@ -295,7 +295,7 @@ test('undoing a hit doesn’t change log lines about another vehicle', () => {
   // The other phone's hits have corrected the number in the walker's line.
   const struck = { ...hit(begun), log: [line('Walker', 3), line('Tank', 3)] }
   const now = { ...struck, log: [...struck.log, line('Walker', 1)] }
-  expect(takeBack(now, stepBetween(before, struck))!.log.map(hh3LogText)).toEqual([
+  expect(undoStep(now, stepBetween(before, struck))!.log.map(hh3LogText)).toEqual([
     'Walker has 3 of 4.',
     'Walker has 1 of 4.',
   ])
@@ -304,7 +304,7 @@ test('undoing a hit doesn’t change log lines about another vehicle', () => {
 test('undoing a unit’s status keeps what the other phone has marked on it', () => {
   const pinned = setCondition(PACK, { statuses: ['pinned'] })(begun)
   const both = setCondition(PACK, { statuses: ['pinned', 'stunned'], lockedInCombat: true })(pinned)
-  expect(takeBack(both, stepBetween(begun, pinned))!.conditions).toEqual({
+  expect(undoStep(both, stepBetween(begun, pinned))!.conditions).toEqual({
     [PACK]: { statuses: ['stunned'], lockedInCombat: true },
   })
 })
@@ -316,7 +316,7 @@ test('undoing a score brings back an objective that had worn down, even if the o
   const held = setMarkerControl('m2', 1)(setMarkerControl('m1', 0)({ ...fresh, mission: worn }))
   const scored = score(held)
   const both = turn.reduce((session, change) => change(session), scored)
-  const { mission } = takeBack(score(both), stepBetween(held, scored))!
+  const { mission } = undoStep(score(both), stepBetween(held, scored))!
   expect(mission).toMatchObject({ vp: [0, 1], control: { m1: 0 } })
   expect(mission.markers.map(({ id }) => id)).toEqual(
     worn.markers.map(({ id }) => id).filter((id) => id !== 'm2'),
@@ -327,6 +327,6 @@ test('undoing a reaction refunds no point if the points have been refilled since
   const declared = declare(shootBack, '1:a', 'A')(begun)
   const refilled = { ...declared, ledgers: begun.ledgers }
   expect(
-    [declared, refilled].map((now) => takeBack(now, stepBetween(begun, declared))!.ledgers[1].pool),
+    [declared, refilled].map((now) => undoStep(now, stepBetween(begun, declared))!.ledgers[1].pool),
   ).toEqual([2, 2])
 })

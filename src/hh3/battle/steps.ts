@@ -136,7 +136,7 @@ const reversed = ({ at, before, after }: HH3Step): HH3Step => ({
  * Undoes a step, but keeps what the other phone has done since. Undefined if the step can't be undone any more, for
  * instance because the other phone has moved on to another sub-phase.
  */
-export const takeBack = (now: HH3BattleSession, step: HH3Step): HH3BattleSession | undefined =>
+export const undoStep = (now: HH3BattleSession, step: HH3Step): HH3BattleSession | undefined =>
   reapplied(now, reversed(step), true)
 
 /** Every field that a change affects, except the log, with its values before the change, after it, and now. */

@@ -1,4 +1,4 @@
-import { everyField } from '@/basics/fields'
+import { exhaustiveRecord } from '@/basics/fields'
 import { asRecord, asWholeNumber, type Fields } from '@/basics/readers'
 import type { BothSides, HH3BattleSession, HH3Side, HH3Step } from './records'
 import { type HH3ReappliedStep, reapplySteps, reuseUnchangedParts, stepBetween } from './steps'
@@ -37,7 +37,7 @@ export const NOT_SYNCED: HH3Sync = { has: [0, 0], rev: 0, by: 2, made: [] }
 export function readVersion({ has, rev, by, side }: Fields): HH3Version {
   const [one, two] = Array.isArray(has) ? has.map(asWholeNumber) : []
   const maker = by ?? side
-  return everyField<HH3Version>({
+  return exhaustiveRecord<HH3Version>({
     has: one === undefined || two === undefined ? undefined : [one, two],
     rev: asWholeNumber(rev) ?? 0,
     by: maker === 0 || maker === 1 ? maker : NOT_SYNCED.by,

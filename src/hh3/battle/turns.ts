@@ -103,14 +103,14 @@ export const position = (turn: HH3TurnState): HH3SequenceStep => HH3_SEQUENCE[tu
 
 export const reactiveSide = (turn: HH3TurnState): HH3Side => otherSide(turn.activeSide)
 
-export interface Advanced {
+export interface AdvancedTurn {
   state: HH3TurnState
   playerTurnEnded: boolean
   battleTurnEnded: boolean
 }
 
 /** The next sub-phase; after the last one the other player's turn, the next battle turn, or the end. */
-export function advanceTurn(turn: HH3TurnState): Advanced {
+export function advanceTurn(turn: HH3TurnState): AdvancedTurn {
   if (turn.over) return { state: turn, playerTurnEnded: false, battleTurnEnded: false }
   if (turn.step + 1 < HH3_SEQUENCE.length) {
     return { state: { ...turn, step: turn.step + 1 }, playerTurnEnded: false, battleTurnEnded: false }

@@ -1,6 +1,6 @@
 import { isSameJson, withFields } from '@/basics/fields'
 import type { HH3BattleSession, HH3Past } from './records'
-import { FIELD_MERGE_RULES, type HH3ReappliedStep, stepBetween, takeBack } from './steps'
+import { FIELD_MERGE_RULES, type HH3ReappliedStep, stepBetween, undoStep } from './steps'
 
 /** A battle with this phone's earlier states, oldest first. */
 export interface HH3UndoHistory {
@@ -27,7 +27,7 @@ export function undoLast({ session: now, past }: HH3UndoHistory): HH3UndoHistory
     return { session: withFields(before, Object.fromEntries(fixed)), past: rest }
   }
   const way = { session: now, past: heardFrom(rest, before) }
-  const session = takeBack(now, stepBetween(before, after))
+  const session = undoStep(now, stepBetween(before, after))
   // Undo nothing older if the other phone has moved on from the sub-phase that this step began, or has ended the
   // battle.
   if (!session && !after.turn.over && !isSameJson(before.turn, after.turn)) return

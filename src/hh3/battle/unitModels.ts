@@ -19,18 +19,18 @@ const inBrackets = (type: string): string[] =>
     .filter(Boolean)
 
 /** Splits a type such as "Infantry (Sergeant, Heavy)" into the type itself and its traits. */
-export function typeOf({ Type = '' }: HH3Cells): { type: string; traits: string[] } {
+export function typeAndTraitsOf({ Type = '' }: HH3Cells): { type: string; traits: string[] } {
   return { type: Type.split('(')[0]!.trim(), traits: inBrackets(Type) }
 }
 
 /** Whether a model is of one of these types or has one of these traits. */
 export function hasAnyType({ statline = {} }: HH3Model, names: readonly string[]): boolean {
-  const { type, traits } = typeOf(statline)
+  const { type, traits } = typeAndTraitsOf(statline)
   return [type, ...traits].some((name) => names.includes(name))
 }
 
 /** Types and traits of the models that may fight a challenge. */
-export const CHAMPIONS = ['Paragon', 'Command', 'Champion']
+export const CHAMPION_TYPES = ['Paragon', 'Command', 'Champion']
 
 export interface ModelValue {
   model: HH3Model
@@ -41,7 +41,7 @@ export interface ModelValue {
  * The unit's models with their value of a characteristic that is checked. Guns are left out: 2D6 can't roll as low as
  * their 1.
  */
-export const valuesOf = (unit: HH3Unit, stat: string): ModelValue[] =>
+export const modelValuesOf = (unit: HH3Unit, stat: string): ModelValue[] =>
   modelsOf(unit).flatMap((model) => {
     const value = Number(model.statline?.[stat]?.trim())
     return value > 1 ? [{ model, value }] : []
@@ -52,7 +52,7 @@ const LEADERS = ['Paragon', 'Command', 'Sergeant']
 
 /** The value that a unit rolls a check against: `led` by a leader, or the `lowest` once the leader is gone. */
 export function checkedValue(unit: HH3Unit, stat: string): { led: number; lowest: number } | undefined {
-  const models = valuesOf(unit, stat)
+  const models = modelValuesOf(unit, stat)
   if (!models.length) return
   const lowest = Math.min(...models.map(({ value }) => value))
   const leaders = models.filter(({ model }) => hasAnyType(model, LEADERS))
@@ -69,7 +69,7 @@ export const isVehicleUnit = (unit: HH3Unit): boolean =>
 export const vehicleSubTypes = memoize((unit: HH3Unit): readonly string[] => [
   ...new Set(
     unit.models.flatMap((model) =>
-      typeOf(vehicleCells(model) ?? {}).traits.map((trait) => trait.toLowerCase()),
+      typeAndTraitsOf(vehicleCells(model) ?? {}).traits.map((trait) => trait.toLowerCase()),
     ),
   ),
 ])

@@ -22,7 +22,7 @@ import { ruleStem } from '../lists/names'
 import { detachmentDef } from '../lists/pack'
 import type { HH3Roster } from '../lists/records'
 import { effectiveRules } from '../lists/rulesInEffect'
-import { inSlotOrder } from '../lists/slots'
+import { fillsInSlotOrder } from '../lists/slots'
 import { modelsAsFielded } from '../lists/statMods'
 import type { UnitInSlot } from '../lists/unitInSlot'
 import { forceOfUnit } from './doubles'
@@ -105,7 +105,7 @@ const rowsOf = (side: HH3Side) =>
   memoizePair((data: HH3Data, force: HH3Roster): readonly HH3BattleUnitRow[] =>
     numbered(
       force.detachments.flatMap((detachment) =>
-        inSlotOrder(data, force, detachment).flatMap((fill): HH3BattleUnitRow[] => {
+        fillsInSlotOrder(data, force, detachment).flatMap((fill): HH3BattleUnitRow[] => {
           const printed = unitOfFill(data, fill)
           if (!printed) return []
           const unit = withoutClosedWeapons(printed, primarchsIn(data, force))

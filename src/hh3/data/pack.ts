@@ -4,7 +4,7 @@ import { ShownError } from '@/backend/errors'
 import { createOnceLoader, type LoadState, useOnceLoader } from '@/backend/onceLoader'
 import { tr, trk } from '@/i18n/tr'
 import { createSignal } from '@/platform/signal'
-import { withRules } from '@/prefs/language'
+import { loadWithRuleTexts } from '@/prefs/language'
 import type { HH3Data, HH3Faction, HH3Unit } from './records'
 
 export const HH3_SUPPORTED_SCHEMA = 4
@@ -39,7 +39,7 @@ const PACK: DataPack<HH3Data> = {
 
 const load = createOnceLoader(
   () => held !== undefined,
-  (onProgress) => withRules(loadDataPack(PACK, onProgress)).then(hold),
+  (onProgress) => loadWithRuleTexts(loadDataPack(PACK, onProgress)).then(hold),
 )
 
 export const getHH3 = (): HH3Data | undefined => held

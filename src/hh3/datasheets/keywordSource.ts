@@ -43,7 +43,7 @@ function* rulesOf(data: HH3Data): Generator<{ name: string; text?: string }> {
 }
 
 /** Rules by the base form of their names. If several rules share it, the first one is used. */
-function indexOf(data: HH3Data): ReadonlyMap<string, Rule> {
+function rulesByBase(data: HH3Data): ReadonlyMap<string, Rule> {
   const index = new Map<string, Rule>()
   // Names that were already read, to be skipped: units repeat the same few hundred.
   const met = new Set<string>()
@@ -129,22 +129,22 @@ function runsOf(
 }
 
 /** The index and regexes of a source, built on first use, or ahead of that by `prepareKeywords`. */
-const made = memoize((data: HH3Data) => {
-  const index = indexOf(data)
+const keywordIndexOf = memoize((data: HH3Data) => {
+  const index = rulesByBase(data)
   return { index, finderAt: findersOf(data, index) }
 })
 
 const sources = memoize(
   (data: HH3Data): Source => ({
     runs: (text, english = '') => {
-      const { finderAt } = made(data)
+      const { finderAt } = keywordIndexOf(data)
       // "The Line Special Rule" is "die Sonderregel Line": in a translation, also mark the names that are marked in
       // English.
       const named = new Set(runsOf(english, finderAt).map(({ keyword }) => keyword))
       return runsOf(text, finderAt, named)
     },
     lookup: (keyword) => {
-      const rule = made(data).index.get(hh3RuleBase(keyword))
+      const rule = keywordIndexOf(data).index.get(hh3RuleBase(keyword))
       return rule ? { title: keyword.trim(), kind: 'keyword', text: rule.text } : null
     },
   }),
@@ -154,4 +154,4 @@ const sources = memoize(
 export const hh3KeywordSource = (data: HH3Data | undefined): Source =>
   data ? sources(data) : HH3_NO_KEYWORDS
 
-export const prepareKeywords = (data: HH3Data): void => void made(data)
+export const prepareKeywords = (data: HH3Data): void => void keywordIndexOf(data)

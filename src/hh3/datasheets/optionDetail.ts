@@ -85,9 +85,9 @@ function detailOf(data: HH3Data, unit: HH3Unit, option: HH3Option): OptionDetail
   return { grants, ...(text && { text }), ...(rite && { rite }) }
 }
 
-const ofData = memoize((data: HH3Data) =>
+const cachedDetails = memoize((data: HH3Data) =>
   memoizePair((unit: HH3Unit, option: HH3Option) => detailOf(data, unit, option)),
 )
 
 export const optionDetail = (data: HH3Data, unit: HH3Unit, option: HH3Option): OptionDetail =>
-  ofData(data)(unit, option)
+  cachedDetails(data)(unit, option)

@@ -132,11 +132,12 @@ function chipsOf(cells: HH3Cells): HH3Chip[] {
   }))
 }
 
-const told = (cell: string | undefined): string | undefined => (cell === '-' ? undefined : cell || undefined)
+const unlessDash = (cell: string | undefined): string | undefined =>
+  cell === '-' ? undefined : cell || undefined
 
 function notesOf(cells: HH3Cells): string[] {
-  const transport = told(cells['Transport Capacity']) ?? told(cells.Transport)
-  const access = told(cells['Access Points'])
+  const transport = unlessDash(cells['Transport Capacity']) ?? unlessDash(cells.Transport)
+  const access = unlessDash(cells['Access Points'])
   return [
     ...(transport ? [tr('Transport capacity {transport}', { transport })] : []),
     ...(access && !/not specified/i.test(access) ? [tg(access)] : []),
@@ -171,7 +172,7 @@ export interface HH3TypeLine {
 
 export function unitTypeLines(models: readonly HH3Model[]): HH3TypeLine[] {
   const lines = models.flatMap((model) => {
-    const type = told(deriveModelProfile(model).type)
+    const type = unlessDash(deriveModelProfile(model).type)
     return type ? [{ label: model.name, type }] : []
   })
   const [first, ...others] = new Set(lines.map(({ type }) => type))

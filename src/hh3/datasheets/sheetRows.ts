@@ -6,7 +6,7 @@ import type { HH3Data, HH3Model } from '../data/records'
 import { detLegion, unitOfFill } from '../lists/force'
 import { detachmentDef } from '../lists/pack'
 import type { HH3Roster } from '../lists/records'
-import { inSlotOrder } from '../lists/slots'
+import { fillsInSlotOrder } from '../lists/slots'
 import { unitCost } from '../lists/unitCost'
 import { modelsInForce } from './profiles'
 
@@ -63,7 +63,7 @@ function statLine(models: readonly HH3Model[]): string {
 const rowsOfForce = memoizePair((data: HH3Data, force: HH3Roster): readonly HH3SheetRow[] =>
   force.detachments.flatMap((detachment) => {
     const name = detachmentDef(data, detachment.defId)?.name ?? detachment.defId
-    return inSlotOrder(data, force, detachment).flatMap((fill): HH3SheetRow[] => {
+    return fillsInSlotOrder(data, force, detachment).flatMap((fill): HH3SheetRow[] => {
       const unit = unitOfFill(data, fill)
       if (!unit) return []
       return [

@@ -23,13 +23,13 @@ export const weaponRuleBase = (name: string): string =>
     .trim()
 
 /** A comma that isn't inside brackets. */
-const CUT = /,(?![^(]*\))/
+const COMMA_BETWEEN_RULES = /,(?![^(]*\))/
 
 /** The names in a printed cell, such as "Breaching (5+), Poisoned (3+, 4+)". */
 export const splitRuleCell = (cell: string | undefined): string[] =>
   (cell ?? '')
     .replace(/\s+/g, ' ')
-    .split(CUT)
+    .split(COMMA_BETWEEN_RULES)
     .map((piece) => piece.trim())
     .filter((piece) => piece && piece !== '-' && piece.toLowerCase() !== 'none')
 

@@ -55,8 +55,8 @@ export const wargearGrantsOf = (advantage: HH3PrimeAdvantage): readonly string[]
   advantage.grantsWargear ?? WARGEAR_GRANTS.get(advantage.name) ?? []
 
 /** Prefix of the keys under which a configuration stores the picks of advantages' weapon trades. */
-export const SWAP_KEY_START = 'adv:'
-export const advantageSwapKey = (advantageName: string): string => SWAP_KEY_START + advantageName
+export const ADVANTAGE_SWAP_PREFIX = 'adv:'
+export const advantageSwapKey = (advantageName: string): string => ADVANTAGE_SWAP_PREFIX + advantageName
 
 const swapGroups = memoizePair((advantage: HH3PrimeAdvantage, trade: HH3WeaponSwap) => {
   if (trade.to.length === 0) return

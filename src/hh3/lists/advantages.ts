@@ -8,7 +8,7 @@ import { advantageNamed, detachmentDef } from './pack'
 import type { HH3Detachment, HH3Fill, HH3FillConfig, HH3Roster } from './records'
 import { INDUCTII, LOGISTICAL_BENEFIT, SPECIAL_ASSIGNMENT } from './ruleTables'
 import { grantRoleChoices, slotChoiceOf } from './slots'
-import { mayAddSlot, termsOf } from './terms'
+import { armyTermsOf, mayAddSlot } from './terms'
 import type { UnitInSlot } from './unitInSlot'
 import {
   fillHasOption,
@@ -114,7 +114,7 @@ export function primeAdvantageBlock(
     )
     if (other) return tr('never beside {rival}', { rival: other.advantage })
   }
-  const terms = termsOf(data, force)
+  const terms = armyTermsOf(data, force)
   if (terms) {
     const addsClosed = advantage.grantsSlots
       ? !mayAddSlot(terms, advantage.grantsSlots.role)

@@ -11,7 +11,7 @@ import {
   pickedOptions,
   picksIn,
 } from './optionGroups'
-import { SHATTERED } from './pack'
+import { SHATTERED_LEGIONS } from './pack'
 import type { HH3FillConfig } from './records'
 
 // The Shattered Legions combine survivors of several Legions, but each model may only have wargear from one Legion's
@@ -96,7 +96,8 @@ export function isArmouryOpen(
   key: string,
   option: HH3Option,
 ): boolean {
-  const place = context.legion === SHATTERED ? groupsOf(unit).find((each) => each.key === key) : undefined
+  const place =
+    context.legion === SHATTERED_LEGIONS ? groupsOf(unit).find((each) => each.key === key) : undefined
   const legions = place?.model ? armouriesWith(place.group, option, context) : []
   if (!place || !legions.length) return true
   const shares = sharesOf(unit, config, context, place, handOf(place, option.name))
@@ -106,7 +107,7 @@ export function isArmouryOpen(
 
 /** Reports models that have wargear from several armouries. */
 export function mixedArmouryIssues(unit: HH3Unit, config: Config, context: HH3OfferContext): string[] {
-  if (context.legion !== SHATTERED) return []
+  if (context.legion !== SHATTERED_LEGIONS) return []
   const places = groupsOfPresentModels(unit, config)
   const owners = places.filter(
     ({ model }, at) => model && places.findIndex((place) => place.model === model) === at,

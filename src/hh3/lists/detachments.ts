@@ -33,7 +33,7 @@ import {
 } from './records'
 import { PRIMARY_UNLOCKS, SPECIAL_ASSIGNMENT } from './ruleTables'
 import { detSlots, expandSlots, grantedSlots, slotOf } from './slots'
-import { mostBesidePrimary, termsOf } from './terms'
+import { armyTermsOf, maxBesidePrimary } from './terms'
 import { fillHasOption } from './unitTraits'
 
 /* ---- What unlocks a detachment ---- */
@@ -196,9 +196,9 @@ export function detachmentChoices(
     return { def }
   }
 
-  const terms = termsOf(data, force)
+  const terms = armyTermsOf(data, force)
   const choiceOf = (def: HH3DetachmentDef): DetachmentChoice | undefined => {
-    const most = mostBesidePrimary(terms, def)
+    const most = maxBesidePrimary(terms, def)
     if (!most) return
     const choice = freeChoiceOf(def)
     return choice && copiesOf(force, def) >= most ? { def, blocked: tr('already taken') } : choice

@@ -34,7 +34,7 @@ export const slotsInWords = ({ slots }: HH3DetachmentDef): string =>
     .join(', ')
 
 /** The next warlord court, if the army may choose another one. */
-export function nextCourt(data: HH3Data, force: HH3Roster): HH3DetachmentDef | undefined {
+export function nextWarlordCourt(data: HH3Data, force: HH3Roster): HH3DetachmentDef | undefined {
   const courts = warlordDefsFor(data, force)
   const current = detachmentOf(force, WARLORD_KEY)?.defId
   const next = courts[(courts.findIndex(({ id }) => id === current) + 1) % courts.length]

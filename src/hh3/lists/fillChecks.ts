@@ -31,7 +31,7 @@ import {
   slotChoiceOf,
   slotRestrictionAllows,
 } from './slots'
-import { termRefusal, termsOf } from './terms'
+import { armyTermsOf, termRefusal } from './terms'
 import type { UnitInSlot } from './unitInSlot'
 import { isUnique, unitFitsRole } from './unitTraits'
 
@@ -184,7 +184,7 @@ export function configIssues({ data, force, detachment, fill, unit }: UnitInSlot
 /** Demands of the unit's own detachment, and of the primary one, that the unit doesn't meet. */
 export function demandIssues(seat: UnitInSlot): string[] {
   const { data, force, unit } = seat
-  const ofArmy = termRefusal(termsOf(data, force), unit)
+  const ofArmy = termRefusal(armyTermsOf(data, force), unit)
   return [...(ofArmy ? [ofArmy()] : []), ...ownDemandIssues(seat)]
 }
 

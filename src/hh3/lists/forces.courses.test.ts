@@ -21,11 +21,11 @@ import {
   setSubFaction,
   subFactionFor,
   subFactionsOf,
-  toggled,
+  toggledWithLimit,
 } from './muster'
 import { drawsOneOf, offeredGroups, optionHeadroom } from './offers'
 import { picksIn } from './optionGroups'
-import { allegiancesOf, isArmy } from './pack'
+import { allegiancesOf, canFormForce } from './pack'
 import { chooseOne, setModelCount, setPick, toggleUpgrade, withPicksMoved } from './picks'
 import {
   type HH3Detachment,
@@ -46,7 +46,7 @@ import {
   warlordDetachmentShown,
 } from './slotFilling'
 import { detSlots, grantRoleChoices, isPrimeFill, slotChoiceOf } from './slots'
-import { mostSubFactions } from './swornOaths'
+import { maxSubFactions } from './swornOaths'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
@@ -206,7 +206,10 @@ const takesSubFaction = changes((force, chance) => {
   return [
     option.name,
     (now) =>
-      setSubFaction(now, ...toggled(subFactionsOf(now), option.name, mostSubFactions(data, now, system!))),
+      setSubFaction(
+        now,
+        ...toggledWithLimit(subFactionsOf(now), option.name, maxSubFactions(data, now, system!)),
+      ),
   ]
 })
 
@@ -248,7 +251,7 @@ playRandomCourses('a force comes back whole from its code and its text', {
   length: 40,
   begin(chance) {
     const forces = createForcesStore(createMemoryStore())
-    const legion = chance.oneOf(data.factions.filter(({ id }) => isArmy(data, id))).id
+    const legion = chance.oneOf(data.factions.filter(({ id }) => canFormForce(data, id))).id
     const force = newHH3Roster(data, {
       name: 'Force',
       legion,

@@ -1,6 +1,6 @@
 import { copyName } from '@/lists/listNames'
 import { isLocked, withLock, withoutLock } from '@/lists/locks'
-import { takesTheSeat } from '@/lists/newListsActive'
+import { newItemBecomesActive } from '@/lists/newListsActive'
 import { editRefused } from '@/lists/refusals'
 import { stampEdit, stampWithoutEdit } from '@/lists/stamps'
 import type { TextStore } from '@/platform/textStore'
@@ -38,7 +38,7 @@ export function createForcesStore(storage: TextStore) {
   function seat(id: string) {
     const { items, extras } = data.getState()
     const exists = (other: string) => items.some((force) => force.id === other)
-    return takesTheSeat(extras.active, exists) ? { extras: { active: id } } : {}
+    return newItemBecomesActive(extras.active, exists) ? { extras: { active: id } } : {}
   }
 
   const add = (force: HH3Roster) =>

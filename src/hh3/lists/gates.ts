@@ -16,7 +16,7 @@ import { detLegion, unitOfFill } from './force'
 import { NO_CONFIG } from './modelCounts'
 import { detOaths, detSubFaction, oathLegionId } from './muster'
 import { isStandardWargear } from './optionGroups'
-import { advantageNamed, SHATTERED } from './pack'
+import { advantageNamed, SHATTERED_LEGIONS } from './pack'
 import type { HH3Detachment, HH3FillConfig, HH3Roster } from './records'
 import { withAdvantageStats } from './statMods'
 import { hasParagonModel, modelTypeLine } from './unitTraits'
@@ -61,7 +61,8 @@ export function offerCtxFor(
   const opensArmoury = system?.options.some((oath) => oath.needsLegion && oaths.includes(oath.name))
   const panoply = opensArmoury ? oathLegionId(data, oathLegion) : undefined
   const legion = detLegion(force, detachment)
-  const survivors = legion === SHATTERED ? oaths.flatMap((name) => oathLegionId(data, name) ?? []) : []
+  const survivors =
+    legion === SHATTERED_LEGIONS ? oaths.flatMap((name) => oathLegionId(data, name) ?? []) : []
   const advantage = advantageNamed(data, fill?.advantage)
   const advantageKit = advantage && advantageKitOf(data, advantage)
   const primarchs = primarchsIn(data, force)

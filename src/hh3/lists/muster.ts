@@ -20,7 +20,7 @@ import {
   touch,
   withDetachment,
 } from './force'
-import { detachmentDef, factionById, SHATTERED } from './pack'
+import { detachmentDef, factionById, SHATTERED_LEGIONS } from './pack'
 import {
   type HH3Detachment,
   type HH3Roster,
@@ -96,7 +96,7 @@ export const isDoubled = (data: HH3Data, force: HH3Roster, defName: string): boo
   chosenSubFactions(data, force).some(({ doublesDetachment }) => doublesDetachment === defName)
 
 /** Removes the name if it was chosen, or else adds it. If there is no room, it replaces the last one. */
-export const toggled = (chosen: readonly string[], name: string, max: number): readonly string[] =>
+export const toggledWithLimit = (chosen: readonly string[], name: string, max: number): readonly string[] =>
   chosen.includes(name) ? chosen.filter((other) => other !== name) : [...chosen.slice(0, max - 1), name]
 
 const choosingOf = (name?: string, second?: string): HH3SubFactions => ({
@@ -127,7 +127,7 @@ export const oathNamed = (system: HH3OathSystem | undefined, name: string): HH3O
   system?.options.find((oath) => oath.name === name)
 
 /** Whether the army names the Legions of its survivors instead of swearing oaths, as Shattered Legions do. */
-export const asksForLegions = ({ faction }: HH3OathSystem): boolean => faction === SHATTERED
+export const asksForLegions = ({ faction }: HH3OathSystem): boolean => faction === SHATTERED_LEGIONS
 
 export const oathLabel = (oath: HH3Oath): string => oath.display ?? oath.name
 

@@ -234,7 +234,7 @@ const takesOne = ({ group, model }: Group) => group.max === 1 && model?.max === 
  * Whether the group offers the option to the army's legion. Some options are cheaper for one legion, which has them in
  * a group of its own.
  */
-const sellsTo = (context: HH3OfferContext, { group, byFold: options }: Group, name: string): boolean =>
+const offersToLegion = (context: HH3OfferContext, { group, byFold: options }: Group, name: string): boolean =>
   !context.legion || legionAllows(optionNamed(group, options.get(name)) ?? {}, context)
 
 /**
@@ -257,7 +257,7 @@ function followed(
       const everywhere: Group[] = groups.filter(
         (other) => other.model === group.model && other.byFold.has(name),
       )
-      const open = everywhere.filter((other) => sellsTo(context, other, name))
+      const open = everywhere.filter((other) => offersToLegion(context, other, name))
       const offering = open.length ? open : everywhere
       const near = beside?.byFold.has(name) ? beside : undefined
       if (offering.includes(group) && !near) continue

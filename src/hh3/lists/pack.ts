@@ -17,7 +17,7 @@ export const SHARED_LIST = 'legiones-astartes'
 /** The one list that may ally with itself. */
 export const MECHANICUM = 'mechanicum'
 export const DAEMONS = 'daemons-of-the-ruinstorm'
-export const SHATTERED = 'shattered-legions'
+export const SHATTERED_LEGIONS = 'shattered-legions'
 /** If a datasheet has this trait, the unit's army can use the shared list. */
 export const SHARED_LIST_TRAIT = '[Legiones Astartes]'
 
@@ -114,5 +114,5 @@ export const defByKind = (
 ): HH3DetachmentDef | undefined => admittedDef(data, kind, legion) ?? defsOfKind(data, kind)[0]
 
 /** Whether an army list can be used for a force of its own. Assassins, for example, only serve in other armies. */
-export const isArmy = (data: HH3Data, listId: string): boolean =>
+export const canFormForce = (data: HH3Data, listId: string): boolean =>
   admittedDef(data, 'primary', listId === SHARED_LIST ? undefined : listId) !== undefined

@@ -82,4 +82,4 @@ export const MAIN_CONTINGENT = 'main'
 export const PRIMARY_KEY = 'primary'
 export const WARLORD_KEY = 'warlord'
 /** Prefix of the second force's detachment keys, if two forces fight as one side. */
-export const PARTNER_MARK = 'p2-'
+export const PARTNER_KEY_PREFIX = 'p2-'

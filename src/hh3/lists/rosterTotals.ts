@@ -23,7 +23,7 @@ import {
 } from './slotFilling'
 import { detSlots, slotOf } from './slots'
 import { oathIssues, subFactionIssues } from './swornOaths'
-import { mostBesidePrimary, termsOf } from './terms'
+import { armyTermsOf, maxBesidePrimary } from './terms'
 import { unitCost } from './unitCost'
 import { hasParagonModel, unitFitsRole, unitHasRule } from './unitTraits'
 
@@ -239,7 +239,7 @@ function warlordIssues(data: HH3Data, force: HH3Roster, detachment: HH3Detachmen
 
 /** Issues with what the primary detachment demands of the other detachments, and of the army as a whole. */
 function termsIssues(data: HH3Data, force: HH3Roster, seats: readonly TakenSlot[]): string[] {
-  const terms = termsOf(data, force)
+  const terms = armyTermsOf(data, force)
   if (!terms) return []
   const others = force.detachments.flatMap((detachment) => {
     const def = detachmentDef(data, detachment.defId)
@@ -247,14 +247,14 @@ function termsIssues(data: HH3Data, force: HH3Roster, seats: readonly TakenSlot[
     return def && (def.kind !== 'warlord' || detachment.fills.length) ? [def] : []
   })
   const tooMany = [...new Set(others)].filter(
-    (def) => others.filter((other) => other === def).length > mostBesidePrimary(terms, def),
+    (def) => others.filter((other) => other === def).length > maxBesidePrimary(terms, def),
   )
   const { needs, name: notBeside } = terms
   const isMissed = needs && !seats.some(({ unit }) => unit && unitHasRule(unit, needs))
   return [
     ...tooMany.map((def) => {
       const { name } = def
-      const hi = mostBesidePrimary(terms, def)
+      const hi = maxBesidePrimary(terms, def)
       return hi
         ? tr('{name}: at most {hi} allowed', { name, hi })
         : tr('{name} is barred by {notBeside}', { name, notBeside })

@@ -8,7 +8,7 @@ import { detOaths, detSubFaction, oathChoiceOf } from './muster'
 import { overridesRule, packNameKey, ruleStem, sameRule } from './names'
 import { groupsOf, pickedOptions, untouchedDefaults } from './optionGroups'
 import { advantageNamed, advantageOfSlot, detachmentDef } from './pack'
-import { type HH3Detachment, type HH3FillConfig, type HH3Roster, PARTNER_MARK } from './records'
+import { type HH3Detachment, type HH3FillConfig, type HH3Roster, PARTNER_KEY_PREFIX } from './records'
 import { RULE_SLOT_GRANTS, ruleGrantOfSlot } from './ruleTables'
 import { rulesFromPrimaryDetachment } from './terms'
 import type { UnitInSlot } from './unitInSlot'
@@ -100,7 +100,7 @@ const conditional = ({ name, description, kind, models, when }: HH3ConditionalRu
 
 /** The main army list of the force, even for an allied detachment. If two forces fight as one, each has its own. */
 const armyList = ({ legion, partners }: HH3Roster, { key }: HH3Detachment): string | undefined =>
-  partners && key.startsWith(PARTNER_MARK) ? partners[1].legion : legion
+  partners && key.startsWith(PARTNER_KEY_PREFIX) ? partners[1].legion : legion
 
 export function ruleWhenHolds(seat: UnitInSlot, when: HH3RuleWhen): boolean {
   const { data, force, detachment, fill, unit } = seat

@@ -10,7 +10,15 @@ import {
   optional,
   rowOf,
 } from '@/basics/readers'
-import { entriesOf, LONG_AGO, may, must, oneOf, type RulesOf, repaired } from '@/basics/repaired'
+import {
+  isOneOf,
+  LONG_AGO,
+  optionalField,
+  type RulesOf,
+  repairedList,
+  repairedRecord,
+  requiredField,
+} from '@/basics/repaired'
 import type { ItemKind } from '@/sync/itemKind'
 import { HH3_ALLEGIANCES, HH3_RITE_PACKAGES } from '../data/records'
 import { USUAL_POINTS_LIMIT } from './force'
@@ -30,75 +38,78 @@ import type {
 const isCounts = isMapOf((count): count is number => isNumber(count))
 
 const CONFIG: RulesOf<HH3FillConfig> = {
-  modelCounts: may(isCounts),
-  choices: may(isMapOf(isCounts)),
-  upgrades: may(isMapOf((on): on is true => on === true)),
-  subCounts: may(isCounts),
+  modelCounts: optionalField(isCounts),
+  choices: optionalField(isMapOf(isCounts)),
+  upgrades: optionalField(isMapOf((on): on is true => on === true)),
+  subCounts: optionalField(isCounts),
 }
 
 const FILL: RulesOf<HH3Fill, 'slotKey' | 'factionId' | 'unitId' | 'config'> = {
-  role: must(isText, ''),
-  prime: must((value) => typeof value === 'boolean', false),
-  notes: may(isText),
-  advantage: may(isText),
-  advantageRole: may(isText),
+  role: requiredField(isText, ''),
+  prime: requiredField((value) => typeof value === 'boolean', false),
+  notes: optionalField(isText),
+  advantage: optionalField(isText),
+  advantageRole: optionalField(isText),
 }
 
 function readFill(record: Fields): Fields | undefined {
   if (!asText(record.factionId) || !asText(record.unitId)) return
-  const fill = repaired(record, FILL)
+  const fill = repairedRecord(record, FILL)
   if (fill.config === undefined) return fill
-  const config = repaired(asRecord(fill.config) ?? {}, CONFIG)
+  const config = repairedRecord(asRecord(fill.config) ?? {}, CONFIG)
   return config === fill.config ? fill : { ...fill, config }
 }
 
 const OATHS: RulesOf<HH3SwornOaths> = {
-  oaths: may(isTexts),
-  oathLegion: may(isText),
-  oathChoices: may(isMapOf((choice): choice is string => isText(choice))),
+  oaths: optionalField(isTexts),
+  oathLegion: optionalField(isText),
+  oathChoices: optionalField(isMapOf((choice): choice is string => isText(choice))),
 }
 
-const SUB_FACTIONS: RulesOf<HH3SubFactions> = { subFaction: may(isText), secondSubFaction: may(isText) }
+const SUB_FACTIONS: RulesOf<HH3SubFactions> = {
+  subFaction: optionalField(isText),
+  secondSubFaction: optionalField(isText),
+}
 
 const DETACHMENT: RulesOf<HH3Detachment, 'key' | 'defId' | 'fills'> = {
   ...OATHS,
   ...SUB_FACTIONS,
-  legion: may(isText),
-  linkedTo: may(isText),
-  ritePackage: may(oneOf(...HH3_RITE_PACKAGES)),
+  legion: optionalField(isText),
+  linkedTo: optionalField(isText),
+  ritePackage: optionalField(isOneOf(...HH3_RITE_PACKAGES)),
 }
 
 function readDetachment(record: Fields): Fields | undefined {
   if (!asText(record.defId)) return
-  const detachment = repaired(record, DETACHMENT)
-  const fills = entriesOf(detachment.fills, 'slotKey', readFill)
+  const detachment = repairedRecord(record, DETACHMENT)
+  const fills = repairedList(detachment.fills, 'slotKey', readFill)
   return fills === detachment.fills ? detachment : { ...detachment, fills }
 }
 
-export const isPartner = rowOf<HH3Partner>({ name: isText, legion: optional(isText) })
+export const isHH3Partner = rowOf<HH3Partner>({ name: isText, legion: optional(isText) })
 
 const FORCE: RulesOf<HH3Roster, 'id' | 'detachments'> = {
   ...OATHS,
   ...SUB_FACTIONS,
-  name: must(isText, ''),
-  edition: must(oneOf('hh3'), 'hh3'),
-  legion: may(isText),
-  allegiance: must(oneOf(...HH3_ALLEGIANCES), 'traitor'),
-  pointsLimit: must(isNumber, USUAL_POINTS_LIMIT),
-  designation: may(isText),
-  ritePackage: may(oneOf(...HH3_RITE_PACKAGES)),
-  partners: may(isPairOf(isPartner)),
-  locked: may(oneOf(true)),
-  createdAt: must(isText, LONG_AGO),
-  updatedAt: must(isText, LONG_AGO),
-  editedAt: may(isText),
+  name: requiredField(isText, ''),
+  edition: requiredField(isOneOf('hh3'), 'hh3'),
+  legion: optionalField(isText),
+  allegiance: requiredField(isOneOf(...HH3_ALLEGIANCES), 'traitor'),
+  pointsLimit: requiredField(isNumber, USUAL_POINTS_LIMIT),
+  designation: optionalField(isText),
+  ritePackage: optionalField(isOneOf(...HH3_RITE_PACKAGES)),
+  partners: optionalField(isPairOf(isHH3Partner)),
+  locked: optionalField(isOneOf(true)),
+  createdAt: requiredField(isText, LONG_AGO),
+  updatedAt: requiredField(isText, LONG_AGO),
+  editedAt: optionalField(isText),
 }
 
 export function readForce(value: unknown): HH3Roster | undefined {
   const record = asRecord(value)
   if (!record || !asText(record.id)) return
-  const force = repaired(record, FORCE)
-  const detachments = entriesOf(force.detachments, 'key', readDetachment)
+  const force = repairedRecord(record, FORCE)
+  const detachments = repairedList(force.detachments, 'key', readDetachment)
   return (detachments === force.detachments ? force : { ...force, detachments }) as unknown as HH3Roster
 }
 

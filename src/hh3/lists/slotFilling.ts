@@ -16,7 +16,7 @@ import { armyNamesOf, detachmentDef, factionById, gateAdmits, SHARED_LIST, unitB
 import type { HH3Detachment, HH3Fill, HH3FillConfig, HH3Roster } from './records'
 import { RULE_ARMY_CAPS, RULE_SLOT_GRANTS, SPECIAL_ASSIGNMENT } from './ruleTables'
 import { detSlots, fitsSlot, type HH3Slot, lacksOptionFor, restrictionTest, slotOf } from './slots'
-import { mostBesidePrimary, termRefusal, termsOf } from './terms'
+import { armyTermsOf, maxBesidePrimary, termRefusal } from './terms'
 import { fillHasOption, isUnique, unitFitsRole, unitHasRule, unitHasSubType } from './unitTraits'
 
 /** Below this size no force fields a warlord detachment. */
@@ -101,7 +101,7 @@ function slotRules(
     return lockRefusal(unit)
   }
 
-  const terms = termsOf(data, force)
+  const terms = armyTermsOf(data, force)
   const satisfies = restrictionTest(restriction, armyNamesOf(data))
   const [oathBlock] = factionOnly ? [] : oathChoiceBlocks(data, force, detachment, role)
   const draw = fillFactions ?? detachmentDraw(data, force, detachment)
@@ -248,7 +248,7 @@ export function canBeFilled(
 export function warlordDetachmentShown(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): boolean {
   if (detachmentDef(data, detachment.defId)?.kind !== 'warlord' || detachment.fills.length > 0) return true
   if (force.pointsLimit < WARLORD_DETACHMENT_MIN_POINTS) return false
-  if (!mostBesidePrimary(termsOf(data, force), { id: detachment.defId, kind: 'warlord' })) return false
+  if (!maxBesidePrimary(armyTermsOf(data, force), { id: detachment.defId, kind: 'warlord' })) return false
   return detSlots(data, force, detachment).some(
     (slot) => slot.role === 'Warlord' && hasCandidate(data, force, detachment, slot),
   )
@@ -318,12 +318,17 @@ const copiedConfig = (config: HH3FillConfig): HH3FillConfig => {
 }
 
 /** An error is `final` if another detachment wouldn't help either. */
-export type Duplicate =
+export type DuplicateResult =
   | { roster: HH3Roster; detKey: string; slotKey: string; error?: undefined }
   | { error: string; final?: true; roster?: undefined }
 
 /** Puts a copy into the next free slot that takes it: in its own detachment, then in the others. */
-export function duplicateFill(data: HH3Data, force: HH3Roster, detKey: string, slotKey: string): Duplicate {
+export function duplicateFill(
+  data: HH3Data,
+  force: HH3Roster,
+  detKey: string,
+  slotKey: string,
+): DuplicateResult {
   const own = detachmentOf(force, detKey)
   const source = fillOf(own, slotKey)
   const unit = source && unitOfFill(data, source)

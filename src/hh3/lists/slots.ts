@@ -15,7 +15,7 @@ import { groupsOf, pickedOptions } from './optionGroups'
 import { advantageNamed, detachmentDef, detachmentDefs } from './pack'
 import { type HH3Detachment, type HH3Fill, type HH3Roster, PRIMARY_KEY } from './records'
 import { LOGISTICAL_BENEFIT, MENDICANT, RULE_SLOT_GRANTS, SIRE_RULES, type SireRule } from './ruleTables'
-import { mayAddSlot, termsOf } from './terms'
+import { armyTermsOf, mayAddSlot } from './terms'
 import { fillHasOption, unitFitsRole, unitHasModelType, unitHasRule } from './unitTraits'
 
 /** A slot of a detachment. Slots are worked out, never stored; a fill refers to its slot by the key. */
@@ -99,7 +99,7 @@ export function grantRoleChoices(data: HH3Data, force: HH3Roster, advantage: HH3
   if (!choice) return []
   const lines = detachmentDefs(data).flatMap((def) => def.slots.filter(givesSlots))
   const roles = lines.map((line) => line.role).filter((role) => !role.includes(MARK))
-  const terms = termsOf(data, force)
+  const terms = armyTermsOf(data, force)
   return [...new Set(roles)]
     .filter((role) => !choice.excludeRoles.includes(role) && mayAddSlot(terms, role))
     .sort()
@@ -306,7 +306,7 @@ export const isPrimeFill = (
 ): boolean => slotOf(detSlots(data, force, detachment), fill.slotKey)?.prime ?? fill.prime
 
 /** The fills of a detachment in the order of its slots. */
-export function inSlotOrder(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): HH3Fill[] {
+export function fillsInSlotOrder(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): HH3Fill[] {
   const places = new Map(detSlots(data, force, detachment).map(({ slotKey }, at) => [slotKey, at]))
   const placeOf = ({ slotKey }: HH3Fill) => places.get(slotKey) ?? places.size
   return [...detachment.fills].sort((a, b) => placeOf(a) - placeOf(b))

@@ -21,7 +21,7 @@ import { armyHasUnit } from './rulesInEffect'
 const nameOf = (data: HH3Data, { defId }: HH3Detachment) => detachmentDef(data, defId)?.name ?? defId
 
 /** How many sub-factions the force, or a detachment of another list, may choose. */
-export const mostSubFactions = (
+export const maxSubFactions = (
   data: HH3Data,
   force: HH3Roster,
   { secondWith }: HH3SubFactionSystem,
@@ -38,7 +38,7 @@ export function subFactionIssues(data: HH3Data, force: HH3Roster): string[] {
         ? [joinWithColon(name, allegianceOnlyText(allegiance))]
         : [],
     )
-    const [name] = chosen.slice(mostSubFactions(data, force, system, detachment))
+    const [name] = chosen.slice(maxSubFactions(data, force, system, detachment))
     const armyRequires = system.secondWith
     const alone =
       name && armyRequires ? [tr('{name} needs {armyRequires} in the army', { name, armyRequires })] : []

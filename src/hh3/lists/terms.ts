@@ -2,7 +2,7 @@ import { joinWithColon, tr } from '@/i18n/tr'
 import type { HH3ArmyTerms, HH3Data, HH3DetachmentDef, HH3Unit } from '../data/records'
 import { detachmentOf } from './force'
 import { detachmentDef } from './pack'
-import { type HH3Detachment, type HH3Roster, PARTNER_MARK, PRIMARY_KEY } from './records'
+import { type HH3Detachment, type HH3Roster, PARTNER_KEY_PREFIX, PRIMARY_KEY } from './records'
 import {
   allModels,
   modelTypeLine,
@@ -19,13 +19,17 @@ interface TermsInForce extends HH3ArmyTerms {
   name: string
 }
 
-export function termsOf(data: HH3Data, force: HH3Roster, primary = PRIMARY_KEY): TermsInForce | undefined {
+export function armyTermsOf(
+  data: HH3Data,
+  force: HH3Roster,
+  primary = PRIMARY_KEY,
+): TermsInForce | undefined {
   const def = detachmentDef(data, detachmentOf(force, primary)?.defId ?? '')
   return def?.terms && { ...def.terms, name: def.name }
 }
 
 /** How many copies of a detachment the primary one allows. All warlord courts share one limit. */
-export function mostBesidePrimary(
+export function maxBesidePrimary(
   terms: HH3ArmyTerms | undefined,
   { id, kind }: Pick<HH3DetachmentDef, 'id' | 'kind'>,
 ): number {
@@ -83,8 +87,8 @@ export function rulesFromPrimaryDetachment(
   role: string,
   unit: HH3Unit,
 ) {
-  const primary = key.startsWith(PARTNER_MARK) ? `${PARTNER_MARK}${PRIMARY_KEY}` : PRIMARY_KEY
-  const terms = termsOf(data, force, primary)
+  const primary = key.startsWith(PARTNER_KEY_PREFIX) ? `${PARTNER_KEY_PREFIX}${PRIMARY_KEY}` : PRIMARY_KEY
+  const terms = armyTermsOf(data, force, primary)
   return (terms?.rules ?? [])
     .filter(({ modelType }) => !modelType || unitHasModelType(unit, modelType))
     .filter(({ roles }) => !roles || roles.includes(role))

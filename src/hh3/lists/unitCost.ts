@@ -1,6 +1,6 @@
 import { memoize, memoizePair } from '@/basics/memoize'
 import type { HH3UnitBody, HH3Upgrade } from '../data/records'
-import { SWAP_KEY_START, tradePrice } from './advantageKit'
+import { ADVANTAGE_SWAP_PREFIX, tradePrice } from './advantageKit'
 import {
   leadCount,
   modelCount,
@@ -35,14 +35,14 @@ export const unitMinCost: (unit: HH3UnitBody) => number = memoize((unit: HH3Unit
 /** The prices of the picks in advantages' weapon trades. Only the first option taken in each trade is charged. */
 const tradePrices = ({ choices = {} }: HH3FillConfig): number[] =>
   Object.entries(choices).map(([key, picks]) => {
-    const target = key.startsWith(SWAP_KEY_START)
+    const target = key.startsWith(ADVANTAGE_SWAP_PREFIX)
       ? Object.keys(picks).find((name) => picks[name]! > 0)
       : undefined
-    return target === undefined ? 0 : tradePrice(key.slice(SWAP_KEY_START.length), target)
+    return target === undefined ? 0 : tradePrice(key.slice(ADVANTAGE_SWAP_PREFIX.length), target)
   })
 
 /** What one pick costs: some prices count for each model. */
-export function priceIn(
+export function pickPrice(
   unit: HH3UnitBody,
   config: HH3FillConfig | undefined,
   { points = 0, perModel, perModelOf }: Pick<HH3Upgrade, 'points' | 'perModel' | 'perModelOf'>,
@@ -55,8 +55,8 @@ const configuredCost = memoizePair(
   (unit: HH3UnitBody, config: HH3FillConfig): number =>
     (unit.points ?? 0) +
     sum(unit.models.map((model) => modelCount(unit, config, model.name) * (model.points ?? 0))) +
-    sum(pickedUpgrades(unit, config).map((upgrade) => priceIn(unit, config, upgrade))) +
-    sum(pickedOptions(unit, config).map(({ option, count }) => count * priceIn(unit, config, option))) +
+    sum(pickedUpgrades(unit, config).map((upgrade) => pickPrice(unit, config, upgrade))) +
+    sum(pickedOptions(unit, config).map(({ option, count }) => count * pickPrice(unit, config, option))) +
     sum(tradePrices(config)) +
     sum((unit.subUnits ?? []).map((sub) => subUnitCount(unit, config, sub.name) * unitMinCost(sub))),
 )

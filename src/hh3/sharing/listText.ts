@@ -15,7 +15,7 @@ import { detachmentDef, factionById } from '../lists/pack'
 import type { HH3Detachment, HH3Fill, HH3Roster, HH3SwornOaths } from '../lists/records'
 import { rosterTotals } from '../lists/rosterTotals'
 import { warlordDetachmentShown } from '../lists/slotFilling'
-import { inSlotOrder, isPrimeFill } from '../lists/slots'
+import { fillsInSlotOrder, isPrimeFill } from '../lists/slots'
 import { unitCost } from '../lists/unitCost'
 
 // Writes a force as text for a message, which the app can import again. The text is always in English.
@@ -122,7 +122,7 @@ function unitLines(data: HH3Data, force: HH3Roster, detachment: HH3Detachment, f
 function detachmentLines(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): string[] {
   const ally = factionById(data, detachment.legion)?.name
   const head = [detachmentDef(data, detachment.defId)!.name, ...(ally ? [ally] : [])].join(' · ')
-  const units = inSlotOrder(data, force, detachment)
+  const units = fillsInSlotOrder(data, force, detachment)
   const subFactions = detSubFaction(data, force, detachment)
   const choosesItself =
     subFactions.system !== subFactionFor(data, force) &&

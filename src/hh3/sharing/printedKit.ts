@@ -20,7 +20,7 @@ import {
   subGroupCaps,
 } from '../lists/optionGroups'
 import type { HH3Counts, HH3FillConfig } from '../lists/records'
-import { priceIn, unitCost } from '../lists/unitCost'
+import { pickPrice, unitCost } from '../lists/unitCost'
 import { groupRanks } from './listText'
 
 // Turns the wargear in the text of a list into picks. The text names items, but not the option groups that they belong
@@ -66,7 +66,7 @@ const namesOf = memoize((unit: HH3Unit): UnitNames => {
 })
 
 /** Options that had this name before they were renamed, for older texts. */
-const renamed = (unit: HH3Unit, name: string): readonly Offer[] =>
+const offersByOldName = (unit: HH3Unit, name: string): readonly Offer[] =>
   groupsOf(unit).flatMap((place) => {
     const { options } = place.group
     const current = renamedOptionIn(
@@ -207,7 +207,7 @@ const withPick = (config: HH3FillConfig, key: string, name: string, more: number
 }
 
 /** Something that a printed item may come from: an option group, an advantage or an upgrade. */
-interface Source {
+interface ItemSource {
   rank: number
   price: number
   /** The option's name in its group. */
@@ -247,7 +247,7 @@ function inPrintedOrder(
     at: number,
     config: HH3FillConfig,
     left: number,
-    last?: Source,
+    last?: ItemSource,
   ): HH3FillConfig | undefined => {
     const part = parts[at]
     if (!part) {
@@ -270,7 +270,12 @@ function inPrintedOrder(
 }
 
 /** All possible sources of an item, in the order in which they are printed. */
-function sourcesIn(unit: HH3Unit, context: HH3OfferContext, sized: HH3FillConfig, name: string): Source[] {
+function sourcesIn(
+  unit: HH3Unit,
+  context: HH3OfferContext,
+  sized: HH3FillConfig,
+  name: string,
+): ItemSource[] {
   const folded = packNameKey(name)
   const ranks = groupRanks(unit)
   const offers = (namesOf(unit).offers.get(folded) ?? []).filter((offer) => isOpen(offer, unit, context))
@@ -278,9 +283,9 @@ function sourcesIn(unit: HH3Unit, context: HH3OfferContext, sized: HH3FillConfig
   const exact = offers.filter(({ option }) => option.name.trim() === name)
   const picked = (exact.length > 0 ? exact : offers)
     .map(
-      (offer): Source => ({
+      (offer): ItemSource => ({
         rank: ranks.get(offer.key)!,
-        price: priceIn(unit, sized, offer.option),
+        price: pickPrice(unit, sized, offer.option),
         name: offer.option.name,
         fits: (config, count) =>
           offer.group.capFromPicks !== undefined || count <= roomFor(unit, context, config, offer),
@@ -309,7 +314,7 @@ function sourcesIn(unit: HH3Unit, context: HH3OfferContext, sized: HH3FillConfig
       ? [
           {
             rank: ranks.size + 1,
-            price: priceIn(unit, sized, upgrade),
+            price: pickPrice(unit, sized, upgrade),
             name: upgrade.name,
             fits: (_config: HH3FillConfig, count: number) => count === 1,
             take: (config: HH3FillConfig) => withUpgrade(config, upgrade.name),
@@ -362,7 +367,7 @@ function placeKit(
       number,
     ][]) {
       const key = packNameKey(wanted)
-      const found = offers.get(key) ?? renamed(unit, wanted)
+      const found = offers.get(key) ?? offersByOldName(unit, wanted)
       // Older lists name wargear of all models only once, not once per model.
       const isForAll = wanted === part.text && found.some((offer) => wasUnitUpgrade(unit, offer))
       const all = isForAll ? unitModelTotal(unit, config) : count

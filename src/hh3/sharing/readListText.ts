@@ -58,7 +58,7 @@ const UNIT = /^(.+?) [—-] (\d+(?:\.\d+)?) pts(?: · (.+))?$/
 const SEPARATOR = ' · '
 
 /** Removes the indentation, and undoes the typographic apostrophes that phones insert. */
-const bare = (line: string) => line.replaceAll('\u00a0', '').replaceAll('’', "'").trim()
+const plainLine = (line: string) => line.replaceAll('\u00a0', '').replaceAll('’', "'").trim()
 const piecesOf = (text: string) =>
   text
     .split(SEPARATOR)
@@ -96,7 +96,7 @@ function readHead(data: HH3Data, lines: readonly string[]): { head: Head; body: 
   }
   let at = named ? first + 1 : Math.max(0, first)
   for (; at < lines.length; at++) {
-    const line = bare(lines[at]!)
+    const line = plainLine(lines[at]!)
     if (!line || RULE.test(line)) continue
     const [, key, value] = HEADER.exec(line) ?? []
     if (key === undefined || value === undefined) break
@@ -198,7 +198,7 @@ function readUnitLine(data: HH3Data, [, name, points, tags = '']: RegExpExecArra
 }
 
 /** The force with a printed unit in one of its slots, and the reader for the unit's wargear. */
-interface Seat {
+interface SeatedUnit {
   unit: HH3Unit
   slotKey: string
   force: HH3Roster
@@ -208,7 +208,7 @@ interface Seat {
 
 interface OpenUnit extends PrintedUnit {
   detKey: string
-  seats: readonly Seat[]
+  seats: readonly SeatedUnit[]
 }
 
 /** Reads a list line by line into a force. Lines that can't be read are reported in `issues`. */
@@ -431,7 +431,7 @@ class ListReading {
     this.tell(isSure ? this.noSlot(detachment, first) : this.notFound(printed.name, legion))
   }
 
-  private seat(printed: PrintedUnit, { factionId, unit }: FoundUnit, { slotKey }: HH3Slot): Seat {
+  private seat(printed: PrintedUnit, { factionId, unit }: FoundUnit, { slotKey }: HH3Slot): SeatedUnit {
     const { data } = this
     const detKey = this.current!
     const force = fillSlot(data, this.force, detKey, slotKey, factionId, unit.id)
@@ -501,7 +501,7 @@ export function parseHH3List(data: HH3Data, text: string): ImportedForce | null 
   if (!isHH3ListText(plain)) return null
   const { head, body } = readHead(data, plain.split('\n'))
   const reading = new ListReading(data, head)
-  const lines = body.map(bare)
+  const lines = body.map(plainLine)
   const end = lines.findIndex((line) => RULE.test(line))
   reading.lines(lines.slice(0, end < 0 ? undefined : end).filter(Boolean))
   const roster = reading.finish()

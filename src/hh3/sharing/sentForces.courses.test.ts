@@ -6,7 +6,7 @@ import type { HH3Data } from '../data/records'
 import { fillOf, newHH3Roster, setFillConfig, unitOfFill } from '../lists/force'
 import { offerCtxFor } from '../lists/gates'
 import { offeredGroups, optionHeadroom } from '../lists/offers'
-import { allegiancesOf, isArmy } from '../lists/pack'
+import { allegiancesOf, canFormForce } from '../lists/pack'
 import { setPick, withPicksMoved } from '../lists/picks'
 import type { HH3Roster } from '../lists/records'
 import { fillSlot, slotCandidates } from '../lists/slotFilling'
@@ -57,7 +57,7 @@ playRandomCourses('what happens to a force on its way changes nothing', {
   times: 150,
   length: 40,
   begin(chance): Table {
-    const legion = chance.oneOf(data.factions.filter(({ id }) => isArmy(data, id))).id
+    const legion = chance.oneOf(data.factions.filter(({ id }) => canFormForce(data, id))).id
     const allegiance = chance.oneOf(allegiancesOf(data, legion))
     return {
       force: newHH3Roster(data, { name: 'Force', legion, allegiance, pointsLimit: 2000 }),

@@ -1,6 +1,6 @@
 import { deflateSync, strToU8 } from 'fflate'
 import { fromBase64, toBase64 } from '@/basics/base64'
-import { everyField, unlessEmpty } from '@/basics/fields'
+import { exhaustiveRecord, unlessEmpty } from '@/basics/fields'
 import { inflateText } from '@/basics/inflate'
 import {
   asRecord,
@@ -11,7 +11,7 @@ import {
   isTexts,
   type Unchecked,
 } from '@/basics/readers'
-import { mapOf } from '@/basics/repaired'
+import { repairedMap } from '@/basics/repaired'
 import { tr } from '@/i18n/tr'
 import type { HH3Data } from '../data/records'
 import { newForceId, USUAL_POINTS_LIMIT } from '../lists/force'
@@ -136,19 +136,22 @@ function readConfig(value: unknown): Unchecked<HH3FillConfig> | undefined {
   const config = asRecord(value)
   if (!config) return
   const { modelCounts, choices, upgrades, subCounts } = config
-  const picks = Object.entries(mapOf(choices, isRecord)).map(([key, counts]) => [key, mapOf(counts, isCount)])
-  return everyField<Unchecked<HH3FillConfig>>({
-    modelCounts: modelCounts && mapOf(modelCounts, isCount),
+  const picks = Object.entries(repairedMap(choices, isRecord)).map(([key, counts]) => [
+    key,
+    repairedMap(counts, isCount),
+  ])
+  return exhaustiveRecord<Unchecked<HH3FillConfig>>({
+    modelCounts: modelCounts && repairedMap(modelCounts, isCount),
     choices: choices && Object.fromEntries(picks),
-    upgrades: upgrades && mapOf(upgrades, (on) => on === true),
-    subCounts: subCounts && mapOf(subCounts, isCount),
+    upgrades: upgrades && repairedMap(upgrades, (on) => on === true),
+    subCounts: subCounts && repairedMap(subCounts, isCount),
   })
 }
 
 const readSworn = ({ o, ol, oc }: Fields): Unchecked<HH3SwornOaths> => ({
   oaths: isTexts(o) && o.length ? o : undefined,
   oathLegion: asText(ol),
-  oathChoices: unlessEmpty(mapOf(oc, (choice) => typeof choice === 'string')),
+  oathChoices: unlessEmpty(repairedMap(oc, (choice) => typeof choice === 'string')),
 })
 
 /** Makes a new force from a shared one, and leaves out what the data lacks. */
@@ -163,7 +166,7 @@ export function hh3ShareToImport(data: HH3Data, shared: SharedForce): ImportedFo
       return []
     }
     return [
-      everyField<Unchecked<HH3Fill>>({
+      exhaustiveRecord<Unchecked<HH3Fill>>({
         slotKey: record.s,
         role: record.r,
         prime: !!record.p,
@@ -177,7 +180,7 @@ export function hh3ShareToImport(data: HH3Data, shared: SharedForce): ImportedFo
     ]
   }
   const readDetachment = (record: SharedForce['d'][number]) =>
-    everyField<Unchecked<HH3Detachment>>({
+    exhaustiveRecord<Unchecked<HH3Detachment>>({
       key: record.k,
       defId: record.i,
       legion: asText(record.l),
@@ -193,7 +196,7 @@ export function hh3ShareToImport(data: HH3Data, shared: SharedForce): ImportedFo
   const unknown = shared.d.filter((record) => !known.includes(record))
   const now = new Date().toISOString()
   const force = readForce(
-    everyField<Unchecked<HH3Roster>>({
+    exhaustiveRecord<Unchecked<HH3Roster>>({
       id: newForceId(),
       name: shared.n || tr('Imported force'),
       edition: 'hh3',

@@ -38,7 +38,7 @@ export function specialX({ special = '' }: HH3WeaponMode, rule: string): number 
 }
 
 /** The characteristics after a rule's name: FP and AP for "Heavy (FP & AP)". */
-export function specialWords({ special = '' }: HH3WeaponMode, rule: string): string[] {
+export function specialCharacteristics({ special = '' }: HH3WeaponMode, rule: string): string[] {
   const found = special.matchAll(new RegExp(`${rule}\\s*\\(([a-z][a-z& ]*)\\)`, 'gi'))
   return [...found].flatMap(([, words = '']) => words.toUpperCase().match(/[A-Z]+/g) ?? [])
 }

@@ -6,7 +6,7 @@ import {
   hasSpecial,
   isTemplate,
   parseSave,
-  specialWords,
+  specialCharacteristics,
   specialX,
 } from './readings'
 
@@ -125,34 +125,37 @@ export function rangedHit(skill: number, snapShots = false): RangedHit {
 
 // ---- Rules that raise a characteristic ----
 
-type Lane = 'attacks' | 'strength' | 'damage' | 'ap' | 'other'
+type BoostedValue = 'attacks' | 'strength' | 'damage' | 'ap' | 'other'
 
-const LANES = new Map<string, Lane>([
+const BOOSTED_VALUES = new Map<string, BoostedValue>([
   ...['A', 'AM', 'FP'].map((word) => [word, 'attacks'] as const),
   ...['S', 'SM', 'RS', 'STRENGTH'].map((word) => [word, 'strength'] as const),
   ...['D', 'DAM'].map((word) => [word, 'damage'] as const),
   ['AP', 'ap'],
 ])
 
-const lanesOf = (mode: HH3WeaponMode, rule: string, active?: boolean): Lane[] =>
-  active ? specialWords(mode, rule).map((word) => LANES.get(word) ?? 'other') : []
+const boostedValuesOf = (mode: HH3WeaponMode, rule: string, active?: boolean): BoostedValue[] =>
+  active ? specialCharacteristics(mode, rule).map((word) => BOOSTED_VALUES.get(word) ?? 'other') : []
 
 /** Whether an ordnance weapon hits harder if its bearer stands still, instead of only shooting further. */
 export const isStrongerStanding = (mode: HH3WeaponMode): boolean =>
-  specialWords(mode, 'Ordnance').some((word) => LANES.has(word))
+  specialCharacteristics(mode, 'Ordnance').some((word) => BOOSTED_VALUES.has(word))
 
 function boostsOf(mode: HH3WeaponMode, { stationary, charged, forceActive }: HH3AttackToggles) {
-  const raised = [...lanesOf(mode, 'Heavy', stationary), ...lanesOf(mode, 'Impact', charged)]
-  const doubled = [...lanesOf(mode, 'Force', forceActive), ...lanesOf(mode, 'Ordnance', stationary)]
+  const raised = [...boostedValuesOf(mode, 'Heavy', stationary), ...boostedValuesOf(mode, 'Impact', charged)]
+  const doubled = [
+    ...boostedValuesOf(mode, 'Force', forceActive),
+    ...boostedValuesOf(mode, 'Ordnance', stationary),
+  ]
   return {
-    bonus: (lane: Lane) => raised.filter((own) => own === lane).length,
-    doubles: (lane: Lane) => (doubled.includes(lane) ? 2 : 1),
+    bonus: (lane: BoostedValue) => raised.filter((own) => own === lane).length,
+    doubles: (lane: BoostedValue) => (doubled.includes(lane) ? 2 : 1),
   }
 }
 
 // ---- The attack ----
 
-const NO_CHANGE: readonly [rule: string, effect: string][] = [
+const UNCOUNTED_RULES: readonly [rule: string, effect: string][] = [
   ['Murderous Strike', trk('Instant Death on its trigger')],
   ['Aflame', trk('a Leadership modifier')],
   ['Phage', trk('a post-attack Characteristic reduction')],
@@ -216,7 +219,7 @@ function hitChances({ attacker, mode, defender, toggles, note }: Attack): HitCha
 }
 
 /** The number, Strength, Damage and AP of the attacks. */
-function strengthOf({ attacker, mode, toggles, note }: Attack) {
+function attackValuesOf({ attacker, mode, toggles, note }: Attack) {
   const { bonus, doubles } = boostsOf(mode, toggles)
   const melee = mode.kind === 'melee'
   if (bonus('other')) note(tr('A boost to Initiative does not change the expected damage.'))
@@ -247,7 +250,7 @@ function strengthOf({ attacker, mode, toggles, note }: Attack) {
   }
 }
 
-const NOTHING: Omit<HH3AttackResult, 'attacks' | 'hits' | 'notes'> = {
+const NO_EFFECT: Omit<HH3AttackResult, 'attacks' | 'hits' | 'notes'> = {
   wounds: 0,
   unsaved: 0,
   damage: 0,
@@ -269,7 +272,7 @@ export function resolveAttack(
   }
   const attack: Attack = { attacker, mode, defender, toggles, note }
   const covered = modelsCovered(defender, toggles.modelsUnderTemplate)
-  const force = strengthOf(attack)
+  const force = attackValuesOf(attack)
   let attacks: number
   let chances: HitChances
   const several = covered > 1
@@ -298,7 +301,7 @@ export function resolveAttack(
       chances = { normal: normal * covered, special: special * covered, critical: critical * covered }
     }
   }
-  for (const [rule, effect] of NO_CHANGE) {
+  for (const [rule, effect] of UNCOUNTED_RULES) {
     if (hasSpecial(mode, rule) && !(rule === 'Ordnance' && isStrongerStanding(mode))) {
       note(tr('{rule} ({effect}) does not change the expected numbers here.', { rule, effect: tr(effect) }))
     }
@@ -313,10 +316,10 @@ export function resolveAttack(
     defender.kind === 'vehicle'
       ? againstVehicle(hits, force, defender, attack)
       : againstModels(attacks, chances, force, defender, attack)
-  return { ...NOTHING, ...outcome, attacks, hits, notes }
+  return { ...NO_EFFECT, ...outcome, attacks, hits, notes }
 }
 
-type Force = Pick<ReturnType<typeof strengthOf>, 'strength' | 'damage' | 'ap'>
+type AttackValues = Pick<ReturnType<typeof attackValuesOf>, 'strength' | 'damage' | 'ap'>
 
 /** The chance that the best of these saves fails. */
 const fails = (...saves: (number | undefined)[]): number =>
@@ -324,7 +327,7 @@ const fails = (...saves: (number | undefined)[]): number =>
 
 function againstVehicle(
   hits: number,
-  { strength, damage }: Force,
+  { strength, damage }: AttackValues,
   { av, hp, inv, cover, superHeavyOrFlyer }: HH3VehicleTarget,
   { mode, toggles, note }: Attack,
 ) {
@@ -348,7 +351,7 @@ function againstVehicle(
 function againstModels(
   attacks: number,
   { normal, special, critical }: HitChances,
-  { strength, damage, ap }: Force,
+  { strength, damage, ap }: AttackValues,
   { t, w, sav, inv, cover, models = Number.POSITIVE_INFINITY }: HH3InfantryTarget,
   { mode, note }: Attack,
 ) {

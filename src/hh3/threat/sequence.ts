@@ -6,7 +6,7 @@ import {
   type HH3DefenderProfile,
   resolveAttack,
 } from './resolver'
-import type { HH3AttackerSlot, HH3Choice } from './state'
+import type { HH3AttackerSlot, HH3UnitChoice } from './state'
 import { collectHH3Weapons, hh3AttackerFrom } from './weapons'
 
 // Calculates several attacks in turn, each against what the previous ones have left of the target.
@@ -20,7 +20,7 @@ export interface HH3Volley {
 /** The chosen unit; undefined if none is chosen, or if the data no longer has it. */
 export function chosenUnit(
   data: HH3Data | undefined,
-  { faction, unitId, provenances }: HH3Choice,
+  { faction, unitId, provenances }: HH3UnitChoice,
 ): HH3Unit | undefined {
   const units = data?.factions.find(({ id }) => id === faction)?.units
   const unit = unitId === undefined ? undefined : units?.find(({ id }) => id === unitId)
@@ -58,7 +58,7 @@ export interface HH3SequenceResult {
 }
 
 /** Averages are fractions: anything less than this counts as 0. */
-const GONE = 1e-9
+const NOTHING_LEFT = 1e-9
 
 export function resolveHH3Sequence(
   volleys: readonly (HH3Volley | undefined)[],
@@ -70,7 +70,7 @@ export function resolveHH3Sequence(
   let lost = 0
   const steps = volleys.map((volley): HH3SequenceStep | undefined => {
     if (!volley) return undefined
-    if (left <= GONE) return { lost: 0, idle: true }
+    if (left <= NOTHING_LEFT) return { lost: 0, idle: true }
     const target = vehicle ? { ...defender, hp: left } : { ...defender, models: left }
     const result = resolveAttack(volley.attacker, volley.mode, target, volley.toggles)
     const taken = vehicle ? result.hullPoints : result.slain

@@ -12,7 +12,7 @@ import type { HH3Facing } from './weapons'
 
 // The player's setup: up to ten attackers, which strike in turn, and their target.
 
-export interface HH3Choice {
+export interface HH3UnitChoice {
   faction: string
   unitId?: string
   /** Provenances and oaths of the army from which the unit was opened. */
@@ -20,12 +20,12 @@ export interface HH3Choice {
   models: number
 }
 
-export interface HH3Attacker extends HH3Choice {
+export interface HH3Attacker extends HH3UnitChoice {
   /** The unit's first weapon if absent. */
   weaponKey?: string
 }
 
-export interface HH3Defender extends HH3Choice {
+export interface HH3Defender extends HH3UnitChoice {
   modelName?: string
   facing: HH3Facing
   /** "-" for none. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { HH3Model, HH3Unit, HH3WeaponMode } from '../data/records'
-import { bearerMod, expectedDice, parseSave, specialWords } from './readings'
+import { bearerMod, expectedDice, parseSave, specialCharacteristics } from './readings'
 import {
   type HH3AttackerProfile,
   type HH3AttackToggles,
@@ -197,7 +197,7 @@ test('a unit’s Impact rule is added to its melee weapons’ own rules, but not
     rules: [{ name }],
   })
   const words = (name: string) =>
-    collectHH3Weapons(chargers(name)).map(({ mode }) => specialWords(mode, 'Impact').join())
+    collectHH3Weapons(chargers(name)).map(({ mode }) => specialCharacteristics(mode, 'Impact').join())
   expect(words('Impact (S)')).toEqual(['S', 'IM,S', '', 'S', ''])
   expect(words('Impact (A)')).toEqual(['A', 'IM,A', '', 'A', 'A'])
   // Initiative doesn't change an attack's numbers, so the rule isn't added.

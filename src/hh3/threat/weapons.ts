@@ -37,7 +37,8 @@ function hh3ModeCaption(mode: HH3WeaponMode): string {
   return [...figures, ...(special && special !== '-' ? [special] : [])].join(' · ')
 }
 
-const fights = ({ statline, vehicle, blocks }: HH3Model): boolean => Boolean(statline || vehicle || blocks)
+const hasProfile = ({ statline, vehicle, blocks }: HH3Model): boolean =>
+  Boolean(statline || vehicle || blocks)
 
 function choicesOf(weapon: HH3Weapon | undefined, bearer: HH3Model | undefined): HH3WeaponChoice[] {
   if (!weapon || !bearer) return []
@@ -61,7 +62,7 @@ function choicesOf(weapon: HH3Weapon | undefined, bearer: HH3Model | undefined):
  * Special rules of a unit that also apply to its melee weapons, and the modifier that each of them raises. If a weapon
  * has a fixed number there, as melta bombs do, the rule doesn't affect it.
  */
-const ON_BLOWS: readonly [rule: RegExp, modifier?: 'am' | 'sm'][] = [
+const MELEE_RULES: readonly [rule: RegExp, modifier?: 'am' | 'sm'][] = [
   [/^Impact \(A\)$/, 'am'],
   [/^Impact \(S\)$/, 'sm'],
   [/^Reaping Blow \(\d\)$/, 'am'],
@@ -75,10 +76,10 @@ const withRule = (choice: HH3WeaponChoice, rule: string): HH3WeaponChoice => {
 }
 
 /** Adds the unit's rules for melee to a melee weapon. */
-function struckBy(choice: HH3WeaponChoice, rules: readonly HH3Rule[]): HH3WeaponChoice {
+function withMeleeRules(choice: HH3WeaponChoice, rules: readonly HH3Rule[]): HH3WeaponChoice {
   const { mode } = choice
   if (mode.kind !== 'melee') return choice
-  return ON_BLOWS.reduce((struck, [rule, modifier]) => {
+  return MELEE_RULES.reduce((struck, [rule, modifier]) => {
     const found = rules.find(({ name }) => rule.test(name))?.name
     const isFixed = modifier && /^\d/.test(mode[modifier] ?? '')
     return !found || isFixed || mode.special?.includes(found) ? struck : withRule(struck, found)
@@ -89,17 +90,17 @@ function struckBy(choice: HH3WeaponChoice, rules: readonly HH3Rule[]): HH3Weapon
  * Tactical Squads with Fury of the Legion fire their bolters more often while they stand still, but not the weapons
  * that a Legion has in place of bolters.
  */
-const firedBy = (choice: HH3WeaponChoice, rules: readonly HH3Rule[]): HH3WeaponChoice =>
+const withFuryOfTheLegion = (choice: HH3WeaponChoice, rules: readonly HH3Rule[]): HH3WeaponChoice =>
   choice.label === 'Bolter' && rules.some(({ name }) => name === 'Fury of the Legion')
     ? withRule(choice, 'Heavy (FP)')
     : choice
 
-interface Fighting extends HH3UnitBody {
+interface BodyWithRules extends HH3UnitBody {
   rules?: readonly HH3Rule[]
 }
 
-function bodyWeapons({ models, rules = [], upgrades = [], subUnits = [] }: Fighting): HH3WeaponChoice[] {
-  const leader = models.find(fights)
+function bodyWeapons({ models, rules = [], upgrades = [], subUnits = [] }: BodyWithRules): HH3WeaponChoice[] {
+  const leader = models.find(hasProfile)
   const own = [
     ...models.flatMap((model) => [
       ...(model.fixedWeapons ?? []).flatMap((weapon) => choicesOf(weapon, model)),
@@ -118,7 +119,10 @@ function bodyWeapons({ models, rules = [], upgrades = [], subUnits = [] }: Fight
           : []),
       ]),
   ]
-  return [...own.map((choice) => firedBy(struckBy(choice, rules), rules)), ...subUnits.flatMap(bodyWeapons)]
+  return [
+    ...own.map((choice) => withFuryOfTheLegion(withMeleeRules(choice, rules), rules)),
+    ...subUnits.flatMap(bodyWeapons),
+  ]
 }
 
 export const collectHH3Weapons = memoize((unit: HH3Unit): readonly HH3WeaponChoice[] =>
@@ -140,7 +144,7 @@ function bodyModels({ models, subUnits = [] }: HH3UnitBody): HH3Model[] {
     worn.filter((each) => each === label).length > 1 ? `${name} (${label})` : label
   return [
     ...models
-      .flatMap((model) => (model.blocks ? partsOf(model) : fights(model) ? model : []))
+      .flatMap((model) => (model.blocks ? partsOf(model) : hasProfile(model) ? model : []))
       .flatMap((model) => [
         model,
         ...(model.variants ?? []).map(({ label, statline }) => ({

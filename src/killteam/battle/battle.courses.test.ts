@@ -4,11 +4,11 @@ import { withLastFallenActivated } from '@/battle/activations'
 import { createDevice } from '@/battle/testing/device'
 import {
   type BattleTable,
+  type BattleTruth,
   createBattleTable,
+  newBattleTruth,
   newRound,
-  newTruth,
   skirmishMoves,
-  type Truth,
 } from '@/battle/testing/skirmish'
 import { type Chance, type CourseMove, playRandomCourses } from '@/platform/testing/courses'
 import { inTwoWindows } from '@/platform/testing/windows'
@@ -65,7 +65,7 @@ const shelves = await inTwoWindows(async () => (await import('@/lists/systemShel
 const SIDES = ['us', 'them'] as const
 type Points = Record<'crit' | 'tac', number>
 
-interface KTTruth extends Truth {
+interface KTTruth extends BattleTruth {
   cp: Record<KTSideName, number>
   /** For each turning point: command points gained, ploys and rules used, and cards gained less cards played. */
   points: {
@@ -100,7 +100,7 @@ function begin(table: KTTable, chance: Chance, games: string[] = []): void {
   })
   table.shelf.setBattle(battle)
   table.truth = {
-    ...newTruth(foes),
+    ...newBattleTruth(foes),
     cp: { us: 2, them: 2 },
     points: [newPoint()],
     vp: { us: { crit: 0, tac: 0 }, them: { crit: 0, tac: 0 } },

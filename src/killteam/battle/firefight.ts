@@ -46,7 +46,8 @@ function enemyActivations(battle: KTBattle, standing = enemyStanding(battle)): n
 }
 
 /** Whether some enemy operatives activate twice, so that there are more activations than operatives. */
-export const someActTwice = (battle: KTBattle): boolean => enemyActivations(battle) > enemyStanding(battle)
+export const someEnemiesActTwice = (battle: KTBattle): boolean =>
+  enemyActivations(battle) > enemyStanding(battle)
 
 export const theirActivationTotal = (battle: KTBattle): number =>
   theirTotalWithFallen(battle, enemyActivations(battle))
@@ -101,7 +102,7 @@ export function endActivation(battle: KTBattle): KTBattle {
 
 export const theyActivated = (battle: KTBattle): KTBattle => countTheirActivation(battle, modelsOf(battle))
 
-export const canUndoLast = (battle: KTBattle): boolean => canUndo(battle, theirActivationTotal(battle))
+export const canUndoActivation = (battle: KTBattle): boolean => canUndo(battle, theirActivationTotal(battle))
 
 /** Undoes the last activation. If it was one of ours, that operative is activating again. */
 export const undoLastActivation = (battle: KTBattle): KTBattle =>

@@ -19,7 +19,7 @@ const withCp = (battle: KTBattle, by: number) => ({ ...battle.us, cp: battle.us.
 const paidFor = ({ paid }: KTPloysUsed, name: string): readonly number[] => ownValue(paid, name) ?? []
 
 /** What the last use of a ploy has cost this turning point. */
-export const lastPaid = (battle: PloyFields, name: string): number =>
+export const lastPloyCost = (battle: PloyFields, name: string): number =>
   paidFor(ploysNow(battle), name).at(-1) ?? PLOY_COST
 
 /**
@@ -49,7 +49,7 @@ export function unusePloy(battle: KTBattle, name: string): KTBattle {
   if (again ? now.rerolls < 1 : !now.used.includes(name)) return battle
   return {
     ...battle,
-    us: withCp(battle, lastPaid(battle, name)),
+    us: withCp(battle, lastPloyCost(battle, name)),
     ploys: {
       ...now,
       ...(again ? { rerolls: now.rerolls - 1 } : { used: now.used.filter((used) => used !== name) }),

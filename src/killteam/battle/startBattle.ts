@@ -32,7 +32,9 @@ export interface BattlePlan
 }
 
 /** Starting values of the team's counters or marks, for those that have one. */
-function startsOf<V>(counted: readonly { name: string; start?: V }[] = []): Record<string, V> | undefined {
+function startingValues<V>(
+  counted: readonly { name: string; start?: V }[] = [],
+): Record<string, V> | undefined {
   const starting = counted.flatMap(({ name, start }) => (start ? [[name, start] as const] : []))
   return starting.length ? Object.fromEntries(starting) : undefined
 }
@@ -40,8 +42,8 @@ function startsOf<V>(counted: readonly { name: string; start?: V }[] = []): Reco
 /** A new battle for a roster. What the plan leaves out is absent from the battle, too. */
 export function startBattle(roster: KTRoster, team: KTTeam, plan: BattlePlan): KTBattle {
   const { tracking, opponentTeamId, critOp, killzone, tacArchetype, enemyOthers, choices = {} } = plan
-  const marks = startsOf(plan.rules?.marks)
-  const pools = startsOf(plan.rules?.pools)
+  const marks = startingValues(plan.rules?.marks)
+  const pools = startingValues(plan.rules?.pools)
   const side = () => ({ cp: STARTING_CP, crit: 0, tac: 0 })
   return {
     id: plan.id,

@@ -3,7 +3,7 @@ import { withFallenSince } from '@/battle/activations'
 import { isManualTracking } from '@/prefs/trackingMode'
 import { TURNING_POINTS } from '../data/game'
 import { KT_STEPS, type KTBattle, type KTBattleOp, type KTStep, type TurningPointEnd } from '../lists/records'
-import { canUndoLast, firefightDone, undoLastActivation } from './firefight'
+import { canUndoActivation, firefightDone, undoLastActivation } from './firefight'
 import { undoInitiative } from './initiative'
 import { choicesKept, undoPloys } from './ruleState'
 
@@ -46,7 +46,7 @@ export function startFirefight(battle: KTBattle): KTBattle {
 }
 
 /** Fields to clear when returning to the previous turning point, in case it had ended without values for them. */
-const WITHOUT: { [K in keyof TurningPointEnd & keyof KTBattle]: undefined } = {
+const CLEARED_FIELDS: { [K in keyof TurningPointEnd & keyof KTBattle]: undefined } = {
   lastInitiative: undefined,
   ready: undefined,
   rollOff: undefined,
@@ -96,13 +96,13 @@ export function endTurningPoint(battle: KTBattle): KTBattle {
   })
 }
 
-function turningPointBack(battle: KTBattle): KTBattle {
+function undoTurningPoint(battle: KTBattle): KTBattle {
   const { lastTp, ...begun } = battle
   if (!lastTp) return battle
   const { expended, counteracted, dealt, ...ended } = lastTp
   const before = undoInitiative(undoPloys(begun))
   const goesOn = withFields(before, {
-    ...WITHOUT,
+    ...CLEARED_FIELDS,
     // `ended` lacks these two if an earlier version of the app ended the turning point.
     spent: battle.spent,
     choices: battle.choices,
@@ -133,12 +133,12 @@ export function undoLastStep(battle: KTBattle): KTBattle {
     case 'setup':
       return battle
     case 'initiative':
-      if (battle.tp > 1) return turningPointBack(battle)
+      if (battle.tp > 1) return undoTurningPoint(battle)
       return isManual ? battle : backTo('setup')
     case 'gambits':
       return backTo('initiative')
     case 'firefight':
-      if (canUndoLast(battle)) return undoLastActivation(battle)
+      if (canUndoActivation(battle)) return undoLastActivation(battle)
       return battle.ops.some(({ expended }) => expended) ? battle : backTo('gambits', { phase: 'strategy' })
     case 'scoring':
       return firefightDone(battle) ? backTo('firefight') : battle

@@ -10,7 +10,7 @@ export interface KTEffectSource {
   fx: KTEffect[]
 }
 
-export interface KTInForce {
+export interface KTRulesInForce {
   choices?: KTChoices
   /** Names of the ploys used in this turning point. */
   ploys?: readonly string[]
@@ -44,14 +44,14 @@ export interface KTEffectiveCard {
 const own = (name: string, fx: KTEffect[] | undefined): KTEffectSource[] => (fx?.length ? [{ name, fx }] : [])
 
 /** The effects of a rule; if it has options, those of the picked ones, or of all if `picked` is undefined. */
-const withOptions = (rule: KTRule, picked?: readonly string[]): KTEffectSource[] =>
+const effectsOfRule = (rule: KTRule, picked?: readonly string[]): KTEffectSource[] =>
   rule.options
     ? rule.options
         .filter(({ name }) => !picked || picked.includes(name))
         .flatMap((option) => own(joinWithColon(rule.name, option.name), option.fx))
     : own(rule.name, rule.fx)
 
-const isAsked = ({ when, picks }: KTRule): boolean =>
+const asksForPick = ({ when, picks }: KTRule): boolean =>
   picks !== 0 && (when.includes('select') || when.includes('gambit'))
 
 export function fxFitsOperative({ only, except }: KTEffect, { keywords }: KTOperative): boolean {
@@ -62,7 +62,7 @@ export function fxFitsOperative({ only, except }: KTEffect, { keywords }: KTOper
 export function sourcesFor(
   rules: KTTeamRules | undefined,
   op: KTOperative,
-  { choices, ploys = [], equipment = [], forTeam = [] }: KTInForce,
+  { choices, ploys = [], equipment = [], forTeam = [] }: KTRulesInForce,
   moreEquipment: readonly KTRule[] = [],
 ): KTEffectSource[] {
   if (!rules) return []
@@ -70,15 +70,15 @@ export function sourcesFor(
   const takesWeapons = ![...ability, ...categoryRulesOf(rules, op)].some(({ cardWeapons }) => cardWeapons)
   const sources = [
     ...rules.rules.flatMap((rule) =>
-      withOptions(rule, isAsked(rule) ? picksOf(choices, rule.name) : undefined),
+      effectsOfRule(rule, asksForPick(rule) ? picksOf(choices, rule.name) : undefined),
     ),
     ...rules.strategy
       .filter(({ name }) => ploys.includes(name))
-      .flatMap((rule) => withOptions(rule, picksOf(choices, rule.name))),
+      .flatMap((rule) => effectsOfRule(rule, picksOf(choices, rule.name))),
     ...[...rules.equipment, ...moreEquipment]
       .filter(({ name }) => equipment.includes(name))
       .flatMap(({ name, fx }) => own(name, takesWeapons ? fx : fx?.filter(({ weapon }) => !weapon))),
-    ...[...new Set([...forTeam, ...ability])].flatMap((rule) => withOptions(rule)),
+    ...[...new Set([...forTeam, ...ability])].flatMap((rule) => effectsOfRule(rule)),
   ]
   return sources.flatMap(({ name, fx }) =>
     own(

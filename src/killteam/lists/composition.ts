@@ -108,7 +108,7 @@ function adjusted({ min, max }: Range, rules: readonly KTAdjustRule[] = [], coun
 }
 
 /** The usual limit if rules have changed its maximum, and the categories in the team that changed it. */
-function changeOf({ category, rules = [], ...usual }: KTLimit, max: number | undefined, count: Count) {
+function limitChangeOf({ category, rules = [], ...usual }: KTLimit, max: number | undefined, count: Count) {
   if (max === usual.max) return {}
   const counted = rules
     .filter((rule) => rule.field === 'max' && applies(rule, count))
@@ -128,7 +128,7 @@ function compositionOf(team: KTTeam, ops: readonly KTRosterOp[]): KTComposition 
 
   const limits = team.limits.map((limit) => {
     const range = adjusted(limit, limit.rules, count)
-    return { label: limit.category, count: 0, ...range, ...changeOf(limit, range.max, count) }
+    return { label: limit.category, count: 0, ...range, ...limitChangeOf(limit, range.max, count) }
   })
   const limitOf = (label: string) => limits.find((limit) => limit.label === label)
   for (const { op } of fielded) {

@@ -104,7 +104,7 @@ export interface KTBattle extends Record<KTSideName, KTSide> {
   pools?: Record<string, number>
   /** Reminders that have been shown: the turning point, "|" and a key. */
   seen?: string[]
-  byTp?: KTScored[]
+  byTp?: KTTurningPointScore[]
   /** Whose activation it is; absent when neither side has one left. */
   turn?: KTSideName
   activeUid?: string
@@ -158,7 +158,7 @@ export type KTCardHands = Record<KTSideName, KTCard[]>
 export type KTScorePair = [crit: number, tac: number]
 
 /** What was scored at the end of a turning point. */
-export type KTScored = { tp: number } & Record<KTSideName, KTScorePair>
+export type KTTurningPointScore = { tp: number } & Record<KTSideName, KTScorePair>
 
 export interface KTSide {
   /** Command points. */

@@ -1,6 +1,6 @@
 import { packCode, unpackCode } from '@/basics/packedCode'
 import { asRecord, asText, isName, keepOnly } from '@/basics/readers'
-import { mapOf } from '@/basics/repaired'
+import { repairedMap } from '@/basics/repaired'
 import { joinWithColon, tr } from '@/i18n/tr'
 import { ktTeamRules, unpickedOptions } from '../data/rules'
 import { ktOperative, ktTeam } from '../data/teams'
@@ -59,7 +59,7 @@ export function decodeRoster(text: string, newId: (prefix: string) => string, ti
   const ops = code.o.flatMap((entry: unknown) => {
     const [opId, name, picks] = Array.isArray(entry) ? entry : []
     return ktOperative(team, asText(opId))
-      ? { uid: newId('op'), opId, name, picks: mapOf(picks, isShort) }
+      ? { uid: newId('op'), opId, name, picks: repairedMap(picks, isShort) }
       : []
   })
   const roster = readRoster({
@@ -69,7 +69,10 @@ export function decodeRoster(text: string, newId: (prefix: string) => string, ti
     ops,
     equipment: keepOnly(code.e, isShort).slice(0, equipmentMax({ teamId: team.id, ops })),
     choices: Object.fromEntries(
-      Object.entries(mapOf(code.c, Array.isArray)).map(([rule, names]) => [rule, keepOnly(names, isShort)]),
+      Object.entries(repairedMap(code.c, Array.isArray)).map(([rule, names]) => [
+        rule,
+        keepOnly(names, isShort),
+      ]),
     ),
     createdAt: time,
     updatedAt: time,

@@ -4,11 +4,11 @@ import { withLastFallenActivated } from '@/battle/activations'
 import { createDevice } from '@/battle/testing/device'
 import {
   type BattleTable,
+  type BattleTruth,
   createBattleTable,
+  newBattleTruth,
   newRound,
-  newTruth,
   skirmishMoves,
-  type Truth,
 } from '@/battle/testing/skirmish'
 import { type Chance, type CourseMove, playRandomCourses } from '@/platform/testing/courses'
 import { inTwoWindows } from '@/platform/testing/windows'
@@ -70,7 +70,7 @@ const shelves = await inTwoWindows(async () => (await import('@/lists/systemShel
 const COST = 50
 const WOUNDS = 2
 
-interface NecroTruth extends Truth {
+interface NecroTruth extends BattleTruth {
   credits: number
   joined: number
   /** The gang's fighters by their ids. */
@@ -127,7 +127,7 @@ function begin(table: NecroTable, chance: Chance): void {
   )
   table.truth = {
     ...truth,
-    ...newTruth(foes),
+    ...newBattleTruth(foes),
     crew: Object.fromEntries(crew.map((id) => [id, { wounds: WOUNDS }])),
   }
 }
@@ -382,7 +382,7 @@ playRandomCourses<NecroTable>('a battle and its gang are as at the table, whatev
       },
     })
     table.shelf.add(newGang({ id: 'mine', name: 'Kin', factionId: 'escher', credits: 1000, time: now() }))
-    table.truth = { ...newTruth(0), credits: 1000, joined: 0, fighters: {}, crew: {}, games: {} }
+    table.truth = { ...newBattleTruth(0), credits: 1000, joined: 0, fighters: {}, crew: {}, games: {} }
     for (let count = 2 + chance.below(3); count; count--) join(table, chance)
     begin(table, chance)
     table.remember()

@@ -58,7 +58,7 @@ export function nextRound(battle: NecroBattle): NecroBattle {
 /**
  * Goes back to the previous round. Fighters that fell in the current round then count as fallen in the previous one.
  */
-function roundBack(battle: NecroBattle): NecroBattle {
+function undoRound(battle: NecroBattle): NecroBattle {
   if (!battle.lastRound) return battle
   const { lastRound, priority: _, ...rest } = battle
   const { activated, ...ended } = lastRound
@@ -84,12 +84,12 @@ function roundBack(battle: NecroBattle): NecroBattle {
  */
 export function undoLastStep(battle: NecroBattle): NecroBattle {
   if (isManualTracking(battle))
-    return battle.crew.some(({ activated }) => activated) ? battle : roundBack(battle)
+    return battle.crew.some(({ activated }) => activated) ? battle : undoRound(battle)
   switch (stepOf(battle)) {
     case 'setup':
       return battle
     case 'priority':
-      return battle.round === 1 ? setStep(battle, 'setup') : roundBack(battle)
+      return battle.round === 1 ? setStep(battle, 'setup') : undoRound(battle)
     case 'action':
       if (battle.activeId !== undefined) return cancelActivation(battle)
       return canUndo(battle, theirActivationTotal(battle))

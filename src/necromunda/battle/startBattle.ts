@@ -24,7 +24,7 @@ interface BattlePlan {
 }
 
 /** A fighter's state when it joins the battle. */
-const fresh = ({ id, profile }: NecroFighter): NecroCrewEntry => ({
+const newCrewEntry = ({ id, profile }: NecroFighter): NecroCrewEntry => ({
   fighterId: id,
   status: 'active',
   wounds: profile.W,
@@ -34,7 +34,7 @@ const fresh = ({ id, profile }: NecroFighter): NecroCrewEntry => ({
   jammed: [],
 })
 
-const inHand = ({ name, note }: NecroTactic): BattleTactic => ({ name, ...(note && { note }) })
+const toBattleTactic = ({ name, note }: NecroTactic): BattleTactic => ({ name, ...(note && { note }) })
 
 /** A battle in its first round, with the crew in the gang's order. */
 export function startBattle(gang: NecroGang, plan: BattlePlan): NecroBattle {
@@ -48,11 +48,11 @@ export function startBattle(gang: NecroGang, plan: BattlePlan): NecroBattle {
     ...(scenario && { scenario }),
     round: 1,
     startedAt: plan.startedAt,
-    crew: gang.fighters.filter(({ id }) => plan.crew.includes(id)).map(fresh),
+    crew: gang.fighters.filter(({ id }) => plan.crew.includes(id)).map(newCrewEntry),
     log: [],
     ...(tracking ? { tracking } : { step: 'setup' }),
     ...(theirCrew && { theirCrew }),
-    ...(tactics.length > 0 && { tactics: tactics.map(inHand) }),
+    ...(tactics.length > 0 && { tactics: tactics.map(toBattleTactic) }),
   }
 }
 
@@ -61,21 +61,23 @@ export function startBattle(gang: NecroGang, plan: BattlePlan): NecroBattle {
 /** Whether a fighter can still join the battle, or leave it because nothing has happened to it yet. */
 export function mayToggleCrew({ crew, activeId }: NecroBattle, fighter: NecroFighter): boolean {
   const entry = crew.find(({ fighterId }) => fighterId === fighter.id)
-  return !entry || (activeId !== fighter.id && JSON.stringify(entry) === JSON.stringify(fresh(fighter)))
+  return (
+    !entry || (activeId !== fighter.id && JSON.stringify(entry) === JSON.stringify(newCrewEntry(fighter)))
+  )
 }
 
 export function toggleCrew(battle: NecroBattle, fighter: NecroFighter): NecroBattle {
   if (!mayToggleCrew(battle, fighter)) return battle
   const others = battle.crew.filter(({ fighterId }) => fighterId !== fighter.id)
   const isThere = others.length < battle.crew.length
-  return { ...battle, crew: isThere ? others : [...others, fresh(fighter)] }
+  return { ...battle, crew: isThere ? others : [...others, newCrewEntry(fighter)] }
 }
 
 /** Takes a tactic into the battle or out of it; one that has been played stays. */
 export function toggleTacticInHand(battle: NecroBattle, tactic: NecroTactic): NecroBattle {
   const { tactics = [] } = battle
   const known = tactics.filter(({ name }) => name === tactic.name)
-  if (!known.length) return { ...battle, tactics: [...tactics, inHand(tactic)] }
+  if (!known.length) return { ...battle, tactics: [...tactics, toBattleTactic(tactic)] }
   if (known.some(({ played }) => played !== undefined)) return battle
   return { ...battle, tactics: tactics.filter((each) => !known.includes(each)) }
 }

@@ -24,8 +24,11 @@ export function docOutcome(roll: number, bonus: number): 'dies' | 'lasting' | 'r
 export const captureFate = (roll: number): 'dies' | 'ransom' | 'escapes' =>
   roll <= 1 ? 'dies' : roll <= 4 ? 'ransom' : 'escapes'
 
-const TRADERS: Partial<Record<FighterRole, number>> = { leader: 2, champion: 1 }
+const TRADING_POINTS_BY_ROLE: Partial<Record<FighterRole, number>> = { leader: 2, champion: 1 }
 
 /** Points with which the gang buys rare gear: only fighters that are ready go to the Trading Post. */
 export const tradingPoints = (fighters: readonly { role: FighterRole; state: FighterState }[]): number =>
-  fighters.reduce((sum, { role, state }) => sum + (state === 'ready' ? (TRADERS[role] ?? 0) : 0), 0)
+  fighters.reduce(
+    (sum, { role, state }) => sum + (state === 'ready' ? (TRADING_POINTS_BY_ROLE[role] ?? 0) : 0),
+    0,
+  )

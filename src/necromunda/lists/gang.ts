@@ -127,17 +127,18 @@ export const removeFighter = (gang: NecroGang, id: string): NecroGang => ({
 })
 
 /** The log entry of a fighter's recruitment, found by the time at which the fighter was created. */
-function joining({ fighters, log }: NecroGang, id: string): NecroGangEvent | undefined {
+function recruitEntryOf({ fighters, log }: NecroGang, id: string): NecroGangEvent | undefined {
   const fighter = fighters.find((each) => each.id === id)
   return log.find(({ kind, at }) => kind === 'recruit' && at === fighter?.createdAt)
 }
 
 /** The credits that the gang paid when a fighter joined. */
-export const pricePaidFor = (gang: NecroGang, id: string): number => Math.abs(joining(gang, id)?.credits ?? 0)
+export const pricePaidFor = (gang: NecroGang, id: string): number =>
+  Math.abs(recruitEntryOf(gang, id)?.credits ?? 0)
 
 /** Removes a fighter as if it had never joined: its price is refunded, and the log forgets it. */
 export function undoRecruit(gang: NecroGang, id: string): NecroGang {
-  const entry = joining(gang, id)
+  const entry = recruitEntryOf(gang, id)
   return {
     ...removeFighter(gang, id),
     credits: gang.credits + pricePaidFor(gang, id),

@@ -1,5 +1,5 @@
 import { packCode, unpackCode } from '@/basics/packedCode'
-import { asRecord, type Fields, finite, isNumber, isText } from '@/basics/readers'
+import { asRecord, type Fields, finiteNumber, isNumber, isText } from '@/basics/readers'
 import { cutText } from '@/i18n/cutText'
 import { joinWithColon, tr } from '@/i18n/tr'
 import { factionName, NECRO_FACTIONS } from '../data/factions'
@@ -85,7 +85,7 @@ type NewId = (prefix: string) => string
 function profileOf(value: unknown): NecroProfile {
   const given = asRecord(value) ?? {}
   const own = (key: string) => (Object.hasOwn(given, key) ? given[key] : undefined)
-  const entries = NECRO_STATS.map(({ key }) => [key, finite(own(key), BLANK_PROFILE[key])])
+  const entries = NECRO_STATS.map(({ key }) => [key, finiteNumber(own(key), BLANK_PROFILE[key])])
   return Object.fromEntries(entries) as NecroProfile
 }
 
@@ -125,12 +125,12 @@ function fighterOf(entry: Fields, newId: NewId, time: string): NecroFighter {
     name: textOf(entry.name, NAME_MAX),
     type: textOf(entry.type, NAME_MAX),
     role: idIn(FIGHTER_ROLES, entry.role, 'ganger'),
-    cost: finite(entry.cost),
+    cost: finiteNumber(entry.cost),
     profile: profileOf(entry.profile),
     weapons: recordsOf(entry.weapons).map(weapon),
     wargear: textsOf(entry.wargear),
     skills: textsOf(entry.skills),
-    xp: finite(entry.xp),
+    xp: finiteNumber(entry.xp),
     ...numberIn(entry, 'startXp'),
     advances: recordsOf(entry.advances).map(advance),
     injuries: recordsOf(entry.injuries).map(injury),
@@ -158,9 +158,9 @@ export function decodeGang(text: string, newId: NewId, time: string): DecodedGan
       id: newId('gang'),
       name: textOf(code.n, NAME_MAX) || tr('Shared Gang'),
       factionId: idIn(NECRO_FACTIONS, code.f, 'other'),
-      credits: finite(code.c),
-      reputation: finite(code.r),
-      cycle: Math.max(1, finite(code.y, 1)),
+      credits: finiteNumber(code.c),
+      reputation: finiteNumber(code.r),
+      cycle: Math.max(1, finiteNumber(code.y, 1)),
       stash: textsOf(code.s),
       territories: textsOf(code.t),
       tactics: recordsOf(code.k).flatMap(tactic),

@@ -7,9 +7,9 @@ import { sha256OfBytes } from '@/platform/sha256'
 import type { PhotoStore } from '../photoStore'
 import { MOST_PHOTO_BYTES, type UnitPhoto } from '../records'
 import {
+  HELLO_PAGE_SIZE,
   type HelloMessage,
   MAX_WANTED,
-  PAGE,
   type PartMessage,
   PIECE_BYTES,
   readDeletions,
@@ -172,9 +172,13 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
       }),
     )
     const gone = byKey([...store.tombstones()])
-    const pages = Math.max(1, Math.ceil(photos.length / PAGE), Math.ceil(gone.length / PAGE))
+    const pages = Math.max(
+      1,
+      Math.ceil(photos.length / HELLO_PAGE_SIZE),
+      Math.ceil(gone.length / HELLO_PAGE_SIZE),
+    )
     for (let page = 0; page < pages; page++) {
-      const [from, to] = [page * PAGE, (page + 1) * PAGE]
+      const [from, to] = [page * HELLO_PAGE_SIZE, (page + 1) * HELLO_PAGE_SIZE]
       await send({
         t: 'hello',
         from: deviceId,

@@ -1,4 +1,4 @@
-import { everyField } from '@/basics/fields'
+import { exhaustiveRecord } from '@/basics/fields'
 import { parsePhotoKey } from '@/basics/photoKeys'
 import { asRecord, type Fields } from '@/basics/readers'
 import { MOST_PHOTO_BYTES } from '../records'
@@ -7,7 +7,7 @@ import { MOST_PHOTO_BYTES } from '../records'
 
 export const PIECE_BYTES = 131_072
 /** The most pictures, and the most deletions, in one message. */
-export const PAGE = 300
+export const HELLO_PAGE_SIZE = 300
 export const MAX_WANTED = 100
 
 const LONGEST_KEY = 200
@@ -80,7 +80,7 @@ const listOf = (value: unknown, most: number): unknown[] => (Array.isArray(value
 /** The versions that another device announces, by their keys. */
 function versionsOf(value: unknown, check: (entry: unknown[]) => boolean): Map<string, number> {
   const versions = new Map<string, number>()
-  for (const entry of listOf(value, PAGE)) {
+  for (const entry of listOf(value, HELLO_PAGE_SIZE)) {
     if (!Array.isArray(entry) || !isKey(entry[0]) || !isTime(entry[1]) || !check(entry)) continue
     versions.set(entry[0], entry[1])
   }
@@ -106,7 +106,7 @@ export function readPart(header: Fields): Omit<PartMessage, 't' | 'to'> | undefi
   // Each piece has at least one byte, so there can't be more pieces than bytes.
   if (!isWhole(size, 1, MOST_PHOTO_BYTES) || !isWhole(n, 1, Math.min(size, MOST_PIECES))) return undefined
   if (!isWhole(i, 0, n - 1)) return undefined
-  return everyField<Omit<PartMessage, 't' | 'to'>>({
+  return exhaustiveRecord<Omit<PartMessage, 't' | 'to'>>({
     from,
     k,
     at,

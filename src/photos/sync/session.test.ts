@@ -4,7 +4,7 @@ import { storage } from '@/platform/storage'
 import { createMemoryStore, type MemoryStore } from '@/platform/testing/memoryStore'
 import { createPhotoStore } from '../photoStore'
 import { memoryFiles } from '../testing'
-import { ago, syncLine } from '../texts'
+import { syncLine, timeAgoText } from '../texts'
 import { createPhotoSync } from './session'
 
 const app = vi.hoisted(() => ({ hear: (_: string) => {} }))
@@ -290,7 +290,7 @@ test.each([
   [24 * 3_600_000, 'yesterday'],
   [36 * 3_600_000, '2 days ago'],
 ])('a time %i ms ago is put into words', (ms, text) => {
-  expect(ago(0, ms)).toBe(text)
+  expect(timeAgoText(0, ms)).toBe(text)
 })
 
 test('the status line names the devices being synced with, and the progress', () => {

@@ -17,17 +17,17 @@ const ALIASES: Record<string, string | undefined> = {
   nativeID: 'id',
   testID: 'data-testid',
 }
-const SAME =
+const BROWSER_PROPS =
   /^(aria-|id$|inert$|tabIndex$|on(Click|AuxClick|ContextMenu|Focus|Blur|Key|Mouse|Pointer|Touch|Wheel))/
 /** Props that need listeners or another kind of element, which only the library provides. */
-const LIBRARY = /^(on(Layout|Scroll|Responder|\w+ShouldSetResponder)|href|lang|dir|dataSet)/
+const LIBRARY_PROPS = /^(on(Layout|Scroll|Responder|\w+ShouldSetResponder)|href|lang|dir|dataSet)/
 
 /**
  * The browser's name for a prop; null if only the library can handle it, undefined if browsers have nothing like it.
  */
 function nameOf(prop: string): string | null | undefined {
-  if (LIBRARY.test(prop)) return null
-  return ALIASES[prop] ?? (SAME.test(prop) ? prop : undefined)
+  if (LIBRARY_PROPS.test(prop)) return null
+  return ALIASES[prop] ?? (BROWSER_PROPS.test(prop) ? prop : undefined)
 }
 const names = new Map<string, string | null | undefined>()
 

@@ -1,5 +1,5 @@
 import { useId, useInsertionEffect, useLayoutEffect, useRef } from 'react'
-import { markWithin } from './layers'
+import { markStackingParentsWithin } from './layers'
 
 const MOTIONS = {
   fade: [{ opacity: 0 }, { opacity: 1 }],
@@ -8,7 +8,7 @@ const MOTIONS = {
 
 export type Motion = keyof typeof MOTIONS
 
-interface Moving {
+interface MotionOptions {
   visible: boolean
   motion?: Motion
   duration: number
@@ -21,7 +21,7 @@ interface Moving {
  * there. React takes anything that is rendered in advance out of the layout until it opens; here it stays in the
  * layout, hidden, so that it opens faster.
  */
-export function useMotion({ visible, motion, duration, onStill }: Moving) {
+export function useMotion({ visible, motion, duration, onStill }: MotionOptions) {
   const id = useId()
   const moving = useRef<Animation>(undefined)
   const still = useRef(onStill)
@@ -33,7 +33,7 @@ export function useMotion({ visible, motion, duration, onStill }: Moving) {
       if (element?.style.display !== 'none') return
       element.style.display = 'flex'
       element.style.visibility = 'hidden'
-      markWithin(element)
+      markStackingParentsWithin(element)
     })
   }, [id])
 

@@ -4,7 +4,14 @@ import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { LinkButton } from '@/ui/LinkButton'
 import { Notice } from '@/ui/Notice'
-import { CodeField, LinkRow, MIN_CODE, MIN_PASSWORD, PasswordField, useOperation } from './controls'
+import {
+  CodeField,
+  LinkRow,
+  MIN_CODE_LENGTH,
+  MIN_PASSWORD_LENGTH,
+  PasswordField,
+  useOperation,
+} from './controls'
 import { FormPage } from './FormPage'
 
 interface NewPasswordProps {
@@ -24,8 +31,8 @@ export function NewPassword({ reason, onDone }: NewPasswordProps) {
   const { busy, error, run, clearError } = useOperation()
 
   const changing = reason === 'change'
-  const proved = !changing || (useCode ? code.length >= MIN_CODE : current !== '')
-  const longEnough = password.length >= MIN_PASSWORD
+  const proved = !changing || (useCode ? code.length >= MIN_CODE_LENGTH : current !== '')
+  const longEnough = password.length >= MIN_PASSWORD_LENGTH
   const ready = proved && longEnough && password === repeated && !busy
 
   const sendCode = () =>

@@ -22,8 +22,8 @@ import {
   EmailField,
   Form,
   LinkRow,
-  MIN_CODE,
-  MIN_PASSWORD,
+  MIN_CODE_LENGTH,
+  MIN_PASSWORD_LENGTH,
   OfflineFooter,
   PasswordField,
   useOperation,
@@ -120,7 +120,7 @@ export function SignedOut({ left, onRecovering }: SignedOutProps) {
     tellSent(toldSent(email))
   }
 
-  const codeReady = code.length >= MIN_CODE && !busy
+  const codeReady = code.length >= MIN_CODE_LENGTH && !busy
 
   async function verify() {
     if (!codeReady) return
@@ -207,7 +207,7 @@ export function SignedOut({ left, onRecovering }: SignedOutProps) {
 
   const creating = mode === 'signup'
   const action = creating ? tr('Create Account') : tr('Sign In')
-  const ready = emailValid && password.length >= MIN_PASSWORD && !busy
+  const ready = emailValid && password.length >= MIN_PASSWORD_LENGTH && !busy
 
   function submit() {
     if (!ready) return

@@ -8,9 +8,9 @@ import { LinkButton } from '@/ui/LinkButton'
 import { Text } from '@/ui/Text'
 import { TextField, type TextFieldProps } from '@/ui/TextField'
 
-export const MIN_PASSWORD = 6
-export const MIN_CODE = 6
-const MAX_CODE = 8
+export const MIN_PASSWORD_LENGTH = 6
+export const MIN_CODE_LENGTH = 6
+const MAX_CODE_LENGTH = 8
 
 /** Runs one operation of a form at a time. If it fails, the error is shown, and the fields keep their text. */
 export function useOperation() {
@@ -81,7 +81,7 @@ export function CodeField({ onChangeText, ...input }: CodeFieldProps) {
   return (
     <TextField
       {...input}
-      onChangeText={(text) => onChangeText(text.replace(/[^0-9]/g, '').slice(0, MAX_CODE))}
+      onChangeText={(text) => onChangeText(text.replace(/[^0-9]/g, '').slice(0, MAX_CODE_LENGTH))}
       accessibilityLabel={tr('Enter Code')}
       placeholder="00000000"
       keyboardType="number-pad"

@@ -4,7 +4,7 @@ import { onSomeDevice, type TestAccount } from './devices'
 
 // For random courses: items are made, edited and deleted, and a model tracks which edits must exist in the end.
 
-export interface Edited<Store> extends TestAccount<Store> {
+export interface EditedAccount<Store> extends TestAccount<Store> {
   made: number
   /** Edits that must still exist: nobody has built on them or deleted them. */
   wanted: Set<string>
@@ -28,7 +28,7 @@ export const editIn = ({ name }: SyncedItem): string => /\be\d+\b/.exec(name ?? 
 /** The next edit's name. All have the same length, so that none is part of another. */
 export const nextEdit = (table: { made: number }): string => `e${1000 + table.made++}`
 
-export function editsOf<Store, Table extends Edited<Store>>({
+export function editsOf<Store, Table extends EditedAccount<Store>>({
   items,
   add,
   rename,

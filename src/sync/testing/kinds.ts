@@ -1,4 +1,4 @@
-import { LISTS } from '@/w40k/lists/savedLists'
+import { LIST_ITEM_KIND } from '@/w40k/lists/savedLists'
 import { list } from '@/w40k/lists/testing'
 import { accountKeys, type ItemKind } from '../itemKind'
 import type { SyncedItem } from '../records'
@@ -24,7 +24,7 @@ type NoteFields = Pick<Note, 'id'> & Partial<Note>
 export const ITEM_KINDS = [
   {
     title: 'army lists',
-    kind: LISTS as unknown as ItemKind<Note, string>,
+    kind: LIST_ITEM_KIND as unknown as ItemKind<Note, string>,
     table: { table: 'rosters' },
     make: (fields: NoteFields): Note => list([], { name: fields.id, ...fields } as object),
   },

@@ -8,7 +8,7 @@ import { OptionPicker } from '@/ui/OptionPicker'
 import { ProportionBar } from '@/ui/ProportionBar'
 import { Spread } from '@/ui/Spread'
 import { rollText, StepLine } from '@/ui/StepLine'
-import { AddAttacker, AttackerRow, RowButton } from '@/ui/simulator/AttackerRow'
+import { AddAttackerButton, AttackerRow, AttackerRowButton } from '@/ui/simulator/AttackerRow'
 import { SummaryBar } from '@/ui/simulator/SummaryBar'
 import { SwapSides } from '@/ui/simulator/SwapSides'
 
@@ -55,9 +55,9 @@ export function SimulatorSamples() {
           share={0.48}
           onPress={nothing}
         >
-          <RowButton icon="close" label="Remove Squad" onPress={nothing} />
+          <AttackerRowButton icon="close" label="Remove Squad" onPress={nothing} />
         </AttackerRow>
-        <AddAttacker count={10} onPress={nothing} />
+        <AddAttackerButton count={10} onPress={nothing} />
         <SwapSides left={accent} right={accent} onSwap={nothing} />
         <AccentButton title="Pick one of 200" variant="outline" onPress={() => setPicking(true)} />
         <OptionPicker

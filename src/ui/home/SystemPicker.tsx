@@ -47,7 +47,7 @@ export function SystemPicker({ visible, onClose }: { visible: boolean; onClose: 
 
 function OfferedCard({ system, onPress }: { system: GameSystem; onPress: () => void }) {
   const tintsOf = useSystemTints()
-  const { image } = useSystemArt(system.id, systemArt(system.id))
+  const { image } = useSystemArt(system.id, fallbackSystemArt(system.id))
   return (
     <SystemCard
       rounded
@@ -61,7 +61,7 @@ function OfferedCard({ system, onPress }: { system: GameSystem; onPress: () => v
 }
 
 /** Art of a game system for which `useSystemArt` has no picture. */
-export const systemArt = (id: GameSystemId) => (id === 'hh3' ? getHH3HeroBanner() : undefined)
+export const fallbackSystemArt = (id: GameSystemId) => (id === 'hh3' ? getHH3HeroBanner() : undefined)
 
 export function useSystemTints() {
   const army = armyTheme(useFactionTheme())

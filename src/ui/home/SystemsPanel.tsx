@@ -9,7 +9,7 @@ import { useSystemArt } from '../factionArt'
 import { Panel } from '../Panel'
 import { useEnterSystem } from './enterSystem'
 import { SystemCard } from './SystemCard'
-import { systemArt, useSystemTints } from './SystemPicker'
+import { fallbackSystemArt, useSystemTints } from './SystemPicker'
 
 interface SystemsPanelProps {
   isCurrent: (system: GameSystem) => boolean
@@ -47,7 +47,7 @@ interface OfferedCardProps {
 function OfferedCard({ system, art, onEnter }: OfferedCardProps) {
   const { id } = system
   const tintsOf = useSystemTints()
-  const { image } = useSystemArt(id, systemArt(id) ?? (onEnter ? undefined : art))
+  const { image } = useSystemArt(id, fallbackSystemArt(id) ?? (onEnter ? undefined : art))
   return (
     <SystemCard
       title={tr(system.title)}

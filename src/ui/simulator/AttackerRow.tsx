@@ -68,14 +68,14 @@ export function AttackerRow(props: AttackerRowProps) {
   )
 }
 
-interface RowButtonProps {
+interface AttackerRowButtonProps {
   icon: IconName
   upsideDown?: boolean
   label: string
   onPress: () => void
 }
 
-export function RowButton({ icon, upsideDown, label, onPress }: RowButtonProps) {
+export function AttackerRowButton({ icon, upsideDown, label, onPress }: AttackerRowButtonProps) {
   useThemeRepaint()
   return (
     <Pressable
@@ -92,7 +92,7 @@ export function RowButton({ icon, upsideDown, label, onPress }: RowButtonProps) 
 }
 
 /** The button that adds an attacker, below the one that is being edited. */
-export function AddAttacker({ count, onPress }: { count: number; onPress: () => void }) {
+export function AddAttackerButton({ count, onPress }: { count: number; onPress: () => void }) {
   const { accentBright } = useFactionTheme().faction
   const full = count >= MAX_ATTACKERS
   return (

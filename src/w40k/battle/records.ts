@@ -20,7 +20,7 @@ export interface BattlePosition {
 // A moment of the battle, as the logs record it.
 type Moment = Pick<BattlePosition, 'round' | 'phase'> & { turn: Side }
 
-export type CpKind =
+export type CpLogEntryKind =
   'turn' | 'ability' | 'discard' | 'stratagem' | 'undo' | 'primary' | 'secondary' | 'change' | 'manual'
 
 /** An entry of the command-point ledger. Entries are added, never taken out; an undone one counts for nothing. */
@@ -33,7 +33,7 @@ export interface CpLogEntry {
   delta: number
   /** English text in a fixed form for each kind, translated when it is shown. */
   reason: string
-  kind: CpKind
+  kind: CpLogEntryKind
   round: number
   turn?: Side
   phase?: PhaseId
@@ -182,7 +182,7 @@ interface EventTags {
 }
 
 /** A correction of the setup that the other player has still to answer. */
-export interface SetupAsk {
+export interface PendingSetupChange {
   id: string
   firstTurn?: Side
   /** The battle's fields that the correction changes on this phone, with their new values; null clears a field. */
@@ -198,7 +198,7 @@ export interface PeerChoice {
   at: string
 }
 
-/** How often each line of a scoring form is ticked, by `lineKey`. */
+/** How often each line of a scoring form is ticked, by `scoringLineKey`. */
 export type TickCounts = Readonly<Record<string, number>>
 
 /**
@@ -313,7 +313,7 @@ export interface BattleSession extends BattlePosition, EventTags {
    */
   ticks?: Readonly<Record<string, TickCounts>>
   /**
-   * The points from each scoring window of a round, by `windowKey`, and points typed in for a whole round. It stays on
+   * The points from each scoring window of a round, by `scoringWindowKey`, and points typed in for a whole round. It stays on
    * this phone.
    */
   windowPoints?: Readonly<Record<string, number>>
@@ -330,7 +330,7 @@ export interface BattleSession extends BattlePosition, EventTags {
   endedAs?: string
   /** The choices for the next battle, put aside when this one was resumed. */
   prepared?: object
-  setupAsk?: SetupAsk
+  setupAsk?: PendingSetupChange
   /** A correction of the setup made while the other phone was away: the request to send once it is back. */
   unsentSetup?: unknown
   /**

@@ -8,7 +8,7 @@ import { layoutAspect } from './boardView'
 import { topEdgeOf } from './edgeLabels'
 import { terrainLayoutSvg } from './layoutSvg'
 import { layoutObjectives, layoutsForDispositions, layoutsForPatrol } from './layouts'
-import type { BoardObjective, TerrainLayout, Zone } from './records'
+import type { BoardObjective, DeploymentZone, TerrainLayout } from './records'
 
 /** The choices of a battle that decide which board it has. */
 export interface BoardSetup {
@@ -35,7 +35,7 @@ interface LayoutBoard extends Board {
   layout: TerrainLayout
   flipped: boolean
   /** Whose edge is at the top of the picture; undefined if the players sit at its left and right. */
-  top?: Zone['w']
+  top?: DeploymentZone['w']
 }
 
 export type BattleBoard = LayoutBoard | (Board & { kind: 'arena' })

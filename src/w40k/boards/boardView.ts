@@ -1,4 +1,4 @@
-import type { Edge, TerrainLayout } from './records'
+import type { BoardEdge, TerrainLayout } from './records'
 import type { Point, Ring } from './rings'
 
 // The picture shows the board upright: its long side runs down. `flipped` turns it by half a turn.
@@ -20,8 +20,8 @@ export const LAYOUT_ASPECT = aspectOf(STANDARD_BOARD)
 
 export type PictureSide = 'top' | 'bottom' | 'left' | 'right'
 
-const SIDES: Record<Edge, PictureSide> = { N: 'top', S: 'bottom', W: 'left', E: 'right' }
-const FLIPPED_SIDES: Record<Edge, PictureSide> = { N: 'bottom', S: 'top', W: 'right', E: 'left' }
+const SIDES: Record<BoardEdge, PictureSide> = { N: 'top', S: 'bottom', W: 'left', E: 'right' }
+const FLIPPED_SIDES: Record<BoardEdge, PictureSide> = { N: 'bottom', S: 'top', W: 'right', E: 'left' }
 
 export interface BoardView {
   long: number
@@ -29,7 +29,7 @@ export interface BoardView {
   /** Converts a point of the board to a point of the picture. */
   at: (x: number, y: number) => Point
   ring: (points: Ring) => Ring
-  sideOf: (edge: Edge) => PictureSide
+  sideOf: (edge: BoardEdge) => PictureSide
 }
 
 export function boardView(layout: TerrainLayout, flipped = false): BoardView {

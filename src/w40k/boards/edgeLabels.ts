@@ -1,5 +1,5 @@
 import { type BoardView, boardView, type PictureSide } from './boardView'
-import type { TerrainLayout, Zone } from './records'
+import type { DeploymentZone, TerrainLayout } from './records'
 import { bigText, fitEdgeLabel, rounded, xmlText } from './svgText'
 
 export interface LabelBox {
@@ -13,7 +13,7 @@ const ON_EDGE = 0.01
 const SIZE = 2.1
 
 /** The side of the board that the zone runs along, and the middle of the zone there. */
-function edgeOf(zone: Zone, view: BoardView): { side: PictureSide; middle: number } {
+function edgeOf(zone: DeploymentZone, view: BoardView): { side: PictureSide; middle: number } {
   const { long, short } = view
   const points = view.ring(zone.p)
   const lies: Record<PictureSide, (x: number, y: number) => boolean> = {
@@ -45,14 +45,14 @@ function edgeOf(zone: Zone, view: BoardView): { side: PictureSide; middle: numbe
 }
 
 /** Whose edge is at the top of the picture. Undefined if the players face each other from the long sides. */
-export function topEdgeOf(layout: TerrainLayout, flipped: boolean): Zone['w'] | undefined {
+export function topEdgeOf(layout: TerrainLayout, flipped: boolean): DeploymentZone['w'] | undefined {
   const view = boardView(layout, flipped)
   return layout.dz.find((zone) => edgeOf(zone, view).side === 'top')?.w
 }
 
 /** The name at a player's edge of the table, and the room that it takes. */
 export function edgeLabel(
-  zone: Zone,
+  zone: DeploymentZone,
   view: BoardView,
   text: string,
   colour: string,

@@ -12,7 +12,7 @@ import {
   randomLayoutVariant,
 } from './layouts'
 import { pictureCache } from './pictureCache'
-import type { Measure, Plate, TerrainLayout, Zone } from './records'
+import type { DeploymentZone, LayoutMeasure, TerrainLayout, TerrainPlate } from './records'
 
 const bare = (more: Partial<TerrainLayout> = {}): TerrainLayout => ({
   id: 'bare',
@@ -26,7 +26,7 @@ const bare = (more: Partial<TerrainLayout> = {}): TerrainLayout => ({
   ...more,
 })
 
-const measure: Measure = { n: 14, e: 'E', x: 54.06, y: 30, tx: 53.28, ty: 31.16 }
+const measure: LayoutMeasure = { n: 14, e: 'E', x: 54.06, y: 30, tx: 53.28, ty: 31.16 }
 
 /** The centres of the boxes behind the numbers. */
 const chipsOf = (svg: string) =>
@@ -51,7 +51,7 @@ test('numbers don’t overlap', () => {
   expect(Math.abs(one![1]! - other![1]!) >= 1.9 || Math.abs(one![0]! - other![0]!) >= 2.97).toBe(true)
 })
 
-const strip = (w: 'A' | 'D', from: number, to: number, edge?: Zone['edge']): Zone => ({
+const strip = (w: 'A' | 'D', from: number, to: number, edge?: DeploymentZone['edge']): DeploymentZone => ({
   w,
   p: [
     [from, 0],
@@ -73,7 +73,7 @@ test('a turned board has its zones and their labels at the other end', () => {
 })
 
 test('a plate without an outline is drawn as the rectangle of its class', () => {
-  const plate: Plate = {
+  const plate: TerrainPlate = {
     t: 'r6x2',
     x: 10,
     y: 20,

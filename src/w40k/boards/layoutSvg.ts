@@ -4,7 +4,7 @@ import { boardOutline, boardRings, pose } from './castings'
 import { edgeLabel } from './edgeLabels'
 import { drawMeasures } from './measures'
 import { cached } from './pictureCache'
-import type { LayoutObjective, Plate, PlateClass, TerrainLayout, Zone } from './records'
+import type { DeploymentZone, LayoutObjective, PlateClass, TerrainLayout, TerrainPlate } from './records'
 import { type Point, type Ring, simplifyRing } from './rings'
 import { bigText, lift, pointsAttr, rounded, xmlColour } from './svgText'
 import { areaIcon, rubble, sculptArt } from './terrainArt'
@@ -108,7 +108,7 @@ function gridLines(inches: number, look: Look, ends: (at: number) => string): st
 
 const colourOf = (side: 'A' | 'D', look: Look) => (side === 'A' ? look.attacker : look.defender)
 
-function zoneGround(zone: Zone, view: BoardView, look: Look): string {
+function zoneGround(zone: DeploymentZone, view: BoardView, look: Look): string {
   const colour = colourOf(zone.w, look)
   const shape = `<polygon points="${pointsAttr(view.ring(zone.p))}"`
   return (
@@ -140,7 +140,7 @@ const FOOTPRINTS: Record<PlateClass, readonly [number, number]> = {
 }
 
 /** The rectangle of the plate's class, drawn if the plate's outline is missing. */
-function fallbackPlate({ t, x, y, a }: Plate): Ring {
+function fallbackPlate({ t, x, y, a }: TerrainPlate): Ring {
   const [w, h] = FOOTPRINTS[t] ?? FOOTPRINTS.r6x4
   const [cos, sin] = [Math.cos((a * Math.PI) / 180), Math.sin((a * Math.PI) / 180)]
   const corners: Ring = [
@@ -152,7 +152,7 @@ function fallbackPlate({ t, x, y, a }: Plate): Ring {
   return corners.map(([dx, dy]) => [x + dx * cos - dy * sin, y + dx * sin + dy * cos])
 }
 
-export const plateOutline = (plate: Plate): Ring =>
+export const plateOutline = (plate: TerrainPlate): Ring =>
   plate.slab?.map((point) => pose(plate.m, point)) ??
   boardOutline(plate.hash, plate.m) ??
   fallbackPlate(plate)

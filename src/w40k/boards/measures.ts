@@ -1,7 +1,7 @@
 import { decimalsLocal } from '@/i18n/tr'
 import type { BoardView } from './boardView'
 import type { LabelBox } from './edgeLabels'
-import type { Measure } from './records'
+import type { LayoutMeasure } from './records'
 import type { Point } from './rings'
 import { bigText, rounded } from './svgText'
 
@@ -47,7 +47,7 @@ const SPOTS = [1, -1]
   .sort((a, b) => a.cost - b.cost)
 
 export function drawMeasures(
-  measures: readonly Measure[],
+  measures: readonly LayoutMeasure[],
   view: BoardView,
   look: MeasureLook,
   { corners, objectives, labels }: Surroundings,
@@ -125,7 +125,7 @@ export function drawMeasures(
     `<circle cx="${rounded(x)}" cy="${rounded(y)}" r="0.32" fill="${look.pin}" opacity="0.95"/>`
 
   /** The end point of a measure, with a closing tick if it ends at an edge. */
-  function endOf(measure: Measure, [sx, sy]: Point): { end: Point; tick: string } {
+  function endOf(measure: LayoutMeasure, [sx, sy]: Point): { end: Point; tick: string } {
     if (measure.x2 !== undefined && measure.y2 !== undefined) {
       const end = snap(view.at(measure.x2, measure.y2), corners)
       ends.push(end)

@@ -4,7 +4,7 @@ import type { SculptRole } from './terrainArt'
 // All lengths are in inches. x runs along the board's long side, y along its short one.
 
 /** Edges of the board. N: x = 0, S: the opposite end; W: y = 0, E: the opposite side. */
-export type Edge = 'N' | 'S' | 'E' | 'W'
+export type BoardEdge = 'N' | 'S' | 'E' | 'W'
 
 /** Affine transform that places a piece on the board, from fractions of the piece's width and height. */
 export type Pose = readonly [a: number, b: number, c: number, d: number, e: number, f: number]
@@ -23,7 +23,7 @@ export interface TerrainCasting {
   outlines?: readonly Ring[]
 }
 
-export interface Zone {
+export interface DeploymentZone {
   /** Attacker or defender. */
   w: 'A' | 'D'
   p: Ring
@@ -31,10 +31,10 @@ export interface Zone {
    * The board edge at which the zone's label is drawn; if absent, the edge along which the zone is longest, with a
    * preference for the top and bottom of the picture.
    */
-  edge?: Edge
+  edge?: BoardEdge
 }
 
-export interface Plate {
+export interface TerrainPlate {
   t: PlateClass
   x: number
   y: number
@@ -70,11 +70,11 @@ export interface LayoutObjective {
 }
 
 /** A distance in inches, from a point to an edge or to another point. */
-export interface Measure {
+export interface LayoutMeasure {
   n: number
   x: number
   y: number
-  e?: Edge
+  e?: BoardEdge
   x2?: number
   y2?: number
   /** Preferred position of the number that shows the distance. */
@@ -93,11 +93,11 @@ export interface TerrainLayout {
   page?: number
   /** Size of the board; 60 by 44 inches if absent. */
   board?: readonly [long: number, short: number]
-  dz: readonly Zone[]
-  areas: readonly Plate[]
+  dz: readonly DeploymentZone[]
+  areas: readonly TerrainPlate[]
   sculpts: readonly Sculpt[]
   objectives: readonly LayoutObjective[]
-  dims: readonly Measure[]
+  dims: readonly LayoutMeasure[]
   icons?: readonly { k: AreaKind; x: number; y: number }[]
   /** The line between the territories, if it isn't a centre line of the board. */
   territory?: { pts: readonly Point[] }

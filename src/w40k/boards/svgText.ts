@@ -1,4 +1,4 @@
-import { escapedText, withoutUnwritable } from '@/basics/markup'
+import { escapedText, withoutInvalidXmlCharacters } from '@/basics/markup'
 import { channelsOf } from '@/theme/colour'
 import type { Ring } from './rings'
 
@@ -9,7 +9,7 @@ export const pointsAttr = (points: Ring): string =>
   points.map(([x, y]) => `${rounded(x)},${rounded(y)}`).join(' ')
 
 /** Escapes a text, since names come from other phones. */
-export const xmlText = (text: string): string => escapedText(withoutUnwritable(text))
+export const xmlText = (text: string): string => escapedText(withoutInvalidXmlCharacters(text))
 
 /** Makes a colour safe for an attribute, since it can come from another phone. */
 export const xmlColour = (colour: string): string => colour.replace(/["<>&]/g, '')

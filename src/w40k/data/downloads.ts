@@ -38,7 +38,7 @@ export const ensureDatasheets = (edition: EditionId | undefined): Promise<void> 
  * `make` reads others that are missing, such as those of another faction that a detachment refers to, it runs again
  * once they have been fetched.
  */
-export async function withDatasheetsOf<T>(
+export async function runWithDatasheetsOf<T>(
   list: object,
   edition: EditionId | undefined,
   make: () => T | Promise<T>,

@@ -6,12 +6,12 @@ type ReadTexts = () => Promise<readonly string[] | undefined>
 const files = filesOnDemand(FETCHES)
 
 /** The start of the ids of characters built by players, which can use the data of any faction. */
-const FROM_ALL = '"crucible'
-const FOR_ALL = 'combat-patrols'
+const CRUCIBLE_ID_START = '"crucible'
+const PATROLS_FILE = 'combat-patrols'
 
 /** Suspends rendering until the faction has been fetched, with the Combat Patrol boxes that are added to it. */
 export function packedDataFile(id: string): string[] {
-  files.read(FOR_ALL)
+  files.read(PATROLS_FILE)
   return files.read(id) ?? []
 }
 
@@ -22,7 +22,7 @@ export const fetchFactions = files.fetch
 export async function fetchFactionsIn(readTexts: ReadTexts): Promise<void> {
   const texts = await readTexts().catch(() => undefined)
   const isNamed = (start: string) => texts?.some((text) => text.includes(start))
-  if (!texts || isNamed(FROM_ALL)) return fetchFactions()
+  if (!texts || isNamed(CRUCIBLE_ID_START)) return fetchFactions()
   const named = [...FETCHES.keys()].filter((id) => isNamed(`"${id}`))
-  if (named.length) await fetchFactions([...named, FOR_ALL])
+  if (named.length) await fetchFactions([...named, PATROLS_FILE])
 }

@@ -35,7 +35,7 @@ export interface ArchivedUnit {
   wargear?: string[]
 }
 
-type Unsigned = Omit<ArchivedList, 'id'>
+type ListWithoutId = Omit<ArchivedList, 'id'>
 
 export const sha256 = (text: string): string => bytesToHex(digest(utf8ToBytes(text)))
 
@@ -51,7 +51,7 @@ interface UnitSource {
   wargear?: readonly { name: string }[]
 }
 
-const wholeOr0 = (value: unknown): number => (typeof value === 'number' ? value : 0)
+const numberOr0 = (value: unknown): number => (typeof value === 'number' ? value : 0)
 
 function archivedUnit(unit: UnitSource, points: number): ArchivedUnit {
   const wargear = new Set((unit.wargear ?? []).flatMap((item) => item.name || []))
@@ -66,7 +66,7 @@ function archivedUnit(unit: UnitSource, points: number): ArchivedUnit {
       unitId: unit.unitId,
       alliedFactionId: unit.alliedFactionId,
       tierIndex: unit.tierIndex,
-      models: counts?.reduce((sum, n) => sum + wholeOr0(n), 0),
+      models: counts?.reduce((sum, n) => sum + numberOr0(n), 0),
       enhancementName: unit.enhancementName,
       upgradeName: unit.upgradeName,
       warlord: unit.warlord === true || undefined,
@@ -94,8 +94,8 @@ interface ListSource
   units: ArchivedUnit[]
 }
 
-const archivedList = (list: ListSource): Unsigned =>
-  withFields<Unsigned>({
+const archivedList = (list: ListSource): ListWithoutId =>
+  withFields<ListWithoutId>({
     edition: list.edition,
     faction: list.faction,
     factionName: list.factionName,
@@ -111,7 +111,7 @@ const toArchivedList = (
   roster: Roster,
   points: number,
   priceOf: (unit: RosterUnit) => number = (unit) => unitPointsInRoster(roster, unit),
-): Unsigned =>
+): ListWithoutId =>
   archivedList({
     ...roster,
     faction: roster.factionId,
@@ -122,13 +122,13 @@ const toArchivedList = (
     units: roster.units.map((unit) => archivedUnit(unit, priceOf(unit))),
   })
 
-const signed = (list: Unsigned): ArchivedList => ({ ...list, id: listId(list) })
+const withListId = (list: ListWithoutId): ArchivedList => ({ ...list, id: listId(list) })
 
 export const archiveRoster = (roster: Roster, points: number): ArchivedList =>
-  signed(toArchivedList(roster, points))
+  withListId(toArchivedList(roster, points))
 
 export const archiveShared = (army: SharedArmy): ArchivedList =>
-  signed(
+  withListId(
     archivedList({
       ...army,
       detachments: army.detachments ?? [],
@@ -137,7 +137,7 @@ export const archiveShared = (army: SharedArmy): ArchivedList =>
   )
 
 /** The text that is hashed into the list's id. Ids are stored and shared, so not a byte of it may change. */
-export const canonicalForm = (list: Unsigned): string =>
+export const canonicalForm = (list: ListWithoutId): string =>
   [
     'quorvel-list-v1',
     list.edition ?? '',
@@ -163,9 +163,9 @@ export const canonicalForm = (list: Unsigned): string =>
       .join(';'),
   ].join('\n')
 
-export const listId = (list: Unsigned): string => sha256(canonicalForm(list))
+export const listId = (list: ListWithoutId): string => sha256(canonicalForm(list))
 
-const formWithoutPrices = (list: Unsigned): string =>
+const formWithoutPrices = (list: ListWithoutId): string =>
   canonicalForm({
     ...list,
     points: 0,

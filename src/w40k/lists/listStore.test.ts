@@ -9,7 +9,7 @@ import { onRosterEvent, type RosterEvent } from './events'
 import { createListStore } from './listStore'
 import { listOperations } from './operations'
 import type { Roster } from './records'
-import { LISTS } from './savedLists'
+import { LIST_ITEM_KIND } from './savedLists'
 import { crusadeCard, crusadeForce, entry, list } from './testing'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
@@ -107,10 +107,10 @@ test('a locked list that survives a deletion from another device is sent again, 
   const mine = list([], { locked: true, updatedAt: '2026-03-01T10:00:00.000Z' })
   const row = { id: 'l', data: {}, updated_at: '2026-03-01T10:30:00.000Z', deleted: true }
   const here = { items: [mine], pending: [] }
-  const [kept] = mergeItems(LISTS, here, [row])
+  const [kept] = mergeItems(LIST_ITEM_KIND, here, [row])
   expect(kept).toMatchObject({ locked: true, editedAt: mine.updatedAt })
   expect(kept!.updatedAt > row.updated_at).toBe(true)
-  expect(mergeItems(LISTS, here, [{ ...row, data: { from: mine.updatedAt } }])).toEqual([])
+  expect(mergeItems(LIST_ITEM_KIND, here, [{ ...row, data: { from: mine.updatedAt } }])).toEqual([])
 })
 
 describe('changing lists', () => {

@@ -10,7 +10,7 @@ import { rosterEdition } from '@/w40k/data/registry'
 import { editRefusalReason, refuseHeld } from './editGuard'
 import type { Roster } from './records'
 import { rosterCloud } from './rosterSync'
-import { LISTS } from './savedLists'
+import { LIST_ITEM_KIND } from './savedLists'
 import { isSubmitted } from './submittedLists'
 import { setLockedTx } from './transactions'
 import { ListUndo } from './undo'
@@ -25,7 +25,7 @@ export type ListStore = ReturnType<typeof createListStore>
 
 /** The current user's lists, with undo. Locks and events can hold a list, so that it can't be changed. */
 export function createListStore(storage: TextStore, cloud: ItemCloud<Roster> = rosterCloud) {
-  const store = createSyncedStore(storage, LISTS, cloud)
+  const store = createSyncedStore(storage, LIST_ITEM_KIND, cloud)
   const { data, get, replace } = store
   const undo = new ListUndo()
   store.on((event) => {

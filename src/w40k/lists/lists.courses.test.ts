@@ -22,7 +22,7 @@ import { clampComp } from './loadout/clamp'
 import { unitLoadout } from './loadout/defaults'
 import { wargearCost } from './loadout/kitCost'
 import { rosterPoints } from './loadout/points'
-import { shapeOf } from './loadout/unitSizes'
+import { unitShapeOf } from './loadout/unitSizes'
 import { type ListOperations, listOperations } from './operations'
 import type { Roster, RosterUnit } from './records'
 import { addLimitFor } from './rules/addLimits'
@@ -178,7 +178,7 @@ const resizes = ofUnit((unit, roster, { lists, id }, chance) => {
 
 const arms = ofUnit((unit, roster, { lists, id }, chance) => {
   const sheet = unitData(roster, unit)!
-  const { composition, size } = shapeOf(sheet, unit)
+  const { composition, size } = unitShapeOf(sheet, unit)
   const chosen =
     composition &&
     withRandomTap({ composition, size, comp: unitLoadout(composition, size, unit.comp) }, chance)

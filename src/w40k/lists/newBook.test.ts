@@ -4,7 +4,7 @@ import { asItComes } from './loadout/asItComes'
 import { clampComp } from './loadout/clamp'
 import { unitPointsInRoster } from './loadout/points'
 import { loadoutKey, saveDefaultLoadout } from './loadout/savedLoadouts'
-import { shapeOf } from './loadout/unitSizes'
+import { unitShapeOf } from './loadout/unitSizes'
 import type { Roster, RosterUnit, UnitComp } from './records'
 import { validateRoster } from './rules/validate'
 import { readRoster } from './savedLists'
@@ -80,7 +80,10 @@ test('a unit and the player’s default loadout keep their models when new point
   saveDefaultLoadout(loadoutKey({ ...at, unitId: 'immortals', allied: false }), 1, ten.comp)
   const sizesIn = (sizes: number[]) => {
     immortals.pricing = sizes.map((models) => ({ models, points: models * 13 }))
-    return [shapeOf(immortals, saved('necrons', [ten]).units[0]!).size, asItComes(immortals, false, at).size]
+    return [
+      unitShapeOf(immortals, saved('necrons', [ten]).units[0]!).size,
+      asItComes(immortals, false, at).size,
+    ]
   }
   expect([[3, 5, 10], [10], [5, 10, 20], [5]].map(sizesIn)).toEqual([
     [10, 10],
@@ -134,7 +137,7 @@ test('later copies of a unit and some of its weapons cost extra', () => {
 
 test('ten Boyz can have only one special weapon of each kind', () => {
   const unit = entry('b', { unitId: 'boyz' })
-  const { composition, size } = shapeOf(getUnit('11e', 'orks', 'boyz'), unit)
+  const { composition, size } = unitShapeOf(getUnit('11e', 'orks', 'boyz'), unit)
   const wanted = { 'Rokkit launcha': 2, Burna: 1, 'Big shoota': 3 }
   const { weapons } = clampComp(composition!, size, { counts: { Nob: 1, Boy: 9 }, weapons: { Boy: wanted } })
   expect(weapons.Boy).toMatchObject({ 'Rokkit launcha': 1, Burna: 1, 'Big shoota': 1 })

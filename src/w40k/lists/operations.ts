@@ -4,7 +4,7 @@ import { genId } from '@/basics/ids'
 import type { Registration } from '@/events/registrations'
 import { copyName } from '@/lists/listNames'
 import { isLocked } from '@/lists/locks'
-import { takesTheSeat } from '@/lists/newListsActive'
+import { newItemBecomesActive } from '@/lists/newListsActive'
 import { stampEdit } from '@/lists/stamps'
 import type { DispositionChange } from '@/w40k/data/missions'
 import type { Detachment } from '@/w40k/data/records'
@@ -62,7 +62,7 @@ export function listOperations(store: ListStore) {
   function addList(roster: Roster): void {
     const { items, extras: active } = data.getState()
     const seat = rosterEdition(roster)
-    const seated = takesTheSeat(active[seat], (id) => get(id) !== undefined)
+    const seated = newItemBecomesActive(active[seat], (id) => get(id) !== undefined)
     change({ items: [roster, ...items], extras: seated ? { ...active, [seat]: roster.id } : active })
   }
 

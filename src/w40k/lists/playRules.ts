@@ -1,15 +1,15 @@
 import { entryForEdition } from '@/w40k/data/editionIds'
 import type { EditionId } from '@/w40k/data/records'
 import { rosterEdition } from '@/w40k/data/registry'
-import { ELEVENTH } from './editions/eleventh'
+import { ELEVENTH_RULES } from './editions/eleventh'
 import type { BattleSize, DetachmentPicking, PlayRules } from './editions/records'
-import { TENTH } from './editions/tenth'
+import { TENTH_RULES } from './editions/tenth'
 import { KOTC, KOTC_TYPE, kotcRules } from './formats/kotc'
 import { PATROL, patrolRules } from './formats/patrolLists'
 import { PATROL_TYPE } from './formats/patrols'
 import type { Roster } from './records'
 
-const EDITIONS: Readonly<Record<EditionId, PlayRules>> = { '11e': ELEVENTH, '10e': TENTH }
+const EDITIONS: Readonly<Record<EditionId, PlayRules>> = { '11e': ELEVENTH_RULES, '10e': TENTH_RULES }
 
 /** The rules of an edition, without any format. */
 export const editionRules = (edition: EditionId): PlayRules => entryForEdition(EDITIONS, edition)

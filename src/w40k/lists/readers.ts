@@ -22,7 +22,7 @@ export function asUnitComp(value: unknown): UnitComp | undefined {
 }
 
 /** Whether a stored loadout has the shape that its readers rely on. Its numbers are checked against the datasheet. */
-export function isComp(value: unknown): value is UnitComp {
+export function isUnitComp(value: unknown): value is UnitComp {
   const { counts, weapons, inst } = asRecord(value) ?? {}
   return isRecord(counts) && isMapOf(isRecord)(weapons) && (inst == null || isMapOf(isRecords)(inst))
 }

@@ -1,7 +1,13 @@
 import { type Fields, isRecords } from '@/basics/readers'
-import { may, must, type RulesOf, repaired, withChangedFields } from '@/basics/repaired'
+import {
+  optionalField,
+  type RulesOf,
+  repairedRecord,
+  requiredField,
+  withChangedFields,
+} from '@/basics/repaired'
 import { repairedCrusadeCard } from './crusade/readers'
-import { isComp } from './readers'
+import { isUnitComp } from './readers'
 import type { RosterUnit } from './records'
 
 const isText = (value: unknown) => typeof value === 'string'
@@ -15,28 +21,28 @@ const isWargear = (value: unknown) =>
  */
 const UNIT: RulesOf<RosterUnit, 'uid' | 'crusade' | 'warlord' | 'characterUpgrade' | 'modelNames' | 'split'> =
   {
-    unitId: must(isText, ''),
-    name: must(isText, ''),
-    tierIndex: must(isNumber, 0),
-    points: must(isNumber, 0),
-    comp: may(isComp),
-    wargear: may(isWargear),
-    wargearPoints: may(isNumber),
-    alliedFactionId: may(isText),
-    enhancementName: may(isText),
-    enhancementPoints: may(isNumber),
-    enhancementDetachment: may(isText),
-    upgradeName: may(isText),
-    upgradePoints: may(isNumber),
-    attachedToUid: may(isText),
-    keywordChoice: may(isText),
-    nickname: may(isText),
-    notes: may(isText),
+    unitId: requiredField(isText, ''),
+    name: requiredField(isText, ''),
+    tierIndex: requiredField(isNumber, 0),
+    points: requiredField(isNumber, 0),
+    comp: optionalField(isUnitComp),
+    wargear: optionalField(isWargear),
+    wargearPoints: optionalField(isNumber),
+    alliedFactionId: optionalField(isText),
+    enhancementName: optionalField(isText),
+    enhancementPoints: optionalField(isNumber),
+    enhancementDetachment: optionalField(isText),
+    upgradeName: optionalField(isText),
+    upgradePoints: optionalField(isNumber),
+    attachedToUid: optionalField(isText),
+    keywordChoice: optionalField(isText),
+    nickname: optionalField(isText),
+    notes: optionalField(isText),
   }
 
 /** The unit of a stored list without its damaged fields; the same record if there are none. */
 export function repairedUnit(unit: RosterUnit, place: number): RosterUnit {
-  const sound = repaired(unit as unknown as Fields, UNIT) as unknown as RosterUnit
+  const sound = repairedRecord(unit as unknown as Fields, UNIT) as unknown as RosterUnit
   return withChangedFields(sound, {
     uid: isText(unit.uid) ? unit.uid : `unit-${place}`,
     crusade: repairedCrusadeCard(unit.crusade),

@@ -4,7 +4,7 @@ import { onRosterEvent, type RosterEvent } from './events'
 import { unitAsAdded } from './loadout/asItComes'
 import { rosterPoints } from './loadout/points'
 import { validateRoster } from './rules/validate'
-import { LISTS, readRoster } from './savedLists'
+import { LIST_ITEM_KIND, readRoster } from './savedLists'
 import { entry, list } from './testing'
 
 const [datasheet] = getFactionData('11e', 'orks')!.units.filter(({ composition }) => composition)
@@ -38,7 +38,7 @@ test('a conflicting version saved as a separate list has the same uids in every 
   const events: RosterEvent[] = []
   const stop = onRosterEvent((event) => events.push(event))
   const from = list([entry('u')])
-  const [one, other] = [LISTS.setApart!(from, 'apart'), LISTS.setApart!(from, 'apart')]
+  const [one, other] = [LIST_ITEM_KIND.setApart!(from, 'apart'), LIST_ITEM_KIND.setApart!(from, 'apart')]
   stop()
   expect(one.units).toEqual(other.units)
   expect(one.units[0]?.uid).not.toBe('u')

@@ -65,7 +65,7 @@ export function readRoster(value: unknown): Roster | undefined {
 }
 
 /** How lists are read and stored, with the active list of each edition. */
-export const LISTS: ItemKind<Roster, EditionId> = {
+export const LIST_ITEM_KIND: ItemKind<Roster, EditionId> = {
   name: 'quorvel.rosters',
   read: readRoster,
   stampAside: stampWithoutEdit,

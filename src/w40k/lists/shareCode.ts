@@ -1,6 +1,6 @@
 import { deflateSync, strToU8 } from 'fflate'
 import { fromBase64, toBase64 } from '@/basics/base64'
-import { everyField, withFields } from '@/basics/fields'
+import { exhaustiveRecord, withFields } from '@/basics/fields'
 import { randomText } from '@/basics/ids'
 import { inflateText } from '@/basics/inflate'
 import { asRecord, asText, asTexts, asTrue, asWholeNumber, type Fields } from '@/basics/readers'
@@ -67,7 +67,7 @@ const flag = (on: boolean | undefined): 1 | undefined => (on ? 1 : undefined)
 function toCompact(roster: Roster): CompactList {
   const places = new Map(roster.units.map((unit, place) => [unit.uid, place]))
   const compactUnit = (unit: RosterUnit) =>
-    everyField<CompactUnit>({
+    exhaustiveRecord<CompactUnit>({
       i: unit.unitId,
       t: unit.tierIndex,
       af: unit.alliedFactionId || undefined,
@@ -87,7 +87,7 @@ function toCompact(roster: Roster): CompactList {
       mn: unit.modelNames && Object.keys(unit.modelNames).length ? unit.modelNames : undefined,
       sp: flag(unit.split),
     })
-  return everyField<CompactList>({
+  return exhaustiveRecord<CompactList>({
     n: roster.name,
     f: roster.factionId,
     e: roster.edition,
@@ -124,7 +124,7 @@ function checkedList(value: unknown): CompactList | null {
   if (!list || typeof list.f !== 'string' || !Array.isArray(list.u) || list.u.length > MAX_UNITS) return null
   const units = list.u.map((unit) => checkedUnit(asRecord(unit) ?? {}))
   const warlord = units.find((unit) => unit.wl)
-  return everyField<CompactList>({
+  return exhaustiveRecord<CompactList>({
     f: list.f,
     u: units.map((unit) => (unit.wl && unit !== warlord ? withFields(unit, { wl: undefined }) : unit)),
     n: asText(list.n),
@@ -141,7 +141,7 @@ function checkedList(value: unknown): CompactList | null {
 
 /** A unit without an id is kept at first, because attachments refer to units by index; it will have no datasheet. */
 const checkedUnit = (unit: Fields): CompactUnit =>
-  everyField<CompactUnit>({
+  exhaustiveRecord<CompactUnit>({
     i: asText(unit.i) ?? '',
     t: asWholeNumber(unit.t) ?? 0,
     af: asText(unit.af),

@@ -15,7 +15,7 @@ import {
   shareListWithFriends,
 } from '@/w40k/lists/friendShares'
 import type { Roster } from '@/w40k/lists/records'
-import { armyOfCode, type CodedArmy } from './import/codedArmy'
+import { armyFromCode, type CodedArmy } from './import/codedArmy'
 
 /** The friend's shared list that an army was taken from. */
 export interface FriendListSource {
@@ -147,7 +147,7 @@ export async function fetchFriendList(rosterId: string, ownerName = ''): Promise
     const row: (FriendRow & { code?: string }) | undefined | null = Array.isArray(data) ? data[0] : data
     if (!row?.code) return { kind: 'gone' }
     await ensureDatasheets(SHAREABLE_EDITION)
-    const read = armyOfCode(row.code, ownerName)
+    const read = armyFromCode(row.code, ownerName)
     if (read?.kind !== 'army') return { kind: 'problem', message: friendListProblem(read) }
     return {
       kind: 'army',

@@ -6,7 +6,7 @@ import { offeredDetachments } from '../lists/formats/patrols'
 import { addedAt, unitAsAdded } from '../lists/loadout/asItComes'
 import { clampComp } from '../lists/loadout/clamp'
 import { unitLoadout } from '../lists/loadout/defaults'
-import { shapeOf } from '../lists/loadout/unitSizes'
+import { unitShapeOf } from '../lists/loadout/unitSizes'
 import type { Roster, RosterUnit } from '../lists/records'
 import { list } from '../lists/testing'
 import { addUnitTx, setUnitAttachmentTx, setUnitEnhancementTx, updateUnitTx } from '../lists/transactions'
@@ -46,7 +46,7 @@ const ofUnit =
   }
 
 const arms = ofUnit((unit, { roster }, chance) => {
-  const { composition, size } = shapeOf(unitData(roster, unit), unit)
+  const { composition, size } = unitShapeOf(unitData(roster, unit), unit)
   const comp =
     composition &&
     withRandomTap({ composition, size, comp: unitLoadout(composition, size, unit.comp) }, chance)

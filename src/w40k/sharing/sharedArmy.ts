@@ -1,4 +1,4 @@
-import { everyField } from '@/basics/fields'
+import { exhaustiveRecord } from '@/basics/fields'
 import {
   asRecord,
   asTexts,
@@ -28,7 +28,7 @@ export function rosterToShared(
   accent?: string | null,
 ): SharedArmy {
   const sharedUnit = (unit: RosterUnit) =>
-    everyField<SharedArmyUnit>({
+    exhaustiveRecord<SharedArmyUnit>({
       name: unit.name,
       points: unitPointsInRoster(roster, unit),
       uid: unit.uid,
@@ -37,7 +37,7 @@ export function rosterToShared(
       ...commonUnitFields(unit),
     })
   const isCrusade = Boolean(roster.crusade || roster.crusadeArmyOf)
-  return everyField<Omit<SharedArmy, 'editedAt' | 'attachmentsUnknown' | 'keepOffArchive'>>({
+  return exhaustiveRecord<Omit<SharedArmy, 'editedAt' | 'attachmentsUnknown' | 'keepOffArchive'>>({
     ...MARKER,
     displayName: displayName || undefined,
     accent: accent || undefined,

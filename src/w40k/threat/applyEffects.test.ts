@@ -4,7 +4,7 @@ import {
   applyAttackEffects,
   applyDefenseEffects,
   damageRerollOnes,
-  optimalReroll,
+  rerollBelowAverage,
   specMovesNumbers,
 } from './applyEffects'
 import { constant, mean, parseDice } from './dice/distributions'
@@ -88,7 +88,7 @@ test('an effect can re-roll a number of attacks below the average', () => {
 })
 
 test('an average roll isn’t re-rolled, even if the computed mean has a rounding error', () => {
-  expect(optimalReroll(parseDice('2D6'))[7]).toBeCloseTo(17 / 72, 12)
+  expect(rerollBelowAverage(parseDice('2D6'))[7]).toBeCloseTo(17 / 72, 12)
 })
 
 test('torrent weapons have no skill to improve', () => {

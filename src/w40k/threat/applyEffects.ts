@@ -6,16 +6,9 @@ import {
   applyKeywords,
   bestReroll,
   type KeywordSituation,
-  withGained,
+  withGainedKeywords,
 } from './keywords'
-import type {
-  DefenderInput,
-  Distribution,
-  EffectSpec,
-  ReRollToken,
-  SlotProfile,
-  WeaponInput,
-} from './records'
+import type { DefenderInput, Distribution, EffectSpec, ModelSaves, ReRollToken, WeaponInput } from './records'
 
 // Applies effects to the weapons and the target that the engine reads, one after another.
 
@@ -29,7 +22,7 @@ const rerolled = (damage: Distribution, again: (value: number) => boolean): Dist
 }
 
 /** Re-rolls everything below the average, be it damage or a number of attacks; the second roll stands. */
-export function optimalReroll(rolled: Distribution): Distribution {
+export function rerollBelowAverage(rolled: Distribution): Distribution {
   // Allow for rounding errors in the mean, or an average roll could count as a low one.
   const average = mean(rolled) - 1e-9
   return rerolled(rolled, (value) => value < average)
@@ -48,7 +41,7 @@ const singleRerolls = ({ rerollOne = [], rerollOneKey, intoSix }: EffectSpec): R
  * Stops single re-rolls from being spent on this kind of roll, because it can't be re-rolled or already was. Re-rolls
  * that turn a roll into a 6 still can be.
  */
-export function withoutRoll(
+export function withoutRollKind(
   tokens: readonly ReRollToken[],
   kind: ReRollToken['rolls'][number],
 ): ReRollToken[] {
@@ -117,21 +110,23 @@ export function applyAttackEffects(
     after = withSpec(after, spec)
     if (spec.addKeywords?.length) {
       const gained = againstKeywords(analyzeKeywords(spec.addKeywords), target)
-      const { now, more } = withGained(keywords, gained, spec.raisesHeld)
+      const { now, more } = withGainedKeywords(keywords, gained, spec.raisesHeld)
       after = applyKeywords(after, more, situation, target)
       keywords = now
     }
   }
   if (reaching.some((spec) => spec.rerollAttacks)) {
-    after = { ...after, attacks: optimalReroll(after.attacks) }
+    after = { ...after, attacks: rerollBelowAverage(after.attacks) }
   }
   const optimal = reaching.some((spec) => spec.rerollDamage)
   if (!optimal && !reaching.some((spec) => spec.rerollDamageOnes)) return after
-  const damage = optimal ? optimalReroll(after.damage) : damageRerollOnes(after.damage)
-  return { ...after, damage, rerollOne: withoutRoll(after.rerollOne ?? [], 'damage') }
+  const damage = optimal ? rerollBelowAverage(after.damage) : damageRerollOnes(after.damage)
+  return { ...after, damage, rerollOne: withoutRollKind(after.rerollOne ?? [], 'damage') }
 }
 
-export const withoutInvuln = ({ losesInvuln }: EffectSpec): Pick<SlotProfile, 'frail'> | { invuln: null } =>
+export const lostInvulnFields = ({
+  losesInvuln,
+}: EffectSpec): Pick<ModelSaves, 'frail'> | { invuln: null } =>
   losesInvuln === 'hurt' ? { frail: true } : { invuln: null }
 
 /**
@@ -150,7 +145,7 @@ export function applyDefenseEffects(defender: DefenderInput, specs: readonly Eff
       after.perModel = after.perModel?.map((model) => addFnp(model, fnp, spec.fnpMortalsOnly))
     }
     if (spec.losesInvuln) {
-      const lost = withoutInvuln(spec)
+      const lost = lostInvulnFields(spec)
       if (spec.losesInvuln === 'now') after.invuln = null
       after.perModel = after.perModel?.map((model) => ({ ...model, ...lost }))
     }
@@ -179,7 +174,7 @@ export function applyDefenseEffects(defender: DefenderInput, specs: readonly Eff
   return after
 }
 
-const REACH = new Set<keyof EffectSpec>([
+const PASSIVE_FIELDS = new Set<keyof EffectSpec>([
   'side',
   'assumes',
   'unitIf',
@@ -197,7 +192,7 @@ const REACH = new Set<keyof EffectSpec>([
 /** Whether the effect can change any number at all. */
 export function specMovesNumbers(spec: EffectSpec): boolean {
   const fields = Object.entries(spec) as [keyof EffectSpec, unknown][]
-  if (fields.some(([field, value]) => value != null && !REACH.has(field))) return true
+  if (fields.some(([field, value]) => value != null && !PASSIVE_FIELDS.has(field))) return true
   const { tags, notModelled, unknown, ...modelled } = analyzeKeywords(spec.addKeywords)
   return Object.keys(modelled).length > 0
 }

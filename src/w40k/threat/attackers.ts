@@ -4,7 +4,7 @@ import type { WeaponKind, WeaponProfile, WeaponStatKey } from '@/w40k/data/recor
 import { carriedCountFor, carriedWeaponCounts } from '@/w40k/lists/loadout/carriedWeapons'
 import { modelInstances } from '@/w40k/lists/loadout/instances'
 import { displayWeaponBase, weaponKey } from '@/w40k/lists/loadout/nameKeys'
-import { shapeOf } from '@/w40k/lists/loadout/unitSizes'
+import { unitShapeOf } from '@/w40k/lists/loadout/unitSizes'
 import { memoByRecord } from '@/w40k/lists/memo'
 import { heldEnhancement } from '@/w40k/lists/stats/family'
 import {
@@ -37,7 +37,7 @@ export type ListBonusesByRule = ReadonlyMap<string, Partial<Record<WeaponStatKey
  * The models that carry a weapon and have to choose between it and others: each model uses one melee weapon, and either
  * its pistols or its other ranged weapons.
  */
-export interface Held {
+export interface WeaponCarriers {
   /** Indices of the models within their unit, repeated for each copy of the weapon. */
   models: readonly number[]
   /** Rough strength of the weapon. It ignores the target, so that a model uses the same weapon against every target. */
@@ -53,7 +53,7 @@ interface CarriedRow {
    * model.
    */
   bearer?: boolean
-  held?: Held
+  held?: WeaponCarriers
   printed: WeaponProfile
   brought: ListBonusesByRule
   /** Null if a characteristic can't be read. */
@@ -68,7 +68,7 @@ export interface AttackProfile extends TestedWeapon {
   /** Name shared by all firing modes of a weapon. Only one of them is used. */
   baseName: string
   /** The models that have to choose between this weapon and others; absent if it can be used along with all others. */
-  held?: Held
+  held?: WeaponCarriers
   /** Whether it is a pistol or another [CLOSE-QUARTERS] weapon. */
   closeQuarters: boolean
   hunter?: true
@@ -97,7 +97,7 @@ function numbersOf({ a, skill, s, ap, d }: WeaponProfile): CarriedRow['numbers']
   }
 }
 
-interface Copy {
+interface WeaponCopies {
   weapon: WeaponProfile
   count: number
   bearer?: boolean
@@ -113,15 +113,15 @@ const isExtra = ({ keywords = [] }: WeaponProfile) =>
   keywords.some((keyword) => lowerKey(keyword) === 'extra attacks')
 
 /** How many of each weapon the unit has. Copies of the Enhancement's bearer are listed separately if they differ. */
-function copiesOf({ sheet, unit, entry }: SideUnit, granted: readonly WeaponProfile[]): Copy[] {
-  const { composition, size } = shapeOf(unit, entry)
+function copiesOf({ sheet, unit, entry }: SideUnit, granted: readonly WeaponProfile[]): WeaponCopies[] {
+  const { composition, size } = unitShapeOf(unit, entry)
   const carried = composition && carriedWeaponCounts(composition, entry.comp, size)
   const bearer = bearerLoadout(unit, entry)
   const buffer = weaponBuffer(sheet)
   const hasGrantedMelee = granted.some(({ kind }) => kind === 'melee')
   const everyone = modelInstances(unit, entry, size)
   const bearerAt = bearer ? everyone.findIndex(({ model }) => model === bearer.model) : size === 1 ? 0 : -1
-  const modelsWith = (weapon: WeaponProfile): Pick<Copy, 'models'> => {
+  const modelsWith = (weapon: WeaponProfile): Pick<WeaponCopies, 'models'> => {
     const key = weaponKey(weapon.name)
     if (weapon.kind === 'ranged') {
       const models = everyone.flatMap(({ weapons }, at) =>
@@ -133,7 +133,7 @@ function copiesOf({ sheet, unit, entry }: SideUnit, granted: readonly WeaponProf
     const models = everyone.flatMap(({ weapons }, at) => (weapons.has(key) ? [at] : []))
     return models.length ? { models } : size === 1 ? { models: [0] } : {}
   }
-  const copies = unit.weapons.flatMap((weapon): Copy[] => {
+  const copies = unit.weapons.flatMap((weapon): WeaponCopies[] => {
     const count = carried ? (carriedCountFor(carried, weapon.name) ?? 0) : 1
     if (weapon.ref || count <= 0) return []
     const held = modelsWith(weapon)
@@ -160,10 +160,10 @@ function copiesOf({ sheet, unit, entry }: SideUnit, granted: readonly WeaponProf
 }
 
 /** Lists one copy of a weapon separately if an Enhancement or a Crusade honour changes only that copy. */
-function withPicked(copies: Copy[], { key, source, by }: PickedWeapon): Copy[] {
-  const isMeant = ({ weapon }: Copy) => weaponKey(weapon.name) === key
+function withPicked(copies: WeaponCopies[], { key, source, by }: PickedWeapon): WeaponCopies[] {
+  const isMeant = ({ weapon }: WeaponCopies) => weaponKey(weapon.name) === key
   const bearerHasOne = copies.some((copy) => isMeant(copy) && copy.bearer)
-  return copies.flatMap((copy): Copy[] => {
+  return copies.flatMap((copy): WeaponCopies[] => {
     if (!isMeant(copy) || (bearerHasOne && copy.bearer === false)) return [copy]
     if (copy.count === 1) return [{ ...copy, picked: by }]
     const one = { ...copy, count: 1, picked: by, mark: source }
@@ -180,7 +180,11 @@ function withPicked(copies: Copy[], { key, source, by }: PickedWeapon): Copy[] {
  * The skill with all bonuses from the list, even if they make it better than 2+. The list shows 2+ at best, but effects
  * may take some of the bonus back.
  */
-function unbound(shown: number | null, printed: WeaponProfile, brought: ListBonusesByRule): number | null {
+function uncappedSkill(
+  shown: number | null,
+  printed: WeaponProfile,
+  brought: ListBonusesByRule,
+): number | null {
   const steps = [...brought.values()].reduce((sum, { skill = 0 }) => sum + skill, 0)
   return shown && steps ? Math.min(shown, (parseThreshold(printed.skill) ?? shown) + steps) : shown
 }
@@ -212,7 +216,7 @@ const carriedRows = memoByRecord((own: SideUnit): CarriedRow[] => {
       brought.set(lowerKey(source), sum)
     }
     const numbers = numbersOf(buffed.weapon)
-    if (numbers) numbers.skill = unbound(numbers.skill, weapon, brought)
+    if (numbers) numbers.skill = uncappedSkill(numbers.skill, weapon, brought)
     // A model that was given a weapon by an Enhancement fights with that one.
     const force = copy.granted ? Number.POSITIVE_INFINITY : strikingPower(numbers)
     return {
@@ -250,7 +254,7 @@ export const isMonsterOrVehicle = ({ unit }: SideUnit) =>
 
 type Firing = Partial<Record<'assault' | 'closeQuarters' | 'indirect' | 'blast', boolean>>
 
-function shootingBar(
+function shootingBlockReason(
   weapon: WeaponProfile,
   has: Firing,
   { advanced, engaged, fellBack, noLineOfSight, beyond12 }: AttackSituation,
@@ -274,7 +278,7 @@ function shootingBar(
   return undefined
 }
 
-function hunterBar(
+function hunterBlockReason(
   { hunterVs, hunterNotVs }: ReturnType<typeof analyzeKeywords>,
   target: readonly string[],
 ): string | undefined {
@@ -307,7 +311,7 @@ interface Target {
 }
 
 /** Removes the keywords that effects take away. Returns the same list if there are none. */
-function withoutLost(keywords: readonly string[], changes: readonly EffectSpec[]): readonly string[] {
+function withoutLostKeywords(keywords: readonly string[], changes: readonly EffectSpec[]): readonly string[] {
   const lost = changes.flatMap(({ loseKeywords = [] }) => loseKeywords.map(lowerKey))
   if (!lost.length) return keywords
   return keywords.filter((keyword) => !lost.some((each) => `${lowerKey(keyword)} `.startsWith(`${each} `)))
@@ -337,7 +341,7 @@ export function attackerProfiles(
     }
     const changes = rules.specs.filter((spec) => weaponIfMatches(spec, tested))
     const gained = changes.map(({ addKeywords }) => analyzeKeywords(addKeywords))
-    const keywords = withoutLost(weapon.keywords, changes)
+    const keywords = withoutLostKeywords(weapon.keywords, changes)
     const found = againstKeywords(analyzeKeywords(keywords), target.keywords)
     const name = `${weapon.name}${suffix}`
     const baseName = `${displayWeaponBase(weapon.name)}${isExtra(printed) ? ' [extra attacks]' : ''}${suffix}`
@@ -349,8 +353,9 @@ export function attackerProfiles(
       blast: found.blast,
     }
     const allowed = rules.whileEngaged.some((spec) => weaponIfMatches(spec, tested))
-    const barred = kind === 'ranged' ? shootingBar(weapon, has, situation, { bigGun, allowed }) : undefined
-    const blocked = barred ?? hunterBar(found, target.keywords)
+    const barred =
+      kind === 'ranged' ? shootingBlockReason(weapon, has, situation, { bigGun, allowed }) : undefined
+    const blocked = barred ?? hunterBlockReason(found, target.keywords)
     // If a firing mode is blocked, the weapon uses its next mode.
     const first = !blocked && !families.has(baseName)
     if (first) families.add(baseName)

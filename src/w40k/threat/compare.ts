@@ -20,37 +20,37 @@ export interface Comparison {
   together: TogetherRun | null
 }
 
-interface Bench {
+interface ComparisonInput {
   state: ThreatState
   rosters: readonly Roster[]
   edition: EditionId
   target: ResolvedSide | null
 }
 
-interface Known {
+interface CachedRow {
   key: readonly unknown[]
   row: ComparedAttacker
 }
 
 /** Caches the row of each attacker that isn't being edited. Works because setups are immutable. */
-const benched = new WeakMap<SideSetup, Known>()
+const cachedRows = new WeakMap<SideSetup, CachedRow>()
 
-function benchRow(
+function otherAttackerRow(
   { ui, situation }: AttackerSlot,
-  { state, rosters, edition, target }: Bench,
+  { state, rosters, edition, target }: ComparisonInput,
 ): ComparedAttacker {
   const { defenderInCover } = state.situation
   const key = [situation, target?.side, state.phase, defenderInCover, rosters, edition]
-  const known = benched.get(ui)
+  const known = cachedRows.get(ui)
   if (known && key.every((part, at) => part === known.key[at])) return known.row
   const resolved = resolveSide(ui, rosters, edition)
-  const run = resolved && target && attempt(resolved, target, state, { ...situation, defenderInCover })
+  const run = resolved && target && runOrNull(resolved, target, state, { ...situation, defenderInCover })
   const row = { ui, resolved, run, editing: false }
-  benched.set(ui, { key, row })
+  cachedRows.set(ui, { key, row })
   return row
 }
 
-function attempt(
+function runOrNull(
   { side }: ResolvedSide,
   target: ResolvedSide,
   { phase }: ThreatState,
@@ -65,16 +65,17 @@ function attempt(
 }
 
 /** Caches the last joint result, since most changes on the screen leave the runs as they are. */
-let joined: { runs: readonly (ThreatRun | null)[]; together: TogetherRun | null } = {
+let lastJointResult: { runs: readonly (ThreatRun | null)[]; together: TogetherRun | null } = {
   runs: [],
   together: null,
 }
 
 function togetherOf(runs: readonly (ThreatRun | null)[]): TogetherRun | null {
   if (runs.length < 2) return null
-  const same = runs.length === joined.runs.length && runs.every((run, at) => run === joined.runs[at])
-  if (!same) joined = { runs, together: runTogether(runs) }
-  return joined.together
+  const same =
+    runs.length === lastJointResult.runs.length && runs.every((run, at) => run === lastJointResult.runs[at])
+  if (!same) lastJointResult = { runs, together: runTogether(runs) }
+  return lastJointResult.together
 }
 
 export function compareAttackers(
@@ -87,7 +88,7 @@ export function compareAttackers(
   const rows = attackerSlots(state).map((slot, index) =>
     index === editedIndex(state)
       ? { ui: slot.ui, ...current, editing: true }
-      : benchRow(slot, { state, rosters, edition, target }),
+      : otherAttackerRow(slot, { state, rosters, edition, target }),
   )
   return { rows, together: togetherOf(rows.map(({ run }) => run)) }
 }

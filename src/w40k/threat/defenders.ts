@@ -2,7 +2,7 @@ import type { Datasheet, WeaponKind } from '@/w40k/data/records'
 import { armyRulesFor, rosterFaction } from '@/w40k/data/registry'
 import { modelInstances } from '@/w40k/lists/loadout/instances'
 import { abilityBearers } from '@/w40k/lists/loadout/kitRules'
-import { shapeOf } from '@/w40k/lists/loadout/unitSizes'
+import { unitShapeOf } from '@/w40k/lists/loadout/unitSizes'
 import { memoByRecord } from '@/w40k/lists/memo'
 import { cardKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
 import type { LeaderSaveGrant } from '@/w40k/lists/rules/grants/grantRecords'
@@ -13,7 +13,7 @@ import { profileInvuln } from '@/w40k/lists/stats/modelSaves'
 import { defensiveSave, firstDigitOf, INVULN_NAME } from '@/w40k/lists/stats/saves'
 import { type StatBlock, unitStatBlocks } from '@/w40k/lists/stats/statBlocks'
 import { parseThreshold } from './dice/distributions'
-import type { DefenderInput, SlotProfile } from './records'
+import type { DefenderInput, ModelSaves } from './records'
 import { bestSaves, fnpSave, invulnSave, noSaves, readSaves, type Saves, savesOfRule } from './saveTexts'
 import type { SideForce, SideUnit } from './sides'
 
@@ -49,23 +49,23 @@ export const statBlocksOf = memoByRecord(({ sheet, unit }: SideUnit): StatBlock[
 const wholeNumber = (text: string | undefined, otherwise: number): number =>
   Number.parseInt((text ?? '').replace(/[^\d-]/g, ''), 10) || otherwise
 
-const MAJORITY = /\btoughness\b[^.]*\b(?:most|majority)\b|\b(?:most|majority)\b[^.]*\btoughness\b/i
+const MAJORITY_TOUGHNESS = /\btoughness\b[^.]*\b(?:most|majority)\b|\b(?:most|majority)\b[^.]*\btoughness\b/i
 
 /** The rule that lets a unit defend with the Toughness of most of its models. */
 function majorityRule({ unit, sheet }: SideUnit): string | undefined {
-  const own = unit.abilities.find((ability) => MAJORITY.test(ability.description ?? ''))
+  const own = unit.abilities.find((ability) => MAJORITY_TOUGHNESS.test(ability.description ?? ''))
   if (own) return own.name
   const keywords = new Set(cardKeywords(unit).map((keyword) => keyword.toUpperCase()))
   const rules = sheet.roster ? armyRulesFor(rosterFaction(sheet.roster), sheet.roster.detachmentNames) : []
   return rules.find(
     ({ name, description }) =>
-      MAJORITY.test(description) &&
+      MAJORITY_TOUGHNESS.test(description) &&
       (unit.abilities.some((ability) => ability.name.toLowerCase() === name.toLowerCase()) ||
         [...keywords].some((keyword) => keyword.length > 2 && description.includes(keyword))),
   )?.name
 }
 
-interface Part {
+interface UnitDefence {
   models: DefendingModel[]
   toughness: number
   stealth: 'none' | 'own' | 'granted'
@@ -82,7 +82,7 @@ const countBy = (blocks: readonly StatBlock[], toughness: (block: StatBlock) => 
  * The unit's Toughness, and its stat blocks in the order in which their models take wounds: the largest first, unless
  * the toughest models come last.
  */
-function inOrder(own: SideUnit, notes: string[]): { blocks: StatBlock[]; toughness: number } {
+function orderedBlocks(own: SideUnit, notes: string[]): { blocks: StatBlock[]; toughness: number } {
   const tough = (block: StatBlock) => wholeNumber(block.stats.T, 4)
   const blocks = [...statBlocksOf(own)].sort((a, b) => b.count - a.count)
   const [most, ...others] = countBy(blocks, tough)
@@ -110,7 +110,7 @@ function printedSave(unit: Datasheet, block: StatBlock): Saves {
 }
 
 /** The note on a conditional Feel No Pain, shown until an effect of its rule is applied. */
-export const heldBackNote = (value: number | undefined, rule: string | undefined): string =>
+export const unappliedFnpNote = (value: number | undefined, rule: string | undefined): string =>
   `conditional Feel No Pain ${value}+ (${rule}) not auto-applied`
 
 /** The saves that the datasheet's abilities give to all models. Adds a note for each conditional Feel No Pain. */
@@ -119,7 +119,7 @@ function statedSaves(unit: Datasheet, notes: string[]): Saves {
     .filter(({ name }) => !INVULN_NAME.test(name))
     .reduce((sum, ability) => {
       const { unit: ofUnit, model, sometimes } = savesOfRule(ability)
-      if (sometimes) notes.push(heldBackNote(sometimes, ability.name))
+      if (sometimes) notes.push(unappliedFnpNote(sometimes, ability.name))
       return bestSaves(sum, bestSaves(ofUnit, model))
     }, noSaves())
 }
@@ -132,7 +132,7 @@ function earnedSaves({ unit, entry: { crusade } }: SideUnit): Saves {
 
 /** For each model of the unit: its name, and the saves that its wargear gives. */
 const kitsOf = ({ unit, entry }: SideUnit) =>
-  modelInstances(unit, entry, shapeOf(unit, entry).size).map(({ model, abilities }) => ({
+  modelInstances(unit, entry, unitShapeOf(unit, entry).size).map(({ model, abilities }) => ({
     model,
     rules: abilities.map((rule) => ({ name: rule.name, saves: readSaves(rule) })),
   }))
@@ -149,7 +149,7 @@ function isCarried(printed: Saves, { models }: StatBlock, kits: readonly Kit[]):
 }
 
 /** Adds the saves from wargear: those for the whole unit, then those of single models, which are attacked first. */
-function wearWargear(kits: readonly Kit[], models: DefendingModel[], notes: string[]): DefendingModel[] {
+function withWargearSaves(kits: readonly Kit[], models: DefendingModel[], notes: string[]): DefendingModel[] {
   const ofUnit = kits.reduce((sum, kit) => bestSaves(sum, best('unit', kit)), noSaves())
   const givers = (pick: 'unit' | 'model') => {
     const giving = kits.flatMap(({ rules }) => rules).filter(({ saves }) => bestInvuln(saves[pick]) < 7)
@@ -187,20 +187,20 @@ const bestInvuln = ({ invuln }: Saves): number => Math.min(invuln.ranged, invuln
 
 const GIVES_STEALTH = /\bthis unit has (?:the )?stealth\b|\bstealth is carried by this unit\b/i
 
-function stealthOf({ unit, entry }: SideUnit): Part['stealth'] {
+function stealthOf({ unit, entry }: SideUnit): UnitDefence['stealth'] {
   const { abilities } = unit
   if (abilities.some(({ description }) => GIVES_STEALTH.test(description ?? ''))) return 'granted'
   const stealth = abilities.find(({ name }) => name.trim().toLowerCase() === 'stealth')
   if (!stealth?.wargearConditional) return stealth ? 'own' : 'none'
   // Wargear gives the unit Stealth only if every model carries it.
-  const { composition, size } = shapeOf(unit, entry)
+  const { composition, size } = unitShapeOf(unit, entry)
   return abilityBearers(composition, entry.comp, size, stealth.name) >= size ? 'own' : 'none'
 }
 
-const partOf = memoByRecord((own: SideUnit): Part => {
+const unitDefenceOf = memoByRecord((own: SideUnit): UnitDefence => {
   const { unit } = own
   const notes: string[] = []
-  const { blocks, toughness } = inOrder(own, notes)
+  const { blocks, toughness } = orderedBlocks(own, notes)
   const stated = bestSaves(statedSaves(unit, notes), earnedSaves(own))
   const kits = kitsOf(own)
   // All models have at least the worst of the printed saves, so that one doesn't come from wargear.
@@ -219,14 +219,14 @@ const partOf = memoByRecord((own: SideUnit): Part => {
     }
     return new Array<DefendingModel>(Math.max(1, block.count)).fill(model)
   })
-  return { models: wearWargear(kits, models, notes), toughness, stealth: stealthOf(own), notes }
+  return { models: withWargearSaves(kits, models, notes), toughness, stealth: stealthOf(own), notes }
 })
 
 /**
  * Gives every model the saves that attached characters confer, and those that Crusade honours and scars give to the
  * whole attached unit.
  */
-function wearLeaderSaves(force: SideForce, models: DefendingModel[], notes: string[]): DefendingModel[] {
+function withLeaderSaves(force: SideForce, models: DefendingModel[], notes: string[]): DefendingModel[] {
   const [{ unit: bodyguard }, ...members] = force.units
   const characters = members.map(({ entry: ru, unit, factionId }) =>
     asGrantingCharacter(force.roster, { ru, unit, factionId }),
@@ -263,7 +263,7 @@ function wearLeaderSaves(force: SideForce, models: DefendingModel[], notes: stri
 const savesIn = ({ invuln, fnp }: Saves) => [invuln, fnp]
 const nameOfKind = (kind: 'psychic' | 'mortal') => (kind === 'mortal' ? 'mortal wounds' : 'Psychic Attacks')
 
-function describe(models: readonly DefendingModel[]): string {
+function savesText(models: readonly DefendingModel[]): string {
   const [first] = models
   if (!first) return ''
   const invuln = bestInvuln(first) < 7 ? `/${bestInvuln(first)}++` : ''
@@ -273,8 +273,8 @@ function describe(models: readonly DefendingModel[]): string {
 /** The unit under attack: the bodyguard's models first, then those of joined units, then the characters. */
 export const defenderProfile = memoByRecord((force: SideForce): DefenderProfile => {
   const [own, ...members] = force.units
-  const base = partOf(own)
-  const parts = members.map((member) => ({ member, part: partOf(member) }))
+  const base = unitDefenceOf(own)
+  const parts = members.map((member) => ({ member, part: unitDefenceOf(member) }))
   if (!parts.length) return { ...base, stealthCover: base.stealth !== 'none' }
   const notes = [...base.notes]
   for (const { member, part } of parts) {
@@ -284,8 +284,8 @@ export const defenderProfile = memoByRecord((force: SideForce): DefenderProfile 
         `${name} is T${part.toughness}: the Bodyguard T${base.toughness} is used (attached-unit rule)`,
       )
     }
-    if (describe(part.models) !== describe(base.models)) {
-      notes.push(`${name} defends with its own ${describe(part.models)} (per-model saves)`)
+    if (savesText(part.models) !== savesText(base.models)) {
+      notes.push(`${name} defends with its own ${savesText(part.models)} (per-model saves)`)
     }
   }
   const last = parts.filter(({ member }) => member.character)
@@ -293,14 +293,14 @@ export const defenderProfile = memoByRecord((force: SideForce): DefenderProfile 
   const models = [base, ...[...joined, ...last].map(({ part }) => part)].flatMap((part) => part.models)
   const stealth = [base, ...parts.map(({ part }) => part)].map((part) => part.stealth)
   return {
-    models: wearLeaderSaves(force, models, notes),
+    models: withLeaderSaves(force, models, notes),
     toughness: base.toughness,
     stealthCover: stealth.includes('granted') || !stealth.includes('none'),
     notes,
   }
 })
 
-function slotOf({ save, invuln, fnp }: DefendingModel, kind: WeaponKind): SlotProfile {
+function slotOf({ save, invuln, fnp }: DefendingModel, kind: WeaponKind): ModelSaves {
   const general = fnp.damage < 7
   const mortals = Math.min(fnp.damage, fnp.mortals)
   return {

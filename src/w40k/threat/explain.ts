@@ -2,9 +2,17 @@ import { woundThreshold } from '@/basics/dice'
 import type { ThreatSituation } from '@/prefs/threatMemory'
 import { customFxDef } from './customFx'
 import { mean } from './dice/distributions'
-import { armourSave, atSlot, effectiveSkill, mitigate, neededFace, rollNets, skillNet } from './dice/rolls'
+import {
+  armourSave,
+  effectiveSkill,
+  mitigate,
+  neededFace,
+  rollNets,
+  skillNet,
+  valueForModel,
+} from './dice/rolls'
 import { signed } from './display'
-import { overwatchRoll, type Strike } from './firing'
+import { overwatchRoll, type WeaponStrike } from './firing'
 import type { EffectToggle } from './offers'
 import type { AttackOutline } from './outline'
 import type { DefenderInput, SideRole, WeaponInput } from './records'
@@ -77,9 +85,9 @@ function rerollLine({ rerollOne = [] }: WeaponInput): string {
 }
 
 /** One line about a weapon's attacks: the rolls that they need, and why. */
-export function mathLine({ input, defender }: Strike): string {
+export function mathLine({ input, defender }: WeaponStrike): string {
   const { count, name, critWoundOn = 6, critHitOn = 6, apOnCritWound = 0 } = input
-  const against = atSlot(input.fnpAgainst, 0, 7)
+  const against = valueForModel(input.fnpAgainst, 0, 7)
   const general = defender.fnp ?? 7
   const fnp = Math.min(against, general)
   const mortalsOnly = defender.fnpMortalsOnly && general <= against

@@ -7,10 +7,10 @@ import { admittingDetachments } from '@/w40k/datasheets/derived/sheetContext'
 import { modelInstances } from '@/w40k/lists/loadout/instances'
 import { equippedWargearNames, fieldedKitRules, grantedAbilityNames } from '@/w40k/lists/loadout/kitRules'
 import { weaponKey } from '@/w40k/lists/loadout/nameKeys'
-import { shapeOf } from '@/w40k/lists/loadout/unitSizes'
+import { unitShapeOf } from '@/w40k/lists/loadout/unitSizes'
 import { memoByRecord } from '@/w40k/lists/memo'
 import { cardKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
-import { donorAsEquipped } from '@/w40k/lists/rules/grants/leaderGrants'
+import { withEquippedAbilities } from '@/w40k/lists/rules/grants/leaderGrants'
 import {
   armyEntryFitsRule,
   armyFxFor,
@@ -128,9 +128,9 @@ function armyEffects(force: SideForce): GatheredEffect[] {
 
 /** The datasheet with the rules of the kit that its models carry, and without those of other kit. */
 const asCarried = memoByRecord(({ unit, entry }: SideUnit): Datasheet => {
-  const { composition, size } = shapeOf(unit, entry)
+  const { composition, size } = unitShapeOf(unit, entry)
   if (!composition) return unit
-  const equipped = donorAsEquipped(unit, grantedAbilityNames(composition, entry.comp, size))
+  const equipped = withEquippedAbilities(unit, grantedAbilityNames(composition, entry.comp, size))
   const names = new Set(equipped.abilities.map(({ name }) => norm(name)))
   const kit = fieldedKitRules({ composition, comp: entry.comp, size }, unit.abilities)
     .filter(({ name }) => !names.has(norm(name)))
@@ -139,7 +139,7 @@ const asCarried = memoByRecord(({ unit, entry }: SideUnit): Datasheet => {
 })
 
 function carries({ unit, entry }: SideUnit, wargear: string): boolean {
-  const { composition, size } = shapeOf(unit, entry)
+  const { composition, size } = unitShapeOf(unit, entry)
   if (!composition) return true
   // "2 macro-scalpels", "2 melee weapons": every model has to carry that many.
   const [, count, each = ''] = /^(\d) (.+)$/.exec(wargear) ?? []
@@ -187,7 +187,7 @@ const ruleText = ({ abilities, composition }: Datasheet, rule: string): string =
   return abilities.find(named)?.description ?? kit?.find(named)?.text ?? ''
 }
 
-const countTogether = (a: RuleEffect, b: RuleEffect): boolean =>
+const affectSameAttacks = (a: RuleEffect, b: RuleEffect): boolean =>
   a.specs.some((one) =>
     b.specs.some(
       ({ side, scopeKind }) =>
@@ -202,20 +202,24 @@ const sectionOf = ({ ruleName }: RuleEffect, { abilities }: Datasheet): string |
  * The key that lets the player pick only one of the abilities in a datasheet's section, if they would apply to the same
  * attacks.
  */
-function rivalry(fx: RuleEffect, others: readonly RuleEffect[], sheet: Datasheet): string | undefined {
+function exclusiveKeyInSection(
+  fx: RuleEffect,
+  others: readonly RuleEffect[],
+  sheet: Datasheet,
+): string | undefined {
   const section = sectionOf(fx, sheet)
   const isRival = (other: RuleEffect) =>
-    other.ruleName !== fx.ruleName && sectionOf(other, sheet) === section && countTogether(fx, other)
+    other.ruleName !== fx.ruleName && sectionOf(other, sheet) === section && affectSameAttacks(fx, other)
   return section && others.some(isRival) ? `of:${section}` : undefined
 }
 
 /** Turns effects that are always on into switches if the player chooses from their section of the datasheet. */
-function asPicked(effects: readonly RuleEffect[], sheet: Datasheet): RuleEffect[] {
+function withSectionSwitches(effects: readonly RuleEffect[], sheet: Datasheet): RuleEffect[] {
   const holding = effects.filter((fx) => (fx.auto || fx.standing) && sectionOf(fx, sheet))
   return effects.map((fx) => {
     if (!holding.includes(fx)) return fx
     const { auto: _, standing: __, ...plain } = fx
-    const exclusiveKey = rivalry(fx, holding, sheet)
+    const exclusiveKey = exclusiveKeyInSection(fx, holding, sheet)
     return exclusiveKey ? { ...plain, exclusiveKey } : { ...plain, standing: true }
   })
 }
@@ -227,7 +231,7 @@ function unitEffects(force: SideForce, owner: SideUnit): GatheredEffect[] {
     ({ wargear }) => wargear === undefined || carries(owner, wargear),
   )
   const read = parsedUnitFx(factionId, sheet, armyRuleNames(force.edition, factionId))
-  return asPicked([...written, ...read], sheet)
+  return withSectionSwitches([...written, ...read], sheet)
     .filter((fx) => isForUnit(fx, force))
     .map((fx) => ({ fx, from: 'unit', owner, text: ruleText(sheet, fx.ruleName) }))
 }
@@ -256,7 +260,7 @@ function enhancementEffects(force: SideForce, owner: SideUnit): GatheredEffect[]
 }
 
 /** An effect from another unit of the list, named after that unit. The player has to switch it on. */
-function lent(fx: RuleEffect, who: string, situation: string): RuleEffect {
+function asSupportEffect(fx: RuleEffect, who: string, situation: string): RuleEffect {
   const { label, ruleName, phases, defenderIf, exclusiveKey, specs } = fx
   const told = fx.note ? [`${situation}: ${fx.note}`] : []
   return {
@@ -274,9 +278,9 @@ function supportFrom(force: SideForce, supporter: SideSupporter): GatheredEffect
   const reaches = ({ scope }: RuleEffect) => supportScopeAdmits(scope, force.units)
   const helping = supportFxFor(factionId, unit).filter(reaches)
   const ofUnit = helping.map((fx): GatheredEffect => {
-    const picked = { ...fx, exclusiveKey: fx.exclusiveKey ?? rivalry(fx, helping, unit) }
+    const picked = { ...fx, exclusiveKey: fx.exclusiveKey ?? exclusiveKeyInSection(fx, helping, unit) }
     return {
-      fx: lent(picked, unit.name, `${unit.name}, ${fx.ruleName}`),
+      fx: asSupportEffect(picked, unit.name, `${unit.name}, ${fx.ruleName}`),
       from: 'support',
       text: ruleText(unit, fx.ruleName),
     }
@@ -295,7 +299,7 @@ function supportFrom(force: SideForce, supporter: SideSupporter): GatheredEffect
     .filter(reaches)
     .map(
       (fx): GatheredEffect => ({
-        fx: lent(fx, who, who),
+        fx: asSupportEffect(fx, who, who),
         from: 'support',
         enhancement: item,
         text: item.text ?? '',

@@ -47,7 +47,7 @@ const exclusiveToggles = (offers: Offers, active: readonly string[]) =>
   offers.picks.length ? togglesWith(offers, active) : offers.toggles
 
 /** Switches off whatever exceeds the limit of its exclusive group, and keeps the newest of each group. */
-function trimmed(side: ThreatSide, offers: Offers): ThreatSide {
+function withinGroupLimits(side: ThreatSide, offers: Offers): ThreatSide {
   const { activeStratagems: active } = side
   const left = trimExclusive(active, exclusiveToggles(offers, active))
   return left === active ? side : { ...side, activeStratagems: left }
@@ -99,7 +99,7 @@ export function sidesInForce(attack: Attack, before?: SidesInForce & { attack: A
     const others = sideView(defender.force, defender.activeStratagems, phase, 'defense')
     const offers = offersOf(view, phase, 'attack', others)
     const defences = offersOf(others, phase, 'defense', view)
-    const [left, leftOthers] = [trimmed(attacker, offers), trimmed(defender, defences)]
+    const [left, leftOthers] = [withinGroupLimits(attacker, offers), withinGroupLimits(defender, defences)]
     if (left === attacker && leftOthers === defender) {
       const moment = momentOf(attack)
       const same = before?.attacker.side === attacker && before.attacker.offers === offers
@@ -127,7 +127,7 @@ export type ListBonuses = Partial<Record<WeaponStatKey | StatKey, number>>
  * The fields of an effect, with the characteristic in the list that may already include them. `sign`: -1 if a bonus
  * lowers the characteristic.
  */
-const PAID: [
+const LIST_BONUS_FIELDS: [
   field: keyof EffectSpec & `${string}${'Delta' | 'Ap' | 'Improve'}`,
   key: keyof ListBonuses,
   sign: 1 | -1,
@@ -154,7 +154,7 @@ export function withoutListBonuses(
   const paidYet = { ...paidFor }
   return specs.map((spec) => {
     const left = { ...spec }
-    for (const [field, key, sign] of PAID) {
+    for (const [field, key, sign] of LIST_BONUS_FIELDS) {
       const value = spec[field] as number | undefined
       const paid = (paidYet[key] ?? 0) * sign
       if (value === undefined || !paid || isPaid(field)) continue

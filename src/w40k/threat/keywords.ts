@@ -230,7 +230,7 @@ export function againstKeywords(analysis: KeywordAnalysis, target: readonly stri
  * `raise`.
  * `now`: all keywords of the weapon. `more`: only what was added.
  */
-export function withGained(held: KeywordAnalysis, gained: KeywordAnalysis, raise = 0) {
+export function withGainedKeywords(held: KeywordAnalysis, gained: KeywordAnalysis, raise = 0) {
   const now = merged(held, gained)
   if (raise && held.rapidFire && gained.rapidFire) now.rapidFire = shift(held.rapidFire, raise)
   if (raise && held.blastPer5 && gained.blastPer5) now.blastPer5 = held.blastPer5 + raise

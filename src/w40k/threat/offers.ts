@@ -18,7 +18,7 @@ import {
 import { defenderIfMatches, ruleAdmits } from './matchers'
 import type { EffectSpec, OpponentTest, RuleEffect, SideRole, ThreatPhase } from './records'
 import { modelCountIn, type SideForce } from './sides'
-import { type KeywordLookup, keywordLookupOf, withUnitTests } from './vocabulary'
+import { type KeywordLookup, keywordLookupOf, specsMeetingUnitTests } from './vocabulary'
 
 // Works out what a side may switch on for a phase and a target, and what is on by itself.
 
@@ -97,12 +97,12 @@ const sharesGame = ({ detachment }: GatheredStratagem, units: readonly Datasheet
   units.some((unit) => shareCodexGame(detachment, unit))
 
 /** Whether at least one of these units can be the stratagem's target. */
-const admits = ({ stratagem: { appliesTo } }: GatheredStratagem, units: readonly Datasheet[]): boolean =>
+const canTarget = ({ stratagem: { appliesTo } }: GatheredStratagem, units: readonly Datasheet[]): boolean =>
   !appliesTo || units.some((unit) => scopeApplies(appliesTo, unit))
 
 const admitsSupporter = (strat: GatheredStratagem, { supporters }: SideForce): boolean =>
   !supporters ||
-  admits(
+  canTarget(
     strat,
     supporters.map(({ unit }) => unit),
   )
@@ -121,7 +121,7 @@ function grantOffered(
   if (role === 'attack' ? !phases.includes(phase) : !grants.lasts) return false
   const carried = (keyword: string) => units.some((unit) => scopeApplies({ keywords: [keyword] }, unit))
   if (grants.keywords.every(carried)) return false
-  if (!grants.picked) return admits(strat, units)
+  if (!grants.picked) return canTarget(strat, units)
   return units.some((unit) => scopeApplies(grants.picked, unit)) && admitsSupporter(strat, force)
 }
 
@@ -184,7 +184,7 @@ const isAgainst = (defenderIf: OpponentTest | undefined, { view, others }: Asked
 /** Undefined if a stratagem can't help this side. `elected`: the player's choice that its help depends on, if any. */
 function beneficiaryOf(strat: GatheredStratagem, { view, held }: Asked): { elected?: string } | undefined {
   const { beneficiary } = strat.fx
-  const ok = admits(strat, view.units)
+  const ok = canTarget(strat, view.units)
   if (!beneficiary) return ok ? {} : undefined
   const found = beneficiary.keywords.map(held).find(Boolean)
   if (!found || !(ok || admitsSupporter(strat, view.force))) return undefined
@@ -198,7 +198,7 @@ function stratagemOffers(
 ): { toggle: EffectToggle; offered?: OfferedEffect }[] {
   const { view, phase, role } = asked
   const { fx, stratagem } = strat
-  const ofUnit = (specs: readonly EffectSpec[]) => withUnitTests(specs, asked.held, view.force)
+  const ofUnit = (specs: readonly EffectSpec[]) => specsMeetingUnitTests(specs, asked.held, view.force)
   const met = (specs: readonly EffectSpec[]) =>
     ofUnit(specs).filter(({ targetIf }) => isAgainst(targetIf, asked))
   const toggle = stratagemToggle(strat)
@@ -309,7 +309,7 @@ function makeOffers(asked: Asked): Offers {
     const { extraPicks, phases } = strat.fx
     if (extraPicks) {
       if (role !== 'attack' || !phases.includes(phase) || !sharesGame(strat, view.units)) continue
-      if (!admits(strat, view.units) || used.has(strat.stratagem.name)) continue
+      if (!canTarget(strat, view.units) || used.has(strat.stratagem.name)) continue
       used.add(strat.stratagem.name)
       const { rule, extra } = extraPicks
       const more = extra === 1 ? 'one more pick' : `${extra} more picks`
@@ -333,7 +333,7 @@ function makeOffers(asked: Asked): Offers {
     const { fx, from } = effect
     if (!applies(effect, asked)) continue
     const byCharge = role === 'attack' && !fx.auto && followsCharge(fx)
-    const specs = withUnitTests(
+    const specs = specsMeetingUnitTests(
       fx.specs.filter((spec) => spec.side === role),
       held,
       view.force,

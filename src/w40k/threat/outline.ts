@@ -1,10 +1,10 @@
 import type { WeaponKind } from '@/w40k/data/records'
 import type { AttackProfile, AttackSituation, FiringRules } from './attackers'
-import { heldBackNote, invulnNote } from './defenders'
-import { type AttackContext, firingRules, profilesOf, type ReadyProfile, withEnabled } from './firing'
+import { invulnNote, unappliedFnpNote } from './defenders'
+import { type AttackContext, firingRules, profilesOfAllUnits, type ReadyProfile, withEnabled } from './firing'
 import { type Attack, SHOOTING_WAIVERS, shootingWaiverOf, sidesInForce } from './inForce'
 import { weaponKindOf } from './offers'
-import { imposingOf, targetOf, withTargetChange } from './target'
+import { targetChangesOf, targetOf, withTargetChange } from './target'
 
 /**
  * Both sides of an attack, prepared for the engine except for the effects on each weapon. After every tap, the app
@@ -50,7 +50,7 @@ export function outlineOf(attack: Attack, before?: AttackOutline): AttackOutline
   const sameTarget =
     before?.defender === defender && Boolean(before.attack.situation.defenderInCover) === inCover
   const target = sameTarget ? before.target : targetOf(defender, kind, inCover)
-  const imposing = imposingOf(attacker, kind)
+  const imposing = targetChangesOf(attacker, kind)
   const general = imposing.filter(({ spec }) => !spec.weaponIf)
   const input = general.reduce(withTargetChange, target.input)
 
@@ -63,7 +63,7 @@ export function outlineOf(attack: Attack, before?: AttackOutline): AttackOutline
   const models = target.profile.models.length
   const plain = sameWeapons
     ? before.plain
-    : profilesOf({ attacker, defender, phase, situation, rules, models })
+    : profilesOfAllUnits({ attacker, defender, phase, situation, rules, models })
   const sameChoice =
     sameWeapons &&
     before.attacker.side.enabledWeapons === attacker.side.enabledWeapons &&
@@ -71,7 +71,7 @@ export function outlineOf(attack: Attack, before?: AttackOutline): AttackOutline
   const profiles = sameChoice ? before.profiles : withEnabled(plain, attacker.side)
 
   const { profile, defences } = target
-  const counted = new Set(defences.map(({ spec, effect }) => heldBackNote(spec.fnp, effect.fx?.ruleName)))
+  const counted = new Set(defences.map(({ spec, effect }) => unappliedFnpNote(spec.fnp, effect.fx?.ruleName)))
   const stated = profile.notes.filter((note) => !counted.has(note))
   const notes = [...stated, ...defences.map(({ reach }) => reach.note), invulnNote(profile, kind)]
   return {

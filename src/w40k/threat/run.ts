@@ -6,10 +6,10 @@ import { customFxGroups, toggleCustomFx } from './customFx'
 import type { DefenderProfile } from './defenders'
 import { mean } from './dice/distributions'
 import { type AttackMemory, averageDamages, resolveAttackGroups, sameWoundTrack } from './dice/engine'
-import { attackFigures, expectedRaw, rerollTokensOf, sameFigures } from './dice/figures'
+import { attackFigures, expectedRawDamage, rerollTokensOf, sameFigures } from './dice/figures'
 import { defenderStats, displayWith, type SourcedSpec, sideStatBlocks } from './display'
 import { assumptionsOf, mathLine } from './explain'
-import { attackAfterEffects, reachingSpecs, type Strike } from './firing'
+import { attackAfterEffects, reachingSpecs, type WeaponStrike } from './firing'
 import type { Attack, SideInForce } from './inForce'
 import { type EffectToggle, tapStratToggle, togglesWith } from './offers'
 import { type AttackOutline, firingProfiles, outlineOf } from './outline'
@@ -87,7 +87,7 @@ export const togglesKey = (toggles: readonly EffectToggle[]): string =>
 const togglesOf = ({ offers, side }: SideInForce): EffectToggle[] =>
   togglesWith(offers, side.activeStratagems)
 
-const resolved = (strikes: readonly Strike[], memory: AttackMemory): AttackResult | null => {
+const resolved = (strikes: readonly WeaponStrike[], memory: AttackMemory): AttackResult | null => {
   const [first] = strikes
   if (!first) return null
   const group = {
@@ -100,7 +100,7 @@ const resolved = (strikes: readonly Strike[], memory: AttackMemory): AttackResul
 
 interface Base {
   outline: AttackOutline
-  strikes: readonly Strike[]
+  strikes: readonly WeaponStrike[]
   result: AttackResult
   memory: AttackMemory
 }
@@ -119,7 +119,7 @@ function comparison({ outline, strikes, result, memory }: Base) {
   /**
    * Compares all weapons at once if there are single re-rolls: one that a weapon spends is missing for the next weapon.
    */
-  function sameTogether(theirs: readonly Strike[]): boolean {
+  function sameTogether(theirs: readonly WeaponStrike[]): boolean {
     const shared = rerollTokensOf(theirs.map(({ input }) => input))
     const own = theirs.map(({ input, defender }) => attackFigures(input, defender, shared))
     if (own.every((each, place) => sameFigures(each, figures[place]!))) return true
@@ -133,7 +133,7 @@ function comparison({ outline, strikes, result, memory }: Base) {
       const firing = firingProfiles(other)
       if (firing.length !== strikes.length) return false
       if (firing.some(({ input }, at) => input.name !== strikes[at]!.input.name)) return false
-      const theirs: Strike[] = []
+      const theirs: WeaponStrike[] = []
       let alike = true
       for (const profile of firing) {
         const strike = attackAfterEffects(profile, other)
@@ -146,7 +146,7 @@ function comparison({ outline, strikes, result, memory }: Base) {
         }
         const own = attackFigures(strike.input, strike.defender)
         if (sameFigures(own, figures[at]!)) continue
-        if (rounded(expectedRaw(own)) !== raw[at]) return false
+        if (rounded(expectedRawDamage(own)) !== raw[at]) return false
         alike = false
       }
       return alike || fingerprint(resolved(theirs, memory)) === print

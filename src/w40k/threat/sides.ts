@@ -7,7 +7,7 @@ import type { Datasheet, EditionId } from '@/w40k/data/records'
 import { getFactionData, getUnit, rosterEdition } from '@/w40k/data/registry'
 import { sharedArmyToRoster } from '@/w40k/lists/armyAsList'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
-import { shapeOf } from '@/w40k/lists/loadout/unitSizes'
+import { unitShapeOf } from '@/w40k/lists/loadout/unitSizes'
 import { memoByRecord } from '@/w40k/lists/memo'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { attachRoleOf, companionsOf, squadOf } from '@/w40k/lists/rules/attachment/attachment'
@@ -57,7 +57,7 @@ export interface SideForce {
 
 /** The number of models in all units of the side. */
 export const modelCountIn = ({ units }: SideForce): number =>
-  units.reduce((sum, { unit, entry }) => sum + shapeOf(unit, entry).size, 0)
+  units.reduce((sum, { unit, entry }) => sum + unitShapeOf(unit, entry).size, 0)
 
 export interface ThreatSide {
   force: SideForce
@@ -74,7 +74,7 @@ export interface ResolvedSide {
   side: ThreatSide
 }
 
-type Pick3 = Pick<RosterUnit, 'enhancementName' | 'enhancementDetachment' | 'upgradeName'>
+type EnhancementPick = Pick<RosterUnit, 'enhancementName' | 'enhancementDetachment' | 'upgradeName'>
 
 /**
  * The Enhancement or Upgrade that a unit carries: the one that the player picked in the simulator, or else the one in
@@ -86,7 +86,7 @@ function unitPick(
   detachments: readonly string[] | undefined,
   { enhancementName: name, enhancementDetachment: from }: SideSetup,
   entry?: RosterUnit,
-): Pick3 {
+): EnhancementPick {
   if (name === undefined) {
     const { enhancementName, enhancementDetachment, upgradeName } = entry ?? {}
     return { enhancementName, enhancementDetachment, upgradeName }
@@ -103,7 +103,7 @@ function unitPick(
 }
 
 /** The name of the Enhancement or Upgrade that the side's own unit carries. */
-export function pickShown(side: ThreatSide | undefined): string | undefined {
+export function carriedEnhancementName(side: ThreatSide | undefined): string | undefined {
   const entry = side?.force.units[0].entry
   return entry?.enhancementName || entry?.upgradeName || undefined
 }
@@ -129,7 +129,7 @@ function musteredUnit(roster: Roster, entry: RosterUnit): Datasheet | undefined 
 const factionOf = (roster: Roster, entry: RosterUnit) => entry.alliedFactionId ?? roster.factionId
 
 /** The entry with the size, loadout and Enhancement that the player chose in the simulator. */
-const asSetUp = (entry: RosterUnit, { comp, tierIndex }: SideSetup, pick: Pick3): RosterUnit =>
+const asSetUp = (entry: RosterUnit, { comp, tierIndex }: SideSetup, pick: EnhancementPick): RosterUnit =>
   withFields(entry, {
     comp: comp ?? entry.comp,
     tierIndex: tierIndex ?? entry.tierIndex,
@@ -157,7 +157,7 @@ function supportersOf(roster: Roster, family: ReadonlySet<string>): SideSupporte
 }
 
 /** How many forces are cached for one list or datasheet: a player compares a few. */
-const KEPT = 12
+const MAX_CACHED_FORCES = 12
 
 const known = memoByRecord((_from: Roster | Datasheet) => new Map<string, SideForce | undefined>())
 
@@ -175,7 +175,7 @@ function forceOf(
   ])
   const forces = known(from)
   if (!forces.has(key)) {
-    if (forces.size >= KEPT) forces.clear()
+    if (forces.size >= MAX_CACHED_FORCES) forces.clear()
     forces.set(key, make())
   }
   return forces.get(key)

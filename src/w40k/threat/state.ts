@@ -80,7 +80,7 @@ export const soleAttacker = (state: ThreatState, attacker: SideSetup): ThreatSta
   attackerAt: 0,
 })
 
-interface Switched {
+interface SwitchableProfile {
   /** The name of the profile. `baseName`: the name of its weapon, whose profiles exclude each other. */
   name: string
   baseName: string
@@ -90,8 +90,8 @@ interface Switched {
 /** Switches a weapon profile by hand. Switching one on switches the weapon's other profiles off. */
 export function toggleWeaponProfile(
   { disabledWeapons, enabledWeapons }: Pick<SideSetup, 'disabledWeapons' | 'enabledWeapons'>,
-  { name, baseName, enabled }: Switched,
-  profiles: readonly Switched[],
+  { name, baseName, enabled }: SwitchableProfile,
+  profiles: readonly SwitchableProfile[],
 ): Pick<SideSetup, 'disabledWeapons' | 'enabledWeapons'> {
   const others = enabled
     ? []

@@ -3,7 +3,7 @@ import type { Datasheet, StatKey, WeaponKind } from '@/w40k/data/records'
 import { scopeApplies } from '@/w40k/datasheets/ruleScopes'
 import { memoByRecord } from '@/w40k/lists/memo'
 import { unitMods } from '@/w40k/lists/stats/unitMods'
-import { applyDefenseEffects, withoutInvuln } from './applyEffects'
+import { applyDefenseEffects, lostInvulnFields } from './applyEffects'
 import { type DefenderProfile, type DefendingModel, defenderInput, defenderProfile } from './defenders'
 import { addFnp } from './dice/rolls'
 import { type ListBonuses, type SideInForce, withoutListBonuses } from './inForce'
@@ -108,7 +108,7 @@ export function withDefensiveEffect(
     if (!slots[slot]) return model
     const saved = {
       ...model,
-      ...(losesInvuln && withoutInvuln(spec)),
+      ...(losesInvuln && lostInvulnFields(spec)),
       ...(invuln !== undefined && { invuln: Math.min(model.invuln ?? 7, invuln) }),
       ...(saveConst !== undefined && { save: Math.min(model.save, saveConst) }),
     }
@@ -142,7 +142,7 @@ const defencesOf = ({ effects, view: { force } }: SideInForce, kind: WeaponKind,
     return left.map((spec) => ({ effect, spec, reach: reachOf(effect, spec, profile, force) }))
   })
 
-export const imposingOf = ({ effects }: SideInForce, kind: WeaponKind): TargetChange[] =>
+export const targetChangesOf = ({ effects }: SideInForce, kind: WeaponKind): TargetChange[] =>
   effects.flatMap((effect) =>
     effect.specs
       .filter((spec) => (spec.targetToughnessDelta || spec.targetSaveMod) && fitsKind(spec, kind))

@@ -4,7 +4,7 @@ import type { Datasheet, Faction } from '@/w40k/data/records'
 import { getEditionFactions, getFactionData } from '@/w40k/data/registry'
 import { memoByRecord } from '@/w40k/lists/memo'
 import { unitKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
-import { isLegionDaemon, isMadeOf, supportScopeAdmits } from './effects/supportScope'
+import { isLegionDaemon, isMadeOfKeywords, supportScopeAdmits } from './effects/supportScope'
 import type { EffectSpec } from './records'
 import { modelCountIn, type SideForce } from './sides'
 
@@ -29,9 +29,9 @@ function isPrinted(keyword: string, { edition, factionId }: SideForce): boolean 
 }
 
 /** "elected": no datasheet prints the keyword, so it comes from a choice that the player may have made. */
-export type Held = boolean | 'elected'
+export type KeywordStatus = boolean | 'elected'
 
-export type KeywordLookup = (keyword: string) => Held
+export type KeywordLookup = (keyword: string) => KeywordStatus
 
 export function keywordLookupOf(force: SideForce, units: readonly Datasheet[]): KeywordLookup {
   const factions = force.units
@@ -41,7 +41,7 @@ export function keywordLookupOf(force: SideForce, units: readonly Datasheet[]): 
   return (keyword) => {
     const wanted = fold(keyword)
     // "Emperor's Children Character" is two keywords.
-    const made = (has: (word: string) => boolean) => has(wanted) || isMadeOf(wanted.split(' '), has)
+    const made = (has: (word: string) => boolean) => has(wanted) || isMadeOfKeywords(wanted.split(' '), has)
     return made((word) => own.has(word)) || (made((word) => isPrinted(word, force)) ? false : 'elected')
   }
 }
@@ -53,7 +53,7 @@ const isLedBy = (phrases: readonly string[], { units }: SideForce): boolean =>
  * The effects whose conditions the side meets. A condition that depends on a player's choice is added to the effect's
  * assumptions.
  */
-export function withUnitTests(
+export function specsMeetingUnitTests(
   specs: readonly EffectSpec[],
   held: KeywordLookup,
   force: SideForce,

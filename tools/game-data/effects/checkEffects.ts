@@ -13,7 +13,7 @@ import { keywordsOf, type Vocabulary } from './rules'
 // Checks that every effect found for the simulator can apply to some unit, and that none is always on if a player has
 // to decide about it.
 
-const DECIDED = /\bonce per\b|\bpick(?:s|ed)?\b|\bchoose\b|\bcan use\b|\broll (?:a|one|two|\d+) ?D\d/i
+const PLAYER_DECIDES = /\bonce per\b|\bpick(?:s|ed)?\b|\bchoose\b|\bcan use\b|\broll (?:a|one|two|\d+) ?D\d/i
 
 /**
  * Keys of the texts whose doubtful effects somebody has checked. In the file, each key is followed by the text's place.
@@ -37,7 +37,7 @@ const weakensItself = ({ specs }: FoundEffect): boolean =>
 function doubtIn({ kind, text, reading: { effects, support } }: TextWithEffects): string | undefined {
   if ([...effects, ...support].some(weakensItself)) return 'subtracts from the rolls of its own side'
   const isAlwaysOn = effects.some(({ auto, onCharge }) => auto || onCharge)
-  return kind !== 'stratagem' && isAlwaysOn && DECIDED.test(text)
+  return kind !== 'stratagem' && isAlwaysOn && PLAYER_DECIDES.test(text)
     ? 'always on, though its text leaves something to decide'
     : undefined
 }

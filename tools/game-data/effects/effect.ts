@@ -1,23 +1,23 @@
 import type { EffectSpec, OpponentTest, SideRole, UnitTest } from '@/w40k/threat/records'
-import type { FoundEffect, TextKind } from './found'
+import type { FoundEffect, RuleKind } from './found'
 import type { ChangeSubject, PhraseCondition, RuleSubject, StatedChanges } from './phrases'
-import { type ChangeResult, characteristicEntries, type Spec } from './specs'
+import { type ChangeResult, characteristicEntries, type SpecFields } from './specs'
 
 // Turns a part of a sentence into an effect: numbers with the conditions on which they depend.
 
-interface Terms {
+interface CombinedConditions {
   assumes: string[]
   defenderIf?: OpponentTest
   ledIf?: { anyKeywords?: string[] }
   onCharge?: true
   scopeKind?: 'ranged' | 'melee'
-  weaponIf?: Spec
+  weaponIf?: SpecFields
   unitIf?: UnitTest
   membersNot?: string[]
 }
 
-export function combinedTerms(conditions: readonly PhraseCondition[]): Terms {
-  const terms: Terms = { assumes: [] }
+export function combinedConditions(conditions: readonly PhraseCondition[]): CombinedConditions {
+  const terms: CombinedConditions = { assumes: [] }
   for (const { assume, defenderIf, weaponIf, led, charged, kind, unitIf, membersNot } of conditions) {
     // If two results of one roll are named, the one nearer to the change is meant.
     const isOther = assume?.startsWith(ROLLED) && terms.assumes.some((text) => text.startsWith(ROLLED))
@@ -46,18 +46,18 @@ export function enemyAssumption({ near }: RuleSubject, side: SideRole): string {
 
 // ---- Effects ----
 
-export interface EffectForWhom {
+export interface EffectWithBeneficiary {
   effect: FoundEffect
   who: ChangeResult['who']
 }
 
-export const KINDS_WITH_OWNER = new Set<TextKind>(['ability', 'enhancement'])
+export const KINDS_WITH_OWNER = new Set<RuleKind>(['ability', 'enhancement'])
 
-export function effectOf(
+export function effectOfChange(
   result: ChangeResult,
   subject: ChangeSubject,
-  terms: Terms,
-  kind: TextKind,
+  terms: CombinedConditions,
+  kind: RuleKind,
 ): FoundEffect {
   const { side, spec, who, enemy } = result
   const { scopeKind: own, ...numbers } = spec

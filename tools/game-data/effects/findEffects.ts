@@ -9,7 +9,7 @@ import {
   textKey,
 } from '@/w40k/threat/effects/stored'
 import { abilityFactsOf } from './facts'
-import type { FoundEffect, TextEffects, TextKind } from './found'
+import type { FoundEffect, RuleKind, TextEffects } from './found'
 import { readText } from './read'
 import type { HandWrittenRows, Row } from './rows'
 import { ruleEffects, stratagemEffect, type Vocabulary, withPrintedKeywords } from './rules'
@@ -79,7 +79,7 @@ export function findEffects(
   )
 
   /** Reads the effects of a text, or returns the earlier result for the same text. */
-  function read(kind: TextKind, place: string, text: string, own: readonly string[], all = own) {
+  function read(kind: RuleKind, place: string, text: string, own: readonly string[], all = own) {
     const id = `${kind}|${text}`
     const before = found.get(id)
     if (before) return before
@@ -173,7 +173,7 @@ const counted = (effects: FoundEffect[]): FoundEffect[] =>
 
 function readingOf(
   text: string,
-  kind: TextKind,
+  kind: RuleKind,
   row: Row | undefined,
   weapons: readonly string[],
 ): TextEffects {
@@ -201,17 +201,18 @@ function rulesOf(faction: Faction, detachment: Detachment, factions: readonly Fa
 
 // ---- The readable list of effects ----
 
-const told = (value: unknown): string => (typeof value === 'object' ? JSON.stringify(value) : String(value))
+const valueText = (value: unknown): string =>
+  typeof value === 'object' ? JSON.stringify(value) : String(value)
 
 const fieldsOf = (record: object, without: readonly string[]) =>
   Object.entries(record)
     .filter(([key]) => !without.includes(key))
-    .map(([key, value]) => `${key} ${told(value)}`)
+    .map(([key, value]) => `${key} ${valueText(value)}`)
     .join(', ')
 
 export interface TextWithEffects {
   place: string
-  kind: TextKind
+  kind: RuleKind
   text: string
   reading: TextEffects
   written: boolean

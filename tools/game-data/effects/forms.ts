@@ -8,8 +8,8 @@ import {
   condition,
   HIT_OR_WOUND_ROLLS,
   IGNORED_MODIFIERS,
+  NON_ATTACK_STATS,
   nothing,
-  OTHER_STATS,
   REROLL_ITEMS,
   rerolls,
   rollKinds,
@@ -137,10 +137,10 @@ export const PHRASE_FORMS: Form[] = [
     `[+](\\d) to (?:its |their |the )?(?:armour )?saving throws?`,
     ([, value]) => change({ saves: Number(value) }),
   ],
-  [`${OTHER_STATS} \\d+["+]?`, () => nothing],
-  [`([+-]\\d+"?|\\d+") (?:to )?(?:its |their |the )?${OTHER_STATS}(?![\\w'])`, () => nothing],
+  [`${NON_ATTACK_STATS} \\d+["+]?`, () => nothing],
+  [`([+-]\\d+"?|\\d+") (?:to )?(?:its |their |the )?${NON_ATTACK_STATS}(?![\\w'])`, () => nothing],
   [
-    `(?:add|subtract)s? \\d+"? (?:to|from) (?:the |its |their )?${OTHER_STATS}(?:(?: and|,) (?:the |its |their )?${OTHER_STATS})*(?: characteristics?)?`,
+    `(?:add|subtract)s? \\d+"? (?:to|from) (?:the |its |their )?${NON_ATTACK_STATS}(?:(?: and|,) (?:the |its |their )?${NON_ATTACK_STATS})*(?: characteristics?)?`,
     () => nothing,
   ],
   [
@@ -154,14 +154,14 @@ export const PHRASE_FORMS: Form[] = [
       change({ plus: valueForEach(list!, verb === 'improve' ? Number(value) : -Number(value)) }),
   ],
   [
-    `(?:improve|worsen)s? by \\d+"? (?:the |their |its )?${OTHER_STATS}(?:(?: and|,) (?:the |its |their )?${OTHER_STATS})*(?: characteristics?)?`,
+    `(?:improve|worsen)s? by \\d+"? (?:the |their |its )?${NON_ATTACK_STATS}(?:(?: and|,) (?:the |its |their )?${NON_ATTACK_STATS})*(?: characteristics?)?`,
     () => nothing,
   ],
   [
     `an? (${CHARACTERISTIC_LIST})(?: characteristic)? of (\\d+)\\+?`,
     ([, list, value]) => change({ set: valueForEach(list!, Number(value)) }),
   ],
-  [`an? ${OTHER_STATS}(?: characteristic)? of \\d+["+]?`, () => nothing],
+  [`an? ${NON_ATTACK_STATS}(?: characteristic)? of \\d+["+]?`, () => nothing],
   [
     `(?:score|scores|scoring) Critical (Hits|Wounds) on (?:an )?unmodified (?:Hit|Wound) rolls? of (\\d)\\+|an unmodified (?:Hit|Wound) roll of (?:\\d)\\+ scores a Critical (?:Hit|Wound)`,
     (match) => {

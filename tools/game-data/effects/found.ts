@@ -18,4 +18,4 @@ export interface TextEffects {
 }
 
 /** What kind of rule a text belongs to: it decides who "this unit" and "friendly units" are. */
-export type TextKind = 'ability' | 'enhancement' | 'stratagem' | 'army' | 'detachment'
+export type RuleKind = 'ability' | 'enhancement' | 'stratagem' | 'army' | 'detachment'

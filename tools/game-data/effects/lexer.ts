@@ -5,17 +5,17 @@ import { readWho, WHO_PATTERN } from './who'
 
 // Splits a sentence into phrases. If some words match no form, none of the text's effects are used.
 
-const ABOUT = new RegExp(`(?<![\\w'])${WHO_PATTERN}(?![\\w'])`, 'g')
+const ANY_SUBJECT = new RegExp(`(?<![\\w'])${WHO_PATTERN}(?![\\w'])`, 'g')
 
 /** The first subject that a text names. Undefined if it only refers back to an earlier one. */
 export function firstSubjectIn(text: string): RuleSubject | undefined {
-  const named = [...text.matchAll(ABOUT)]
+  const named = [...text.matchAll(ANY_SUBJECT)]
     .filter(([found]) => !/^its /.test(found))
     .map(([found]) => readWho(found))
   return named.find(({ who }) => who !== 'named' && who !== 'kind')
 }
 
-function withAbout(token: PhraseToken & { type: 'condition' }, text: string): PhraseToken {
+function withConditionSubject(token: PhraseToken & { type: 'condition' }, text: string): PhraseToken {
   const { defenderIf, weaponIf, led } = token.condition
   const about =
     defenderIf || weaponIf || led || /^(?:if|while|unless) (?:it|they)\b/.test(text)
@@ -121,7 +121,7 @@ export function lexSentence(text: string, weapons: readonly string[] = []): Lexe
       const token = match?.[0] ? read(match, sentence) : null
       if (!match || !token) return false
       for (const each of [token].flat())
-        tokens.push(each.type === 'condition' ? withAbout(each, match[0]) : each)
+        tokens.push(each.type === 'condition' ? withConditionSubject(each, match[0]) : each)
       at += match[0].length
       return true
     })

@@ -66,7 +66,7 @@ export function sentencePartsOf(tokens: readonly PhraseToken[]): {
  * Whether the part only varies what another one gives, as in "Wound rolls of 1, or any of them while …". The better of
  * the two then applies, and the player doesn't choose.
  */
-const isMore = ({ changes }: SentencePart, parts: readonly SentencePart[]): boolean =>
+const isVariant = ({ changes }: SentencePart, parts: readonly SentencePart[]): boolean =>
   (['fnp', 'invuln'] as const).some(
     (save) =>
       changes.some((each) => each[save]) &&
@@ -81,7 +81,7 @@ const isMore = ({ changes }: SentencePart, parts: readonly SentencePart[]): bool
 /** The parts between which the player chooses. */
 export function alternativesOf(parts: readonly SentencePart[]): SentencePart[][] {
   const isOr = (part: SentencePart) =>
-    /^(?:, )?or$/.test(part.joined) && part.changes.length > 0 && !isMore(part, parts)
+    /^(?:, )?or$/.test(part.joined) && part.changes.length > 0 && !isVariant(part, parts)
   if (!parts.some(isOr)) return [[...parts]]
   const groups: SentencePart[][] = []
   for (const part of parts) {

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { measureCpuTime } from '@/platform/testing/measureCpuTime'
-import type { FoundEffect, TextKind } from './found'
+import type { FoundEffect, RuleKind } from './found'
 import { readText } from './read'
 import { extraPicksIn, keywordsGrantedIn, stratagemEffect } from './rules'
 
@@ -32,7 +32,7 @@ function brief({
     .replace(/"/g, '')
 }
 
-const read = (text: string, kind: TextKind = 'ability', weapons: string[] = []) =>
+const read = (text: string, kind: RuleKind = 'ability', weapons: string[] = []) =>
   readText(text, kind, weapons).effects.map(brief)
 
 test.each<[text: string, effects: string[]]>([

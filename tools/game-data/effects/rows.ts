@@ -1,5 +1,5 @@
 import type { StoredEffect } from '@/w40k/threat/effects/stored'
-import type { TextKind } from './found'
+import type { RuleKind } from './found'
 
 /** A hand-written entry that tells the simulator what a rules text does. */
 export interface Row {
@@ -10,7 +10,7 @@ export interface Row {
 }
 
 export interface HandWrittenRows {
-  rowFor(kind: TextKind, text: string): Row | undefined
+  rowFor(kind: RuleKind, text: string): Row | undefined
   unused(): string[]
 }
 

@@ -81,7 +81,7 @@ const CHARGED = 'your unit made a Charge move this turn'
  * Converts an effect of a stratagem. Its condition on the target becomes part of the weapon keyword, or a condition of
  * each change, since the effects of stratagems have no such condition themselves.
  */
-function forTarget(effect: FoundEffect): EffectSpec[] {
+function specsOfStratagem(effect: FoundEffect): EffectSpec[] {
   const { defenderIf, ledIf } = effect
   const { anyKeywords, noneKeywords } = defenderIf ?? {}
   const led = ledIf ? [`it leads a ${listed(ledIf.anyKeywords ?? [])} unit`.replace('  ', ' ')] : []
@@ -99,10 +99,10 @@ function forTarget(effect: FoundEffect): EffectSpec[] {
   })
 }
 
-type Counted = Omit<StratagemEffect, 'phases'>
+type StratagemResult = Omit<StratagemEffect, 'phases'>
 
 /** Effects in addition to those that the stratagem always has: the player says whether their conditions are met. */
-function underConditions(effects: readonly FoundEffect[]): FoundEffect[] {
+function conditionalEffects(effects: readonly FoundEffect[]): FoundEffect[] {
   const given = ({ specs, onCharge }: FoundEffect) => JSON.stringify([specs[0]?.assumes, onCharge])
   const plain = effects.find(({ auto }) => auto) ?? effects[0]
   return plain ? effects.filter((effect) => given(effect) !== given(plain)) : []
@@ -110,7 +110,7 @@ function underConditions(effects: readonly FoundEffect[]): FoundEffect[] {
 
 const labelOf = ({ choice, onCharge }: FoundEffect) => choice ?? (onCharge ? CHARGED : '')
 
-export function stratagemEffect({ effects, unread }: TextEffects, text: string): Counted | undefined {
+export function stratagemEffect({ effects, unread }: TextEffects, text: string): StratagemResult | undefined {
   const more = { ...keywordsGrantedIn(text), ...extraPicksIn(text) }
   if (unread.length)
     return Object.keys(more).length ? { specs: [], coverage: 'none', unparsed: [], ...more } : undefined
@@ -118,13 +118,13 @@ export function stratagemEffect({ effects, unread }: TextEffects, text: string):
     return Object.keys(more).length ? { specs: [], coverage: 'full', unparsed: [], ...more } : undefined
   }
   const chosen = effects.filter(({ exclusiveKey }) => exclusiveKey)
-  const conditional = chosen.length ? [] : underConditions(effects)
+  const conditional = chosen.length ? [] : conditionalEffects(effects)
   const choices = [...chosen, ...conditional]
-  const base = effects.filter((effect) => !choices.includes(effect)).flatMap(forTarget)
+  const base = effects.filter((effect) => !choices.includes(effect)).flatMap(specsOfStratagem)
   const names = [...new Set([...(conditional.length ? [''] : []), ...choices.map(labelOf)])]
   const options = names.map((label) => ({
     label,
-    specs: [...base, ...choices.filter((effect) => labelOf(effect) === label).flatMap(forTarget)],
+    specs: [...base, ...choices.filter((effect) => labelOf(effect) === label).flatMap(specsOfStratagem)],
   }))
   const [only = { specs: base }, ...others] = options
   const helped = effects.find(({ reaches }) => reaches?.phrases)?.reaches?.phrases
@@ -147,7 +147,7 @@ const GRANT =
 const PICKED = /\bpick one friendly [^.]*?\bmodel\b(?: \((?:excluding )?([^)]*?)(?: excluded)?\))?/i
 
 /** Keywords that the stratagem gives to its target, so that rules for these keywords apply to it. */
-export function keywordsGrantedIn(text: string): Pick<Counted, 'grants'> {
+export function keywordsGrantedIn(text: string): Pick<StratagemResult, 'grants'> {
   for (const sentence of text.split(/(?<=\.)\s+/)) {
     const [, before = '', subject = '', list = '', tail = ''] = GRANT.exec(sentence) ?? []
     if (!list || /\b(?:if|while|unless|when)\b/i.test(before)) continue
@@ -172,7 +172,7 @@ const COUNTS: Record<string, number> = { one: 1, two: 2 }
  * How many more options of a rule the stratagem allows: "Pick one augmentation from the X Detachment rule … beside any
  * that it has already."
  */
-export function extraPicksIn(text: string): Pick<Counted, 'extraPicks'> {
+export function extraPicksIn(text: string): Pick<StratagemResult, 'extraPicks'> {
   const flat = text.replace(/\s+/g, ' ')
   const more = /\bpick (one|two|\d) (?:additional|extra|more)? ?\w+\b/i.exec(flat) ?? undefined
   const rule = /\b(?:for|from) the ([A-Z][\w' -]*?) Detachment rule\b/.exec(flat)?.[1]

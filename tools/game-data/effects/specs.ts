@@ -20,7 +20,7 @@ const ATTACK_CONSTS: Partial<Record<Characteristic, string>> = {
   bs: 'skillConst',
   ws: 'skillConst',
 }
-const AS_THEY_ARE = [
+const COPIED_FIELDS = [
   'rerollHit',
   'rerollWound',
   'rerollOne',
@@ -35,15 +35,15 @@ const AS_THEY_ARE = [
   'allWoundsCrit',
 ] as const
 
-export type Spec = Record<string, unknown>
+export type SpecFields = Record<string, unknown>
 
 export const characteristicEntries = (stats: StatedChanges['plus'] = {}) =>
   Object.entries(stats) as [Characteristic, number][]
 
 /** Changes to the unit's attacks. Null if attacks can't be changed that way. */
-function ofAttacks(changes: StatedChanges, { onCritical }: ChangeSubject): Spec | null {
+function specOfAttacks(changes: StatedChanges, { onCritical }: ChangeSubject): SpecFields | null {
   const { plus, set, keywords, lost, ignores, hit, wound, rerollDamage, ...more } = changes
-  const spec: Spec = {}
+  const spec: SpecFields = {}
   if (hit) spec.hitMod = hit
   if (wound) spec.woundMod = wound
   for (const [key, value] of characteristicEntries(plus)) {
@@ -64,14 +64,22 @@ function ofAttacks(changes: StatedChanges, { onCritical }: ChangeSubject): Spec 
   else if (ignores?.includes('hit')) spec.ignoreHitRollDebuffsOnly = true
   if (ignores?.includes('wound')) spec.ignoreWoundDebuffs = true
   if (rerollDamage) spec[rerollDamage === 'ones' ? 'rerollDamageOnes' : 'rerollDamage'] = true
-  for (const key of AS_THEY_ARE) if (more[key]) spec[key] = more[key]
-  return Object.keys(more).every((key) => AS_THEY_ARE.includes(key as 'rerollHit')) ? spec : null
+  for (const key of COPIED_FIELDS) if (more[key]) spec[key] = more[key]
+  return Object.keys(more).every((key) => COPIED_FIELDS.includes(key as 'rerollHit')) ? spec : null
 }
 
 /** Changes to attacks made against the unit, as texts word them: "-1 to Hit rolls", "-1 AP". */
-function ofIncoming({ hit = 0, wound = 0, plus, set, halved, cover, ...more }: StatedChanges): Spec | null {
+function specOfIncoming({
+  hit = 0,
+  wound = 0,
+  plus,
+  set,
+  halved,
+  cover,
+  ...more
+}: StatedChanges): SpecFields | null {
   if (Object.keys(more).length || hit > 0 || wound > 0) return null
-  const spec: Spec = {}
+  const spec: SpecFields = {}
   if (hit) spec.defHitMod = hit
   if (wound) spec.defWoundMod = wound
   for (const [key, value] of characteristicEntries(plus)) {
@@ -104,11 +112,11 @@ const isDefence = (changes: StatedChanges) =>
   [changes.plus, changes.set].some((stats) => stats && ('t' in stats || 'sv' in stats))
 
 /** Changes to the unit itself: to its saves and its Toughness. */
-function ofBody(changes: StatedChanges): Spec | null {
+function specOfUnit(changes: StatedChanges): SpecFields | null {
   const { fnp, fnpAgainst, invuln, losesInvuln, against, cover, plus, set, lowestSave, saves, ...more } =
     changes
   if (Object.keys(more).length) return null
-  const spec: Spec = {}
+  const spec: SpecFields = {}
   if (fnp) {
     const mortals = /mortal/.test(fnpAgainst ?? '')
     const psychic = /psychic/i.test(fnpAgainst ?? '')
@@ -135,9 +143,9 @@ function ofBody(changes: StatedChanges): Spec | null {
 }
 
 /** Changes to an enemy unit. What is worse for it helps everybody who attacks it. */
-function ofEnemyBody({ noCover, plus, ...more }: StatedChanges): Spec | null {
+function specOfEnemyUnit({ noCover, plus, ...more }: StatedChanges): SpecFields | null {
   if (Object.keys(more).length) return null
-  const spec: Spec = {}
+  const spec: SpecFields = {}
   if (noCover) Object.assign(spec, { addKeywords: ['IGNORES COVER'], scopeKind: 'ranged' })
   for (const [key, value] of characteristicEntries(plus)) {
     if (key === 't') spec.targetToughnessDelta = value
@@ -149,7 +157,7 @@ function ofEnemyBody({ noCover, plus, ...more }: StatedChanges): Spec | null {
 
 export interface ChangeResult {
   side: SideRole
-  spec: Spec
+  spec: SpecFields
   /** Who benefits. "everyone" means all friendly units, no matter which has the rule. */
   who: RuleSubject | 'everyone'
   /** The enemy unit that the change is about. */
@@ -163,19 +171,19 @@ export function changeResultOf(
   changes: StatedChanges,
 ): ChangeResult | null {
   const enemy = who.who === 'enemy' ? who : undefined
-  const made = (side: SideRole, spec: Spec | null): ChangeResult | null =>
+  const made = (side: SideRole, spec: SpecFields | null): ChangeResult | null =>
     spec && { side, spec, who: enemy ? 'everyone' : who, ...(enemy && { enemy }) }
   if (subject.role === 'incoming') {
-    return enemy ? made('attack', ofAttacks(changes, subject)) : made('defense', ofIncoming(changes))
+    return enemy ? made('attack', specOfAttacks(changes, subject)) : made('defense', specOfIncoming(changes))
   }
   if (subject.role === 'attacks' || !(isDefence(changes) || changes.noCover)) {
-    return enemy ? made('defense', ofIncoming(changes)) : made('attack', ofAttacks(changes, subject))
+    return enemy ? made('defense', specOfIncoming(changes)) : made('attack', specOfAttacks(changes, subject))
   }
-  return enemy ? made('attack', ofEnemyBody(changes)) : made('defense', ofBody(changes))
+  return enemy ? made('attack', specOfEnemyUnit(changes)) : made('defense', specOfUnit(changes))
 }
 
 /** A HAZARDOUS weapon only harms those who attack the unit, which changes nothing for the unit. */
-export const isBacklash = (
+export const harmsOnlyAttackers = (
   { role }: ChangeSubject,
   { who }: RuleSubject,
   { keywords = [] }: StatedChanges,
@@ -184,7 +192,7 @@ export const isBacklash = (
   keywords.length > 0 &&
   keywords.every((word) => word === 'HAZARDOUS')
 
-export const joinedSpecs = (specs: readonly Spec[]): Spec => {
+export const joinedSpecs = (specs: readonly SpecFields[]): SpecFields => {
   const keywords = specs.flatMap(({ addKeywords }) => (addKeywords as string[] | undefined) ?? [])
   return { ...Object.assign({}, ...specs), ...(keywords.length && { addKeywords: keywords }) }
 }

@@ -34,7 +34,7 @@ export const valueForEach = (list: string, value: number): Partial<Record<Charac
     (list.match(new RegExp(`\\b(?:${LETTER})\\b`, 'g')) ?? []).map((name) => [LETTERS[name]!, value]),
   )
 /** Characteristics and rolls that don't affect an attack. */
-export const OTHER_STATS =
+export const NON_ATTACK_STATS =
   '(?:Move|Leadership|Objective Control|Ld|OC|M|Wounds?|W|range|Range|(?:the )?(?:Advance|Charge)(?: and (?:Advance|Charge))? rolls?)'
 
 export const change = (changes: StatedChanges): PhraseToken => ({ type: 'change', changes })

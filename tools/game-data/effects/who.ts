@@ -34,8 +34,8 @@ const MEMBERS = membersOf(`(?:${KEYWORDS_PATTERN})`, `(?:${UNIT}|${THAT}|this (?
 
 export const WHO_PATTERN = `(?:${MEMBERS}|${FRIENDS}|${ARMY}|${ENEMIES}|${UNIT}|${THAT}|${MODEL}|${SOME}|the affected model|(?:its |their )?[Gg]uided units?|an? (?:unit|model)(?= that)|it(?!s)|them|they|he)`
 
-const is = (source: string) => new RegExp(`^(?:${source})$`)
-const SOME_ONLY = is(SOME)
+const exactly = (source: string) => new RegExp(`^(?:${source})$`)
+const SOME_ONLY = exactly(SOME)
 const [MEMBERS_ONLY, FRIENDS_ONLY, ARMY_ONLY, ENEMIES_ONLY, UNIT_ONLY, MODEL_ONLY] = [
   MEMBERS,
   FRIENDS,
@@ -43,7 +43,7 @@ const [MEMBERS_ONLY, FRIENDS_ONLY, ARMY_ONLY, ENEMIES_ONLY, UNIT_ONLY, MODEL_ONL
   ENEMIES,
   UNIT,
   MODEL,
-].map(is) as [RegExp, RegExp, RegExp, RegExp, RegExp, RegExp]
+].map(exactly) as [RegExp, RegExp, RegExp, RegExp, RegExp, RegExp]
 
 export const excludedKeywordsIn = (text: string): string[] => {
   const inside = /\((?:excluding|other than) ([^)]*)\)/.exec(text)?.[1]
@@ -76,7 +76,7 @@ export function readWho(text: string): RuleSubject {
     return { who: 'friends', phrases: ['ARMIGER'], near: 'affected by this ability' }
   if (FRIENDS_ONLY.test(text) || ARMY_ONLY.test(text)) return friendsIn(text)
   if (MEMBERS_ONLY.test(text)) {
-    const [, members = '', rest = ''] = is(membersOf(`(${KEYWORDS_PATTERN})`, '(.*)')).exec(text) ?? []
+    const [, members = '', rest = ''] = exactly(membersOf(`(${KEYWORDS_PATTERN})`, '(.*)')).exec(text) ?? []
     const group = /^this (?:one|model)$/.test(rest) ? ({ who: 'unit' } as const) : readWho(rest)
     const others = /^(?:the )?other /.test(text) && { others: true as const }
     return { ...group, members: keywordsIn(members), ...others }

@@ -4,7 +4,7 @@ import type { Datasheet, Faction } from '@/w40k/data/records'
 import type { CombatPatrol } from '@/w40k/lists/formats/patrols'
 import type { StoredEffects } from '@/w40k/threat/effects/stored'
 import { line } from '../pack'
-import { readStratagem, type Texts } from '../texts'
+import { type RulesTexts, readStratagem } from '../texts'
 import { type FoundEffects, findEffects } from './findEffects'
 import { type HandWrittenRows, rowsOf } from './rows'
 
@@ -21,13 +21,13 @@ interface Game {
  * Collects the abilities from an option tree. Texts that only list a specialism's changes are left out: those are
  * calculated from the option itself.
  */
-function stringsIn(value: unknown): string[] {
+function abilityTextsIn(value: unknown): string[] {
   if (typeof value === 'string')
     return /^(?!(?:This model|Models in this unit) gets? ).{20,}\.$/s.test(value) ? [value] : []
-  return typeof value === 'object' && value ? Object.values(value).flatMap(stringsIn) : []
+  return typeof value === 'object' && value ? Object.values(value).flatMap(abilityTextsIn) : []
 }
 
-export const handWrittenRowsIn = (...texts: Texts[]): HandWrittenRows =>
+export const handWrittenRowsIn = (...texts: RulesTexts[]): HandWrittenRows =>
   rowsOf(
     texts.flatMap(({ entries }) => entries).filter(({ row }) => row),
     (entry) =>
@@ -40,7 +40,7 @@ export function findGameEffects({ factions, patrols, books }: Game, rows: HandWr
   const beside = (id: string) => {
     const boxes = patrols.filter(({ factionId }) => factionId === id)
     const units: Datasheet[] = boxes.flatMap((box) => box.units)
-    return { units, texts: stringsIn(books.get(id)) }
+    return { units, texts: abilityTextsIn(books.get(id)) }
   }
   const withBoxes = factions.map((faction) => {
     const boxes = patrols

@@ -16,7 +16,7 @@ import {
   hh3AttackerFrom,
   hh3DefenderFrom,
 } from '@/hh3/threat/weapons'
-import { data, forceWith, keyOffering, ownForce, unit } from './testing/served.ts'
+import { data, forceWith, groupKeyOffering, ownForce, unit } from './testing/served.ts'
 
 // Units in battle and in the simulator.
 
@@ -34,7 +34,7 @@ test('a Titan is a vehicle, in battle as in the simulator', () => {
 
 test('a Titan fires with the Ballistic Skill of its crew', () => {
   const reaver = unit('Reaver Titan')
-  const choices = { [keyOffering(reaver, 'Reaver Titan', 'Majoris')]: { Majoris: 1 } }
+  const choices = { [groupKeyOffering(reaver, 'Reaver Titan', 'Majoris')]: { Majoris: 1 } }
   const models = modelsAsEquipped(reaver, { choices })
   expect(armourProfiles({ ...reaver, models }).map(({ bs }) => bs)).toEqual(['-', '5', '5', '-'])
 })

@@ -42,7 +42,7 @@ const itemsIn = (body: HH3UnitBody): HH3Weapon[] => {
  * Everything that decides which reactions a unit can make: its rules, traits and types, and the traits given by its
  * wargear.
  */
-function marksOf(unit: HH3Unit, books: RuleTexts): ReadonlySet<string> {
+function reactionKeywordsOf(unit: HH3Unit, books: RuleTexts): ReadonlySet<string> {
   const models = [...unit.models, ...(unit.subUnits ?? []).flatMap((sub) => sub.models)]
   const types = models.flatMap(({ statline }) => (statline?.Type ?? '').split(/[(),]\s*/))
   const rules = [...unit.rules, ...(unit.conditionalRules ?? [])].map(({ name }) => ruleKey(name))
@@ -52,7 +52,7 @@ function marksOf(unit: HH3Unit, books: RuleTexts): ReadonlySet<string> {
 
 function reactionsOf(factions: readonly HH3Faction[], books: RuleTexts): HH3Reaction[] {
   const units = factions.flatMap((faction) => faction.units)
-  const marks = new Map(units.map((unit) => [unit, marksOf(unit, books)]))
+  const marks = new Map(units.map((unit) => [unit, reactionKeywordsOf(unit, books)]))
   const items = units.flatMap(itemsIn).map((item) => ({ ...item, traits: traitsOf(item, books).map(fold) }))
   const givers = (mark: string) =>
     items.filter(({ traits }) => traits.includes(fold(mark))).map(({ name }) => name)

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { championModels } from '@/hh3/battle/challenges'
-import { helpsAmong, pricedFor } from '@/hh3/battle/reactionCosts'
+import { availableReactionHelp, reactionPricedFor } from '@/hh3/battle/reactionCosts'
 import { declareReaction, newLedger, unitReactionRefusal } from '@/hh3/battle/reactions'
 import { newCondition } from '@/hh3/battle/statuses'
 import { modelsOf } from '@/hh3/battle/unitModels'
@@ -18,7 +18,7 @@ import type { HH3Fill, HH3FillConfig, HH3Roster } from '@/hh3/lists/records'
 import { effectiveRules } from '@/hh3/lists/rulesInEffect'
 import { grantedSlots, type HH3Slot } from '@/hh3/lists/slots'
 import type { UnitInSlot } from '@/hh3/lists/unitInSlot'
-import { data, keyOffering, ownForce } from './testing/served.ts'
+import { data, groupKeyOffering, ownForce } from './testing/served.ts'
 
 // A model's type and characteristics can change with its advantage, its army and its options. Everything that depends
 // on them has to change, too.
@@ -58,7 +58,7 @@ test.each([
   (legion, squad, sergeant, item) => {
     const config = { choices: {} as Record<string, Record<string, number>> }
     const plain = seated('legiones-astartes', squad, { config }, { legion })
-    config.choices[keyOffering(plain.unit, sergeant, item)] = { [item]: 1 }
+    config.choices[groupKeyOffering(plain.unit, sergeant, item)] = { [item]: 1 }
     const promoted = seated('legiones-astartes', squad, { config, advantage: 'Master Sergeant' }, { legion })
     const issues = ({ force, detachment, fill, unit }: UnitInSlot) =>
       gateIssues(unit, fill.config, offerCtxFor(data, force, detachment, fill))
@@ -91,7 +91,7 @@ test('a model that is faster in other armour loses the rule that makes it slow',
   const { unit } = seated(list, 'Chaplain In Terminator Armour')
   const [{ name: model }] = unit.models as [{ name: string }]
   const rules = (armour: string) => {
-    const choices = { [keyOffering(unit, model, armour)]: { [armour]: 1 } }
+    const choices = { [groupKeyOffering(unit, model, armour)]: { [armour]: 1 } }
     const seat = seated(list, unit.name, { config: { choices } }, { legion: 'iron-hands' })
     return effectiveRules(seat).map(({ name }) => name)
   }
@@ -213,7 +213,7 @@ test('Armoured Sentinels are chosen once, for all models of a patrol', () => {
   const armour = 'Replace with Armoured Sentinels'
   const config = {
     modelCounts: { 'Scout Sentinel': 3 },
-    choices: { [keyOffering(unit, 'Scout Sentinel', armour)]: { [armour]: 1 } },
+    choices: { [groupKeyOffering(unit, 'Scout Sentinel', armour)]: { [armour]: 1 } },
   }
   const [sentinel] = modelsInForce(seated('imperialis-militia', 'Sentinel Patrol', { config }))
   expect(sentinel!.statline).toMatchObject({ M: '8', T: '6', Type: 'Walker (Skirmish)' })
@@ -267,7 +267,7 @@ test.each([
   ['Force Commander', 'Force Commander', { Mounted: 1 }, false],
 ])('Frenzon is for Irregulars on foot: %s, %s %o', (name, model, picks, isOpen) => {
   const { unit } = seated('imperialis-militia', name)
-  const key = Object.keys(picks).map((pick) => keyOffering(unit, model, pick))
+  const key = Object.keys(picks).map((pick) => groupKeyOffering(unit, model, pick))
   const config: HH3FillConfig = {
     modelCounts: { [model]: 1 },
     choices: Object.fromEntries(key.map((each) => [each, picks as Record<string, number>])),
@@ -293,7 +293,7 @@ test.each([
       return unitReactionRefusal(reaction, { name: unitName, gifts: row!.gifts, condition: newCondition() })
     }
     expect(refusal()).toBeDefined()
-    expect(refusal({ choices: { [keyOffering(unit, model, pick)]: { [pick]: 1 } } })).toBeUndefined()
+    expect(refusal({ choices: { [groupKeyOffering(unit, model, pick)]: { [pick]: 1 } } })).toBeUndefined()
   },
 )
 
@@ -315,7 +315,7 @@ test.each([
   ['thousand-sons', 'thousand-sons', 'Magnus the Red', 'Telekinesis', 'Shrouded (4+)'],
 ])('in a force of the %s, the unit %s/%s with %s has the rule %s', (legion, list, name, pick, rule) => {
   const { unit } = seated(list, name)
-  const key = keyOffering(unit, unit.models[0]!.name, pick)
+  const key = groupKeyOffering(unit, unit.models[0]!.name, pick)
   const seat = seated(list, name, { config: { choices: { [key]: { [pick]: 1 } } } }, { legion })
   expect(effectiveRules(seat).map((each) => each.name)).toContain(rule)
 })
@@ -335,7 +335,7 @@ test('Paragon of Metal and Malefic change the statline of the models that have t
   )
   expect(thanatar!.statline).toMatchObject({ LD: '11', WP: '8', WS: '4', Type: 'Automata (Heavy, Sergeant)' })
   const { unit } = seated('mechanicum', 'Magos')
-  const config = { choices: { [keyOffering(unit, 'Magos', 'Malefic')]: { Malefic: 1 } } }
+  const config = { choices: { [groupKeyOffering(unit, 'Magos', 'Malefic')]: { Malefic: 1 } } }
   const [magos] = modelsInForce(seated('mechanicum', 'Magos', { config }))
   expect(magos!.statline!.Type).toContain('Malefic')
 })
@@ -410,7 +410,7 @@ test.each([
 
 test('a Centurion who fights alone has one more Wound, and 1 more of a characteristic of his choice', () => {
   const { unit } = seated('legiones-astartes', 'Centurion')
-  const config = { choices: { [keyOffering(unit, 'Centurion', '+1 Cool')]: { '+1 Cool': 1 } } }
+  const config = { choices: { [groupKeyOffering(unit, 'Centurion', '+1 Cool')]: { '+1 Cool': 1 } } }
   const army = (oaths: string[]) => ({ legion: 'blackshields', oaths })
   const centurion = (oaths: string[]) => seated('legiones-astartes', 'Centurion', { config }, army(oaths))
   const alone = centurion(['Alone and Forgotten', 'The Blade of the Just'])
@@ -503,7 +503,7 @@ test.each<[string, string, Partial<HH3Roster>, string, string[], number[]]>([
     const reaction = data.battle!.reactions!.find((each) => each.name === reactionName)!
     let ledger = newLedger(3)
     const paid = phases.map((phase, n) => {
-      const priced = pricedFor(reaction, row!, ledger, phase)
+      const priced = reactionPricedFor(reaction, row!, ledger, phase)
       ledger = declareReaction(ledger, priced, `unit ${n}`)
       return priced.cost
     })
@@ -517,14 +517,14 @@ test.each([
   ['mechanicum', 'Archmagos', 'Programming Interrupt', 'Programming Interrupt'],
 ])('%s: a %s (%s) takes a point off one reaction in a turn: %s', (list, name, pick, rule) => {
   const { unit } = seated(list, name)
-  const key = pick && keyOffering(unit, unit.models[0]!.name, pick)
+  const key = pick && groupKeyOffering(unit, unit.models[0]!.name, pick)
   const config = key ? { choices: { [key]: { [pick]: 1 } } } : {}
   const rows = battleUnits(data, seated(list, name, { config }).force, 0)
   const returnFire = data.battle!.reactions!.find((each) => each.name === 'Return Fire')!
   const ledger = newLedger(0)
-  const [help] = helpsAmong(rows, ledger)
+  const [help] = availableReactionHelp(rows, ledger)
   expect(help?.rule).toBe(rule)
-  const priced = pricedFor(returnFire, rows[0]!, ledger, 'shooting', help)
-  expect(helpsAmong(rows, declareReaction(ledger, priced, 'another'))).toEqual([])
+  const priced = reactionPricedFor(returnFire, rows[0]!, ledger, 'shooting', help)
+  expect(availableReactionHelp(rows, declareReaction(ledger, priced, 'another'))).toEqual([])
   expect(priced.cost).toBe(0)
 })

@@ -5,25 +5,25 @@ import { ASTARTES_LISTS, SHARED_LIST } from './lists.ts'
 import { isWeapon } from './profiles.ts'
 import { modifiersOf } from './world.ts'
 
-const toldOn = ({ description = '', characteristics = [] }: Node): string =>
+const cardTextOf = ({ description = '', characteristics = [] }: Node): string =>
   [description, ...characteristics.map(({ $text }) => $text)].join(' ').replace(/\s+/g, ' ')
 
 /**
  * Whether a rule is only on a card to explain a weapon or another rule there: "they gain Feel No Pain (5+) until ...",
  * or "a 4+ Shrouded Roll".
  */
-export const isExplanation = ({ rules = [], profiles = [] }: Node, name: string): boolean =>
-  profiles.some((profile) => isWeapon(profile) && toldOn(profile).includes(name)) ||
-  isLimitedBy([...rules, ...profiles], name)
+export const isExplanatoryRule = ({ rules = [], profiles = [] }: Node, name: string): boolean =>
+  profiles.some((profile) => isWeapon(profile) && cardTextOf(profile).includes(name)) ||
+  isRuleLimitedBy([...rules, ...profiles], name)
 
 /**
  * Whether one of these cards says when a rule with a value applies: after a penetrating hit, for example, or in a
  * challenge.
  */
-export function isLimitedBy(cards: readonly Node[], name: string): boolean {
+export function isRuleLimitedBy(cards: readonly Node[], name: string): boolean {
   const [, stem, value] = /^(.+) \((.+)\)$/.exec(name) ?? []
   const isTold = (text: string) => text.includes(name) || text.includes(`${value} ${stem}`)
-  return stem !== undefined && cards.some((each) => isTold(toldOn(each)))
+  return stem !== undefined && cards.some((each) => isTold(cardTextOf(each)))
 }
 
 /** Ranks and traits that some units only have as a category. */
@@ -43,7 +43,7 @@ const DEEP_STRIKE = { name: 'Deep Strike' }
  * Rules that wargear and disciplines give to all who have them. The sources only state these in sentences, or on one of
  * several cards.
  */
-const BROUGHT = new Map<string, HH3Rule>([
+const GRANTED_RULES = new Map<string, HH3Rule>([
   ['Corvid Pattern Jump Pack', DEEP_STRIKE],
   ['Ætheric Juncture Splicer', DEEP_STRIKE],
   ['Anathemata', { name: 'Anathemata Discipline' }],
@@ -51,7 +51,7 @@ const BROUGHT = new Map<string, HH3Rule>([
   ['Runecasting', { name: 'Caster of Runes', kind: 'trait' }],
 ])
 
-export const rulesBroughtBy = (name: string): HH3Rule[] => [BROUGHT.get(name) ?? []].flat()
+export const rulesGrantedBy = (name: string): HH3Rule[] => [GRANTED_RULES.get(name) ?? []].flat()
 
 /** Rules and traits that the sources leave out for some units. */
 export function missingRules(
@@ -84,7 +84,7 @@ export function missingRules(
     ...(isIrregular ? [{ name: IRREGULARS }] : []),
     ...(isDelegate ? [{ name: 'Consul-Delegatus' }] : []),
     ...traits.map((name) => ({ name, kind: 'trait' })),
-    ...models.flatMap(({ fixedWeapons = [] }) => fixedWeapons.flatMap(({ name }) => rulesBroughtBy(name))),
+    ...models.flatMap(({ fixedWeapons = [] }) => fixedWeapons.flatMap(({ name }) => rulesGrantedBy(name))),
   ]
 }
 

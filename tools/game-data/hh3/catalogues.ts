@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { type Catalogues, cataloguesOf, type Node, readCatalogues } from '../source/catalogue.ts'
-import { Tree } from '../source/tree.ts'
+import { CatalogueTree } from '../source/tree.ts'
 import { ARMY_LISTS, type ListId } from './lists.ts'
 import { ARMY_CORRECTIONS } from './slips/armies.ts'
 import { correctEverywhere } from './slips/everywhere.ts'
@@ -13,7 +13,7 @@ import { eachNode, type FindNode } from './slips/slip.ts'
 
 /** The sources: the newer catalogues, and the older ones for anything that is only in them. */
 export interface HeresySources {
-  tree: Tree
+  tree: CatalogueTree
   all: Catalogues[]
   /** The root of each army list's catalogue. */
   roots: ReadonlyMap<ListId, Node>
@@ -46,7 +46,12 @@ export function readHeresySources(dir: string): HeresySources {
   const find: FindNode = (id) => newer.byId.get(id) ?? older.byId.get(id) ?? links.get(id)
   const mended = [...mendSlips(find), ...addMissingUnits(older, find)]
   correctEverywhere(newer, older, find)
-  return { tree: new Tree([newer, older], ''), all: [newer, older], roots: rootsOf(newer, older), mended }
+  return {
+    tree: new CatalogueTree([newer, older], ''),
+    all: [newer, older],
+    roots: rootsOf(newer, older),
+    mended,
+  }
 }
 
 /** Applies all corrections, and returns the ids of those that had nothing to correct. */

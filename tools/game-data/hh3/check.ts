@@ -7,13 +7,13 @@ import { exchangedItemIn, mentions } from './names.ts'
 /** Separators between names in the app's text lists, which names must not contain. */
 const RESERVED = / [·—] /
 
-const twice = (names: readonly string[]): string[] =>
+const duplicatesIn = (names: readonly string[]): string[] =>
   names.filter((name, place) => names.indexOf(name) < place)
 
 function groupBreaches(group: HH3OptionGroup): string[] {
   const names = group.options.map(({ name }) => name)
   return [
-    ...twice(names).map((name) => `${group.name} offers "${name}" twice`),
+    ...duplicatesIn(names).map((name) => `${group.name} offers "${name}" twice`),
     ...(group.default && !names.includes(group.default)
       ? [`${group.name} has no option "${group.default}"`]
       : []),
@@ -68,8 +68,8 @@ function bodyBreaches(body: HH3UnitBody): string[] {
   ]
   return [
     ...(models.length || subUnits.length ? [] : ['it has no models']),
-    ...twice(models.map(({ name }) => name)).map((name) => `two models are called "${name}"`),
-    ...twice(upgrades.map(({ name }) => name)).map((name) => `two upgrades are called "${name}"`),
+    ...duplicatesIn(models.map(({ name }) => name)).map((name) => `two models are called "${name}"`),
+    ...duplicatesIn(upgrades.map(({ name }) => name)).map((name) => `two upgrades are called "${name}"`),
     ...[...new Set(names)]
       .filter((name) => RESERVED.test(name) || !name.trim())
       .map((name) => `the name "${name}"`),
@@ -169,10 +169,10 @@ export function packBreaches(data: HH3Data): string[] {
     ...provenanceBreaches(data),
     ...(forceSystem?.oaths ?? []).flatMap(({ options }) => options.flatMap(oathBreaches)),
     ...factions.flatMap(({ id, units }) => [
-      ...twice(units.map((unit) => unit.id)).map((unit) => `${id}: two units have the id "${unit}"`),
+      ...duplicatesIn(units.map((unit) => unit.id)).map((unit) => `${id}: two units have the id "${unit}"`),
       ...units.flatMap((unit) => unitBreaches(unit).map((text) => `${id}/${unit.id}: ${text}`)),
     ]),
-    ...twice(defs.map(({ id }) => id)).map((id) => `two detachments have the id "${id}"`),
+    ...duplicatesIn(defs.map(({ id }) => id)).map((id) => `two detachments have the id "${id}"`),
     ...defs.filter(({ slots }) => !slots.length).map(({ id }) => `the detachment "${id}" has no slots`),
   ]
 }

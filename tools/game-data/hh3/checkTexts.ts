@@ -17,7 +17,7 @@ import { ruleKey } from './texts.ts'
 const CHECKED = join(import.meta.dirname, 'texts/checked.txt')
 
 /** Fields of the pack that contain sentences of our own. */
-const TOLD = new Set([
+const TEXT_FIELDS = new Set([
   'description',
   'text',
   'ruleText',
@@ -43,7 +43,7 @@ export function passagesIn(value: unknown, found = new Map<string, Passage>()): 
     const name = String(value.name ?? '')
     for (const [key, inner] of Object.entries(value)) {
       if (typeof inner !== 'string') passagesIn(inner, found)
-      else if (TOLD.has(key) && !found.has(inner)) found.set(inner, { name: name || key, text: inner })
+      else if (TEXT_FIELDS.has(key) && !found.has(inner)) found.set(inner, { name: name || key, text: inner })
     }
   }
   return [...found.values()]
@@ -68,14 +68,15 @@ export function wordingsIn(value: unknown, found = new Map<string, Set<string>>(
 
 const wordingsOf = ({ all }: HeresySources) => wordingsIn(all.flatMap(({ files }) => [...files.values()]))
 
-const markOf = (wordings: Iterable<string>): string => wordingHash([...wordings].map(fold).sort().join(' '))
+const hashOfWordings = (wordings: Iterable<string>): string =>
+  wordingHash([...wordings].map(fold).sort().join(' '))
 
 /** Names of rules whose wording in the sources no longer matches the recorded hash. */
 export function changedNames(
   wordings: ReadonlyMap<string, ReadonlySet<string>>,
   noted: ReadonlyMap<string, string>,
 ): string[] {
-  return [...wordings].filter(([key, texts]) => noted.get(key) !== markOf(texts)).map(([key]) => key)
+  return [...wordings].filter(([key, texts]) => noted.get(key) !== hashOfWordings(texts)).map(([key]) => key)
 }
 
 function main(sourceDir: string, wanted?: string): void {
@@ -87,7 +88,7 @@ function main(sourceDir: string, wanted?: string): void {
   const lines = existsSync(CHECKED) ? readFileSync(CHECKED, 'utf8').split('\n').filter(Boolean) : []
   const noted = new Map(lines.map((line): [string, string] => [line.slice(9), line.slice(0, 8)]))
   if (wanted === '--checked') {
-    const marks = [...ours].map(([key, texts]) => `${markOf(texts)} ${key}`)
+    const marks = [...ours].map(([key, texts]) => `${hashOfWordings(texts)} ${key}`)
     writeFileSync(CHECKED, `${marks.sort((a, b) => (a.slice(9) < b.slice(9) ? -1 : 1)).join('\n')}\n`)
     return
   }

@@ -212,7 +212,7 @@ const LOST_LINE =
   "Its models lose the Line Special Rule and the Vanguard Special Rule and can't gain them again."
 
 /** The rule that each Legion gives to all models of a Shattered Legions force. */
-const BROUGHT: Partial<Record<ListId, string>> = {
+const SURVIVOR_RULES: Partial<Record<ListId, string>> = {
   'dark-angels': 'Children of Old Night: the Fear Special Rule only affects them within 6", in place of 12".',
   'emperors-children': 'Unparalleled Skill: in melee they always hit on a 4+.',
   'iron-warriors':
@@ -346,7 +346,7 @@ export const WARBAND_OATHS: HH3OathSystem[] = [
       const name = ARMY_LISTS.get(legion)!
       return {
         name,
-        effect: `Survivors of the ${name} are part of the force, with their armoury. All models gain ${BROUGHT[legion]}`,
+        effect: `Survivors of the ${name} are part of the force, with their armoury. All models gain ${SURVIVOR_RULES[legion]}`,
       }
     }),
   },

@@ -19,7 +19,7 @@ import { slotCandidates } from '@/hh3/lists/slotFilling'
 import { hh3RosterToText } from '@/hh3/sharing/listText'
 import { parseHH3List } from '@/hh3/sharing/readListText'
 import { detachmentIn, fillIn, withUnits } from '@/hh3/testing/forces'
-import { data, forceWith, keyOffering, unit, withFill } from './testing/served.ts'
+import { data, forceWith, groupKeyOffering, unit, withFill } from './testing/served.ts'
 
 // How units, detachments and advantages of one army affect each other.
 
@@ -37,7 +37,7 @@ const candidates = (force: HH3Roster, slotKey: string) =>
 
 test('Kharn can’t have Gorechild in an army with Angron, and a saved force in which he has it is reported', () => {
   const kharn = { 'primary/High Command#0': 'Kharn the Bloody' }
-  const key = keyOffering(unit('Kharn the Bloody'), 'Kharn the Bloody', 'Gorechild Reforged')
+  const key = groupKeyOffering(unit('Kharn the Bloody'), 'Kharn the Bloody', 'Gorechild Reforged')
   const armed = (more: Record<string, string>) =>
     withFill(traitors({ legion: 'world-eaters' }, [], { ...kharn, ...more }), 'primary', 'High Command#0', {
       config: { choices: { [key]: { 'Gorechild Reforged': 1 } } },
@@ -93,7 +93,7 @@ test('Paragon of Malevolence adds a slot for daemon engines, and can’t be comb
     'primary/Troops+#0': 'Ruinstorm Lesser Daemons',
   })
   const [advantage, advantageRole] = ['Paragon of Malevolence', 'Elites']
-  const key = keyOffering(unit('Ruinstorm Lesser Daemons'), 'Lesser Daemons', 'Malevolent Artifice')
+  const key = groupKeyOffering(unit('Ruinstorm Lesser Daemons'), 'Lesser Daemons', 'Malevolent Artifice')
   const config = { choices: { [key]: { 'Malevolent Artifice': 1 } } }
   const paragon = withFill(daemons, 'primary', 'Troops+#0', { advantage, advantageRole, config })
   expect(candidates(paragon, `${advantage}:Elites#0`)).toEqual(['Decimator'])
@@ -121,7 +121,7 @@ test('Exemplars can come from any Legion in the force, but once their officer’
     return known.filter((name) => all.includes(name))
   }
   expect(offered()).toEqual(known.slice(0, 2))
-  const key = keyOffering(unit('Centurion'), 'Centurion', 'Drakenscale')
+  const key = groupKeyOffering(unit('Centurion'), 'Centurion', 'Drakenscale')
   expect(offered({ [key]: { Drakenscale: 1 } })).toEqual(known.slice(0, 1))
 })
 
@@ -337,7 +337,7 @@ test('allied Mechanicum can’t have the same trait as the Mechanicum in the pri
     { 'allied/Command#0': 'Magos' },
     data,
   )
-  const key = keyOffering(unit('Magos'), 'Magos', 'Malagra')
+  const key = groupKeyOffering(unit('Magos'), 'Magos', 'Malagra')
   const told = (trait: string) =>
     rosterTotals(
       data,

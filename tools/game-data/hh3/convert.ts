@@ -23,7 +23,7 @@ export interface Converted {
 }
 
 /** Whether the sources show or hide a unit depending on the army's allegiance. */
-const asksForCause = ({ tree }: HeresySources, { node, links }: UnitEntry): boolean =>
+const dependsOnAllegiance = ({ tree }: HeresySources, { node, links }: UnitEntry): boolean =>
   [node, ...links]
     .flatMap((each) => modifiersOf(each))
     .filter(({ modifier }) => modifier.field === 'hidden')
@@ -66,7 +66,7 @@ export function convertHeresy(sources: HeresySources): Converted {
     books,
   )
   const breaches = entries
-    .filter((entry) => !units.get(entry)!.allegiance && asksForCause(sources, entry))
+    .filter((entry) => !units.get(entry)!.allegiance && dependsOnAllegiance(sources, entry))
     .map(({ list, node }) => `${list}/${node.name?.trim()} has no allegiance`)
   problems.push(...open.map((name) => `no text: ${name}`))
   return { data, ids, problems, breaches: [...deadLinks(sources), ...breaches] }

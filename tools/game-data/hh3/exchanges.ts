@@ -3,7 +3,7 @@ import { exchangedItemIn, mentions } from './names.ts'
 import { closedOnlyBy } from './partners.ts'
 
 /** The weapon that is left of a pair once "one of its bolt pistols" has been exchanged. */
-function leftOf(title: string, { name, ...weapon }: HH3Weapon): HH3Weapon | undefined {
+function otherOfPair(title: string, { name, ...weapon }: HH3Weapon): HH3Weapon | undefined {
   const [, first, rest] = /^Two (.)(.+)s$/.exec(name) ?? []
   const told = exchangedItemIn(title)
   const isOne =
@@ -18,7 +18,7 @@ function leftOf(title: string, { name, ...weapon }: HH3Weapon): HH3Weapon | unde
 function givenUpFor({ name: title, default: usual }: HH3OptionGroup, carried: readonly HH3Weapon[]) {
   if (usual !== undefined) return carried.filter(({ name }) => name === usual)
   const told = carried.filter(
-    (weapon) => mentions(exchangedItemIn(title), weapon.name) || leftOf(title, weapon),
+    (weapon) => mentions(exchangedItemIn(title), weapon.name) || otherOfPair(title, weapon),
   )
   return told.filter(({ name }) => !told.some((other) => other.name !== name && mentions(other.name, name)))
 }
@@ -30,7 +30,7 @@ const isClosedBy = ({ zeroedBy = [] }: HH3OptionGroup, group: HH3OptionGroup): b
   zeroedBy.some((each) => isIn(each, group))
 
 /** The default item of a list, which the model has until it takes something else. */
-const usualOf = ({ default: usual, options }: HH3OptionGroup): HH3Weapon[] =>
+const defaultItemOf = ({ default: usual, options }: HH3OptionGroup): HH3Weapon[] =>
   options.flatMap(({ name, weapon }) => (name === usual ? (weapon ?? { name, modes: [] }) : []))
 
 /**
@@ -43,7 +43,7 @@ export function withExchanges<T extends HH3OptionGroup>(
   fixed: readonly HH3Weapon[],
 ): T[] {
   const owners = groups.filter((group) => group.default !== undefined && !group.oathGate)
-  const carried = [...fixed, ...owners.flatMap(usualOf)]
+  const carried = [...fixed, ...owners.flatMap(defaultItemOf)]
   const out = [...groups]
   const share = (owner: T, at: number, place: number, leaves: Pick<T, 'leaves'> | undefined) => {
     const exchangeSlot = owner.exchangeSlot ?? owner.name.replace(/:$/, '')
@@ -54,7 +54,7 @@ export function withExchanges<T extends HH3OptionGroup>(
     if (owners.includes(group) || group.requiresOption || group.exchangeSlot) continue
     const [given, ...more] = givenUpFor(group, carried)
     if (given === undefined || more.some(({ name }) => name !== given.name)) continue
-    const left = leftOf(group.name, given)
+    const left = otherOfPair(group.name, given)
     const leaves = left && { leaves: left }
     if (fixed.includes(given)) {
       if (group.default !== undefined) continue

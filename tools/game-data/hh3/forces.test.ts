@@ -4,7 +4,7 @@ import { allowance } from '@/hh3/lists/credits'
 import { addDetachment } from '@/hh3/lists/detachments'
 import { setFillConfig } from '@/hh3/lists/force'
 import { offerCtxFor, upgradeOpen } from '@/hh3/lists/gates'
-import { setDetSubFaction, setSubFaction, subFactionsOf, toggled } from '@/hh3/lists/muster'
+import { setDetSubFaction, setSubFaction, subFactionsOf, toggledWithLimit } from '@/hh3/lists/muster'
 import { offeredGroups } from '@/hh3/lists/offers'
 import type { HH3Roster } from '@/hh3/lists/records'
 import { rosterTotals, unarmedUnits } from '@/hh3/lists/rosterTotals'
@@ -17,7 +17,7 @@ import { detachmentIn, fillIn, testForce, withUnits } from '@/hh3/testing/forces
 import {
   data,
   forceWith,
-  keyOffering,
+  groupKeyOffering,
   ownForce,
   ultramarinesWithAllies,
   unit,
@@ -77,7 +77,7 @@ const explorators = forceWith({ legion: 'white-scars' }, [], {
   'primary/Transport#0': 'Land Raider Explorator',
 })
 const deathGuard = { legion: 'death-guard', allegiance: 'traitor' } as const
-const dominions = keyOffering(unit('Ruinstorm Lesser Daemons'), 'Lesser Daemons', 'Infernal Tempest')
+const dominions = groupKeyOffering(unit('Ruinstorm Lesser Daemons'), 'Lesser Daemons', 'Infernal Tempest')
 const HUNTERS = 'Heavy Assault - Cataphractii or Tartaros Only+'
 const veterans = (force: HH3Roster) =>
   withFill(force, 'primary', 'Troops#0', { advantage: 'Combat Veterans' })
@@ -216,7 +216,7 @@ test('weapons of a provenance are only offered under that provenance, and a Forc
       .filter((name) => /^(?:Volkite caliver|Needle rifle|Arc rifle)$/.test(name))
   const militia = testForce({ legion: 'imperialis-militia', subFaction: 'Gene-crafted' }, data)
   expect(offered(militia)).toEqual(['Needle rifle'])
-  const beside = (name: string, max: number) => toggled(subFactionsOf(militia), name, max)
+  const beside = (name: string, max: number) => toggledWithLimit(subFactionsOf(militia), name, max)
   expect(beside('Warrior Elite', 1)).toEqual(['Warrior Elite'])
   const both = setSubFaction(militia, ...beside('Armoury of Old Night', 2))
   expect(new Set(offered(both))).toEqual(new Set(['Needle rifle', 'Volkite caliver']))
@@ -227,10 +227,10 @@ test('weapons of a provenance are only offered under that provenance, and a Forc
   expect(rosterTotals(data, rabble).issues).toEqual(['Debased Rabble: traitor forces only'])
 
   const volkite = {
-    choices: { [keyOffering(troop, 'Militia Infantry', 'Volkite caliver')]: { 'Volkite caliver': 1 } },
+    choices: { [groupKeyOffering(troop, 'Militia Infantry', 'Volkite caliver')]: { 'Volkite caliver': 1 } },
   }
   const needle = {
-    choices: { [keyOffering(troop, 'Militia Infantry', 'Needle rifle')]: { 'Needle rifle': 1 } },
+    choices: { [groupKeyOffering(troop, 'Militia Infantry', 'Needle rifle')]: { 'Needle rifle': 1 } },
   }
   const manned = withUnits(
     both,
@@ -314,7 +314,7 @@ test('a household’s knight can only make a vow that his rank allows, and that 
     data,
   )
   const vowing = (name: string, model: string, vow: string) => ({
-    choices: { [keyOffering(unit(name), model, vow)]: { [vow]: 1 } },
+    choices: { [groupKeyOffering(unit(name), model, vow)]: { [vow]: 1 } },
   })
   const sworn = setFillConfig(
     household,
@@ -337,7 +337,7 @@ test('a Titan without weapons isn’t legal, and its slot is reported', () => {
   const force = withUnits(ownForce('legio-titanicus'), { 'primary/Lord of War#0': 'Warlord Titan' }, data)
   expect(rosterTotals(data, force).issues).toContain('Warlord Titan: Arm weapons: choose 2')
   expect(unarmedUnits(data, force)).toMatchObject([{ detKey: 'primary', slotKey: 'Lord of War#0' }])
-  const key = keyOffering(unit('Warlord Titan'), 'Warlord Titan', 'Mori quake cannon')
+  const key = groupKeyOffering(unit('Warlord Titan'), 'Warlord Titan', 'Mori quake cannon')
   const config = { choices: { [key]: { 'Mori quake cannon': 2 } } }
   expect(unarmedUnits(data, withFill(force, 'primary', 'Lord of War#0', { config }))).toEqual([])
 })

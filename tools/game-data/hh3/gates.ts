@@ -1,7 +1,7 @@
 import { memoize, memoizePair } from '@/basics/memoize'
 import { HH3_ALLEGIANCES, type HH3ConditionalRule, type HH3Gates } from '@/hh3/data/records'
 import type { Node } from '../source/catalogue.ts'
-import type { Tree } from '../source/tree.ts'
+import type { CatalogueTree } from '../source/tree.ts'
 import type { ArmyIds } from './armies.ts'
 import { SUB_FACTIONS } from './choices.ts'
 import type { ListId } from './lists.ts'
@@ -20,7 +20,7 @@ import {
 
 /** The context in which a unit's options are read: the `World` of its own army list, and all lists that field it. */
 export interface OptionContext {
-  tree: Tree
+  tree: CatalogueTree
   world: World
   home: ListId
   /** The lists that field the unit, each as an army of its own. */
@@ -56,22 +56,24 @@ export const worldInList = (place: OptionContext, list: ListId, ...army: string[
  * A `World` in which the item is available, to read its name and price there. For most items, this is the `World` of
  * the unit's own list.
  */
-export const openWorld = memoizePair((way: ChildNode[], place: OptionContext): World | undefined => {
-  const { armies, world, lists } = place
-  if (open(way, world)) return world
-  const worlds = [
-    ...lists.map((list) => worldInList(place, list)),
-    ...armies.armouries.map(([, ids]) => worldInList(place, 'blackshields', ...ids)),
-    ...armies.causes.map((cause) => withArmy(world, cause)),
-    ...requiredPicks(way, place).map((id) => withPick(place, world, id)),
-    ...armies.provenances.map((id) => withArmy(world, id)),
-    ...lists.flatMap((list) => armies.causes.map((cause) => worldInList(place, list, cause))),
-    ...lists.flatMap((list) => armies.companions.map(([, ids]) => worldInList(place, list, ...ids))),
-    ...armies.households.map(([, ids]) => worldInList(place, place.home, ...ids)),
-    worldWithout(givenUp(way, place), world),
-  ]
-  return worlds.find((each) => open(way, each))
-})
+export const worldWhereAvailable = memoizePair(
+  (way: ChildNode[], place: OptionContext): World | undefined => {
+    const { armies, world, lists } = place
+    if (open(way, world)) return world
+    const worlds = [
+      ...lists.map((list) => worldInList(place, list)),
+      ...armies.armouries.map(([, ids]) => worldInList(place, 'blackshields', ...ids)),
+      ...armies.causes.map((cause) => withArmy(world, cause)),
+      ...requiredPicks(way, place).map((id) => withPick(place, world, id)),
+      ...armies.provenances.map((id) => withArmy(world, id)),
+      ...lists.flatMap((list) => armies.causes.map((cause) => worldInList(place, list, cause))),
+      ...lists.flatMap((list) => armies.companions.map(([, ids]) => worldInList(place, list, ...ids))),
+      ...armies.households.map(([, ids]) => worldInList(place, place.home, ...ids)),
+      worldWithout(checkedStartingItems(way, place), world),
+    ]
+    return worlds.find((each) => open(way, each))
+  },
+)
 
 export const worldWithout = (ids: readonly string[], world: World): World => ({
   ...world,
@@ -82,7 +84,7 @@ export const worldWithout = (ids: readonly string[], world: World): World => ({
  * Starting items that the conditions check. They may have to be exchanged first: a jetbike's gun is only available once
  * the other bike is gone.
  */
-const givenUp = (way: ChildNode[], place: OptionContext): string[] =>
+const checkedStartingItems = (way: ChildNode[], place: OptionContext): string[] =>
   requiredPicks(way, place).filter((id) => place.world.taken.has(id))
 
 /** The `World` after the unit has picked an option, including the categories that it gains with that. */
@@ -104,7 +106,7 @@ export function requiredPicks(way: ChildNode[], { world, tree, kinds }: OptionCo
     return modifiersOf(node)
       .filter(({ modifier }) => modifier.field === 'hidden' || bounds.has(modifier.field))
       .flatMap(({ holders, modifier }) => [...holders.flatMap(conditionsOf), ...(modifier.repeats ?? [])])
-      .filter(({ field, scope }) => field === 'selections' && !WIDE.has(scope))
+      .filter(({ field, scope }) => field === 'selections' && !ARMY_WIDE_SCOPES.has(scope))
       .flatMap(({ childId, type }) => (/instanceOf/i.test(type) ? (kinds?.get(childId) ?? []) : childId))
   })
   return [...new Set(ids)].filter(
@@ -116,19 +118,22 @@ export function requiredPicks(way: ChildNode[], { world, tree, kinds }: OptionCo
  * Groups of the model from which something must be picked before the last node of `way` is available. Groups for the
  * whole unit are left out, since they contain that node.
  */
-const listsAsked = (way: ChildNode[], { tree }: OptionContext): Node[] =>
+const requiredGroups = (way: ChildNode[], { tree }: OptionContext): Node[] =>
   modifiersOf(way.at(-1)!)
     .filter(({ modifier }) => modifier.field === 'hidden')
     .flatMap(({ holders }) => holders.flatMap(conditionsOf))
     .filter(
       ({ field, scope, type }) =>
-        field === 'selections' && !WIDE.has(scope) && scope !== 'unit' && !/instanceOf/i.test(type),
+        field === 'selections' &&
+        !ARMY_WIDE_SCOPES.has(scope) &&
+        scope !== 'unit' &&
+        !/instanceOf/i.test(type),
     )
     .flatMap(({ childId }) => tree.target(childId) ?? [])
     .filter((node) => !node.type)
 
 /** Items that the whole unit must carry before its sergeant can exchange his own. */
-const squadsAsked = (way: ChildNode[]): string[] =>
+const requiredSquadItems = (way: ChildNode[]): string[] =>
   modifiersOf(way.at(-1)!)
     .filter(({ modifier }) => modifier.field === 'hidden')
     .flatMap(({ modifier }) => modifier.conditions ?? [])
@@ -136,7 +141,7 @@ const squadsAsked = (way: ChildNode[]): string[] =>
     .map(({ childId }) => childId)
 
 /** The upgrades to which a condition's id refers, directly or through a link to an upgrade or a group. */
-export function upgradesWithId(tree: Tree, id: string): Node[] {
+export function upgradesWithId(tree: CatalogueTree, id: string): Node[] {
   const node = tree.target(id)
   const linked = node ? undefined : tree.target(linkTargets(tree).get(id))
   const each = (node ?? linked)?.type === undefined && linked ? childrenOf(tree, linked) : [node ?? linked]
@@ -144,7 +149,7 @@ export function upgradesWithId(tree: Tree, id: string): Node[] {
 }
 
 /** The target of each link in the sources, by the link's id. */
-export const linkTargets = memoize((tree: Tree): ReadonlyMap<string, string> => {
+export const linkTargets = memoize((tree: CatalogueTree): ReadonlyMap<string, string> => {
   const targets = new Map<string, string>()
   const walk = (node: unknown): void => {
     if (typeof node !== 'object' || node === null) return
@@ -156,7 +161,7 @@ export const linkTargets = memoize((tree: Tree): ReadonlyMap<string, string> => 
   return targets
 })
 
-const WIDE = new Set(['roster', 'force', 'primary-catalogue'])
+const ARMY_WIDE_SCOPES = new Set(['roster', 'force', 'primary-catalogue'])
 
 export interface ItemGates extends HH3Gates {
   zeroedBy?: string[]
@@ -184,7 +189,11 @@ export const ownName = (node: Node, world: World): string =>
   correctedSpelling(nameOf(node, world)).replace(/\s*\(default\)$|[:.]$/i, '')
 
 /** The names that items have in a model's groups, by the items' ids. */
-export function listNamesById(tree: Tree, node: Node, world: World): ReadonlyMap<string, readonly string[]> {
+export function listNamesById(
+  tree: CatalogueTree,
+  node: Node,
+  world: World,
+): ReadonlyMap<string, readonly string[]> {
   const names = new Map<string, string[]>()
   const walk = (holder: Node): void => {
     for (const child of childrenOf(tree, holder)) {
@@ -207,7 +216,7 @@ export function armyGate(army: string | undefined): HH3Gates {
 }
 
 /** The allegiance to which an item is limited, because it is closed to the other one. */
-function causeFor(way: ChildNode[], world: World, { armies, tree }: OptionContext): HH3Gates {
+function allegianceGateFor(way: ChildNode[], world: World, { armies, tree }: OptionContext): HH3Gates {
   const closers = armies.causes.filter((id) => !open(way, withArmy(world, id)))
   const closed = new Set(closers.map((id) => tree.target(id)?.name?.toLowerCase()))
   const left = HH3_ALLEGIANCES.filter((side) => !closed.has(side))
@@ -280,10 +289,10 @@ export function gatesOf(way: ChildNode[], place: OptionContext): ItemGates | und
       .map(([unit, ids]) => ({ unit, legions: legionsWith(way, place, ...ids) }))
       .find(({ legions }) => legions)
     const household = armies.households.find(([, ids]) => open(way, worldInList(place, place.home, ...ids)))
-    const armed = squadsAsked(way)
+    const armed = requiredSquadItems(way)
       .map((id) => ({ id, legions: legionsWith(way, { ...place, world: withPick(place, world, id) }) }))
       .find(({ legions }) => legions)
-    const closers = givenUp(way, place)
+    const closers = checkedStartingItems(way, place)
     const beside = [...armies.provenances, ...armies.causes]
       .map((id) => ({
         id,
@@ -310,17 +319,17 @@ export function gatesOf(way: ChildNode[], place: OptionContext): ItemGates | und
     else if (open(way, worldWithout(closers, world)))
       gated.zeroedBy = [...new Set(closers.flatMap(namesOfPick))]
     else {
-      const list = listsAsked(way, place).find(({ id }) => open(way, withPick(place, world, id)))
+      const list = requiredGroups(way, place).find(({ id }) => open(way, withPick(place, world, id)))
       if (!list) return undefined
       const names = [...listNamesById(tree, list, world).values()].flat()
       gated.besideAny = { list: correctedSpelling(nameOf(list, world)), names: [...new Set(names)] }
     }
   }
   if (open(way, opened)) {
-    Object.assign(gated, causeFor(way, opened, place), excludingUnitGate(way, place, opened))
+    Object.assign(gated, allegianceGateFor(way, opened, place), excludingUnitGate(way, place, opened))
     const closers = asked.filter((id) => !world.taken.has(id) && !open(way, withPick(place, opened, id)))
     if (closers.length) gated.zeroedBy = [...new Set(closers.flatMap(namesOfPick))]
-    const kept = givenUp(way, place).filter((id) => !open(way, worldWithout([id], opened)))
+    const kept = checkedStartingItems(way, place).filter((id) => !open(way, worldWithout([id], opened)))
     const others = asked.filter(
       (id) => !world.taken.has(id) && open(way, withPick(place, worldWithout(kept, opened), id)),
     )

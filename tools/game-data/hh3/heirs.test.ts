@@ -11,7 +11,7 @@ import { rosterTotals } from '@/hh3/lists/rosterTotals'
 import { effectiveRules } from '@/hh3/lists/rulesInEffect'
 import { unitCost } from '@/hh3/lists/unitCost'
 import { detachmentIn } from '@/hh3/testing/forces'
-import { data, keyOffering, ownForce, unit } from './testing/served.ts'
+import { data, groupKeyOffering, ownForce, unit } from './testing/served.ts'
 
 // Survivors of shattered Legions and the warbands of Blackshields: what they inherit, and what their oaths bring.
 
@@ -103,12 +103,16 @@ test.each<[name: string, told: string[], config: HH3FillConfig]>([
   [
     'Scout Squad',
     ['swaps', 'bars'],
-    { choices: { [keyOffering(unit('Scout Squad'), 'Scout', 'Nemesis bolter')]: { 'Nemesis bolter': 4 } } },
+    {
+      choices: {
+        [groupKeyOffering(unit('Scout Squad'), 'Scout', 'Nemesis bolter')]: { 'Nemesis bolter': 4 },
+      },
+    },
   ],
   [
     'Optae',
     ['bars'],
-    { choices: { [keyOffering(unit('Optae'), 'Optae', PAIR_OF_CLAWS)]: { [PAIR_OF_CLAWS]: 1 } } },
+    { choices: { [groupKeyOffering(unit('Optae'), 'Optae', PAIR_OF_CLAWS)]: { [PAIR_OF_CLAWS]: 1 } } },
   ],
   ['Assault Squad', ['bars'], { choices: { [SHIELDS]: { 'Combat shields for all models': 1 } } }],
 ])(
@@ -201,7 +205,7 @@ test('the fist of a saved Castra Ferrum Dreadnought gets its new name, which no 
 
 test('each model of a Support Squad pays for its own pistol', () => {
   const squad = unit('Tactical Support Squad')
-  const choices = { [keyOffering(squad, 'Legionary', 'Shrapnel pistol')]: { 'Shrapnel pistol': 4 } }
+  const choices = { [groupKeyOffering(squad, 'Legionary', 'Shrapnel pistol')]: { 'Shrapnel pistol': 4 } }
   expect(unitCost(squad, { choices }) - unitCost(squad, {})).toBe(8)
 })
 
@@ -223,7 +227,7 @@ test('a Dreadnought has a gun in each of its fists', () => {
 test('a pair of talons replaces both weapons, as a pair of claws does', () => {
   const officer = unit('Delegatus')
   const pair = "Pair of Raven's Talons"
-  const choices = { [keyOffering(officer, 'Delegatus', pair)]: { [pair]: 1 } }
+  const choices = { [groupKeyOffering(officer, 'Delegatus', pair)]: { [pair]: 1 } }
   const [delegatus] = configuredLoadout(officer, { choices }, { legion: 'raven-guard' })
   const arms = delegatus!.lines.map(({ name }) => name).filter((name) => !name.endsWith('grenades'))
   expect(arms).toEqual([pair])

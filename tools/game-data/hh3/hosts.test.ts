@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { giftsIn } from '@/hh3/battle/gifts'
-import { powersIn, powersPrinted } from '@/hh3/battle/powers'
+import { powersInSlot, printedPowers } from '@/hh3/battle/powers'
 import { powersFor } from '@/hh3/battle/psychic'
 import { armyReactionCards } from '@/hh3/battle/reactions'
 import { battleUnits, extraReactionPoints } from '@/hh3/battle/units'
@@ -102,7 +102,11 @@ test('officers of a cohort under a patron are Psykers with that patron’s power
   expect(names).toEqual(expect.arrayContaining(['Tzeentch', 'Psyker', 'Fateweaving', 'Convocators']))
   const powers = powersFor(data.battle, giftsIn(seat, force.legion), force.allegiance)
   expect(powers.map(({ name }) => name)).toEqual(['Metamorphise', 'Phasewarp'])
-  const gambits = [powersIn(seat), powersPrinted(data, section), powersPrinted(data, unit('Lord of Change'))]
+  const gambits = [
+    powersInSlot(seat),
+    printedPowers(data, section),
+    printedPowers(data, unit('Lord of Change')),
+  ]
   expect(gambits.map((each) => each.gambits.map(({ name }) => name))).toEqual([['Master of Fates'], [], []])
   const cards = armyReactionCards(data, force).map(({ reaction }) => reaction.name)
   expect(cards).toContain('Warpshield')

@@ -26,7 +26,7 @@ const OF_SLAANESH = filledFrom('daemons-of-the-ruinstorm', {
 type Host = Omit<HH3DetachmentDef, 'kind' | 'disabledByDefault'>
 
 /** A detachment that a Solar Auxilia doctrine allows for each Tercio of one kind, at no cost. */
-const beside = (tercio: string, host: Host): Host => ({
+const hostPerTercio = (tercio: string, host: Host): Host => ({
   ...host,
   gate: { legion: 'solar-auxilia' },
   forEach: tercio,
@@ -53,18 +53,18 @@ const HOSTS: Host[] = [
     allegiance: 'traitor',
     requiresRole: ['Esoterist'],
   },
-  beside('Infantry Tercio', {
+  hostPerTercio('Infantry Tercio', {
     id: 'auxilia-aetheric-incursion',
     name: 'Ætheric Incursion Detachment',
     slots: OF_TZEENTCH,
   }),
-  beside('Infantry Tercio', {
+  hostPerTercio('Infantry Tercio', {
     id: 'antemasque',
     name: 'Antemasque Detachment',
     slots: OF_SLAANESH,
     neverAllied: true,
   }),
-  beside('Veletaris Tercio', {
+  hostPerTercio('Veletaris Tercio', {
     id: 'helot-tercio',
     name: 'Helot Tercio',
     slots: filledFrom('imperialis-militia', {

@@ -1,15 +1,15 @@
 import type { HH3Option, HH3OptionGroup, HH3Weapon } from '@/hh3/data/records'
 import type { Node } from '../source/catalogue.ts'
-import { isExplanation, rulesBroughtBy } from './cards.ts'
+import { isExplanatoryRule, rulesGrantedBy } from './cards.ts'
 import {
   type ItemGates,
   isBookkeeping,
   type OptionContext,
   open,
-  openWorld,
   ownName,
   withPick,
   worldInList,
+  worldWhereAvailable,
 } from './gates.ts'
 import { correctedSpelling } from './names.ts'
 import { isWeapon, profilesAndRulesOf, weaponOf } from './profiles.ts'
@@ -77,7 +77,7 @@ const fullPrice = (way: ChildNode[], place: OptionContext, world: World): number
 /** The price in an army that can have the item. A price for every model of the unit is marked as such. */
 export function priceOf(way: ChildNode[], place: OptionContext): { points?: number; perModel?: true } {
   const node = way.at(-1)!
-  const world = openWorld(way, place) ?? place.world
+  const world = worldWhereAvailable(way, place) ?? place.world
   const [one, three] = [1, 3].map((size) => fullPrice(way, place, { ...world, size })) as [number, number]
   if (three !== one && one > 0) return { points: one, perModel: true }
   const prices = new Set(
@@ -106,7 +106,7 @@ export function priceWithOtherPick(way: ChildNode[], place: OptionContext): Opti
 
 /** The weapon of an item; wargear and upgrades have none. */
 export function weaponAt(way: ChildNode[], name: string, place: OptionContext): HH3Weapon | undefined {
-  const world = openWorld(way, place) ?? place.world
+  const world = worldWhereAvailable(way, place) ?? place.world
   const own = weaponOf(place.tree, way.at(-1)!, name, world)
   if (own) return own
   const modes = contentsOf(way, place, world).flatMap((inner) => {
@@ -122,7 +122,7 @@ export function weaponAt(way: ChildNode[], name: string, place: OptionContext): 
 
 /** An entry such as "may have melta bombs" gets the name of its contents. */
 export function itemName(way: ChildNode[], place: OptionContext): string {
-  const world = openWorld(way, place) ?? place.world
+  const world = worldWhereAvailable(way, place) ?? place.world
   const name = ownName(way.at(-1)!, world)
   const inside = /\bmay (?:have|take)\b/i.test(name) ? contentsOf(way, place, world) : []
   return inside.length === 1 ? itemName(inside[0]!.way, place) : name
@@ -153,7 +153,7 @@ export const isPsychic = ({ tree }: OptionContext, node: Node): boolean =>
 /** Whether a rule is only listed with a discipline because its weapons or powers mention it. */
 export const isRuleOfPower = (place: OptionContext, node: Node, rule: string): boolean =>
   isPsychic(place, node) &&
-  (isExplanation(node, rule) || (node.profiles ?? []).some((power) => power.name?.trim() === rule))
+  (isExplanatoryRule(node, rule) || (node.profiles ?? []).some((power) => power.name?.trim() === rule))
 
 /**
  * Notes the rules that an option gives to its unit. Rules of a weapon are left out, since they only apply to the
@@ -161,7 +161,7 @@ export const isRuleOfPower = (place: OptionContext, node: Node, rule: string): b
  */
 export function noteGrantedRules(way: ChildNode[], name: string, place: OptionContext): void {
   const node = way.at(-1)!
-  const world = openWorld(way, place) ?? place.world
+  const world = worldWhereAvailable(way, place) ?? place.world
   const when = { option: name }
   const infos = profilesAndRulesOf(place.tree, node)
   if (infos.some(isWeapon) && !isPsychic(place, node)) return
@@ -190,7 +190,7 @@ export function noteGrantedRules(way: ChildNode[], name: string, place: OptionCo
     ...(isLearned ? ['Psyker'] : []),
   ]
   for (const trait of traits) place.learn({ name: trait, kind: 'trait', when })
-  for (const rule of rulesBroughtBy(name)) place.learn({ ...rule, when })
+  for (const rule of rulesGrantedBy(name)) place.learn({ ...rule, when })
   // Include what the item contains: the discipline in "Burning Lore", or the shield that comes with a blade.
   for (const inner of contentsOf(way, place, world)) noteGrantedRules(inner.way, name, place)
 }

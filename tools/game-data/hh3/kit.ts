@@ -1,6 +1,6 @@
 import type { HH3Weapon } from '@/hh3/data/records'
 import type { Node } from '../source/catalogue.ts'
-import type { Tree } from '../source/tree.ts'
+import type { CatalogueTree } from '../source/tree.ts'
 import { isBookkeeping, type OptionContext } from './gates.ts'
 import { isChoice } from './headings.ts'
 import { itemName, weaponAt } from './items.ts'
@@ -48,7 +48,7 @@ export interface ModelPath {
 }
 
 /** The models of a unit or sub-unit, including those inside groups. */
-export function modelsOf(tree: Tree, node: Node, way: ChildNode[] = []): ModelPath[] {
+export function modelsOf(tree: CatalogueTree, node: Node, way: ChildNode[] = []): ModelPath[] {
   return childrenOf(tree, node).flatMap((child): ModelPath[] => {
     if (isBookkeeping(child)) return []
     const inner = [...way, child]
@@ -60,7 +60,7 @@ export function modelsOf(tree: Tree, node: Node, way: ChildNode[] = []): ModelPa
 
 /** Ids of everything that a model or a unit starts with. */
 export function startingKit(
-  tree: Tree,
+  tree: CatalogueTree,
   node: Node,
   place: OptionContext,
   bearer = node.name ?? '',

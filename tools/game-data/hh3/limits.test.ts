@@ -9,7 +9,7 @@ import { type GroupPlace, groupsOf, optionNamed } from '@/hh3/lists/optionGroups
 import { setPick } from '@/hh3/lists/picks'
 import type { HH3FillConfig } from '@/hh3/lists/records'
 import { detachmentIn } from '@/hh3/testing/forces'
-import { data, keyOffering, ownForce, unit } from './testing/served.ts'
+import { data, groupKeyOffering, ownForce, unit } from './testing/served.ts'
 
 type Pick = [model: string, option: string, count: number]
 
@@ -17,7 +17,7 @@ type Pick = [model: string, option: string, count: number]
 function taking(of: HH3Unit, picks: readonly Pick[], modelCounts?: Record<string, number>): HH3FillConfig {
   const choices: Record<string, Record<string, number>> = {}
   for (const [model, option, count] of picks) {
-    const key = keyOffering(of, model, option)
+    const key = groupKeyOffering(of, model, option)
     choices[key] = { ...choices[key], [option]: count }
   }
   return { choices, ...(modelCounts && { modelCounts }) }

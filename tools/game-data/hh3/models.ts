@@ -66,7 +66,7 @@ import {
 const NUMBERS = ['Two', 'Three', 'Four', 'Five', 'Six']
 
 /** Names several weapons of a kind as some sources do: "Two Phaeton autocannons". */
-function several(weapon: HH3Weapon, count: number): HH3Weapon {
+function withCountInName(weapon: HH3Weapon, count: number): HH3Weapon {
   const number = NUMBERS[count - 2]
   if (!number || NUMBERS.some((word) => weapon.name.startsWith(`${word} `))) return weapon
   return { ...weapon, name: `${number} ${weapon.name.replace(/s?$/, 's')}` }
@@ -123,7 +123,10 @@ function modelOf(
     ...parts
       .flatMap((part) => part.fixed)
       .filter((each) => isCarried(own, each))
-      .map(({ way, count }) => ({ ...several(wargear(way, own), count), ...excludingUnitGate(way, own) })),
+      .map(({ way, count }) => ({
+        ...withCountInName(wargear(way, own), count),
+        ...excludingUnitGate(way, own),
+      })),
     ...inlineGear(own, node),
     ...gear,
   ]
@@ -167,7 +170,9 @@ function modelOf(
   const carried = fixed.filter((weapon) => !isTwin(weapon))
   const shape = withSubTypes(characteristicsOf(place.tree, [node], own.world), [
     ...(node.categoryLinks ?? []).map(({ name = '' }) => name),
-    ...parts.flatMap(({ fixed: carries }) => carries.flatMap(({ way: item }) => gainedBy(item.at(-1)!, own))),
+    ...parts.flatMap(({ fixed: carries }) =>
+      carries.flatMap(({ way: item }) => categoriesGivenBy(item.at(-1)!, own)),
+    ),
   ])
   const choices = [
     ...withReclaimedWeapons([...withExchanges(groups, carried), ...arms], carried, own),
@@ -193,13 +198,15 @@ function modelOf(
     ...(more.length && { changes: more }),
     ...(carried.length && { fixedWeapons: carried }),
     ...(choices.length && {
-      weaponGroups: reachable(dearer(node, own, withRequiredGear(gunsOfArms(onceWithPick(choices))), max)),
+      weaponGroups: withoutMetRequirements(
+        withModelPrices(node, own, withRequiredGear(gunsOfArms(onceWithPick(choices))), max),
+      ),
     }),
   }
 }
 
 /** The names of the categories that an item gives to its bearer. */
-const gainedBy = (item: ChildNode, { tree, world }: OptionContext): string[] =>
+const categoriesGivenBy = (item: ChildNode, { tree, world }: OptionContext): string[] =>
   changes(item, 'category', world).map(({ value }) => tree.target(String(value))?.name ?? '')
 
 /** Adds missing sub-types: a few models only have them as a category, or from a shield that they always carry. */
@@ -245,7 +252,12 @@ function namedIds({ tree, world }: OptionContext, asked: readonly string[]): Rea
 }
 
 /** If an option makes the model itself more expensive, that is added to the option's price. */
-function dearer(node: Node, place: OptionContext, groups: HH3OptionGroup[], max: number): HH3OptionGroup[] {
+function withModelPrices(
+  node: Node,
+  place: OptionContext,
+  groups: HH3OptionGroup[],
+  max: number,
+): HH3OptionGroup[] {
   const had = withTaken(place.world, node.id)
   const asked = modifiersOf(node)
     .filter(({ modifier }) => modifier.field === POINTS_COST_ID)
@@ -310,7 +322,7 @@ const onceWithPick = (groups: readonly HH3OptionGroup[]): HH3OptionGroup[] =>
   })
 
 /** Drops the requirement of a group if the required option is another group's default: the model starts with it. */
-function reachable(groups: HH3OptionGroup[]): HH3OptionGroup[] {
+function withoutMetRequirements(groups: HH3OptionGroup[]): HH3OptionGroup[] {
   const given = new Set(groups.map((group) => group.default))
   return groups.map(({ requiresOption, capFromPicks, ...group }) => {
     const caps = capFromPicks && { capFromPicks }
@@ -326,7 +338,7 @@ function reachable(groups: HH3OptionGroup[]): HH3OptionGroup[] {
   })
 }
 
-interface Crew {
+interface ModelsWithPools {
   models: HH3Model[]
   pools: HH3ModelPool[]
 }
@@ -353,12 +365,12 @@ function growthOf(node: ChildNode, world: World): HH3SizeCap | undefined {
 }
 
 /** The models of a unit, with the limits that several kinds of models share. */
-function crewOf(
+function modelsWithPools(
   place: OptionContext,
   found: ModelPath[],
   kitFor: (model: Node) => Kit | undefined,
   gear: HH3Weapon[],
-): Crew {
+): ModelsWithPools {
   const { world } = place
   const nodes = found.map(({ way }) => way.at(-1)!)
   const growths = new Map(nodes.map((node) => [node.id, growthOf(node, world)]))
@@ -512,7 +524,7 @@ export function unitBodyOf(place: OptionContext, node: Node): HH3UnitBody {
     return alone ? kit : choices.length ? { fixed: [], loose: [], choices } : undefined
   }
   const gear = found.length ? inlineGear(place, node) : []
-  const { models, pools } = crewOf(place, found, kitFor, alone ? gear : [])
+  const { models, pools } = modelsWithPools(place, found, kitFor, alone ? gear : [])
   const upgrades = alone ? [] : upgradesOf(place, ofAll, found, gear)
   const points = pointsOf(node, place.world)
   const subUnits = subUnitsIn(place, node).map((child) => subUnitOf(place, child))
@@ -527,7 +539,7 @@ export function unitBodyOf(place: OptionContext, node: Node): HH3UnitBody {
 }
 
 /** A gun that the crew can exchange belongs to its carriage, the model that carries nothing else. */
-function mounted(body: HH3UnitBody): HH3UnitBody {
+function withGunOnCarriage(body: HH3UnitBody): HH3UnitBody {
   const guns = (body.upgrades ?? []).flatMap(
     ({ group }) => group?.options.find(({ name }) => name === group.default)?.weapon ?? [],
   )
@@ -542,7 +554,7 @@ function subUnitOf(place: OptionContext, node: ChildNode): HH3SubUnit {
   const cap = unitCapOf(node, place.world)
   const top = Math.min(max, cap?.max ?? Number.POSITIVE_INFINITY)
   return {
-    ...mounted(unitBodyOf(place, node)),
+    ...withGunOnCarriage(unitBodyOf(place, node)),
     ...(min && { min }),
     ...(Number.isFinite(top) && { max: top }),
   }

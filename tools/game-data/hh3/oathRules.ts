@@ -2,8 +2,13 @@ import type { HH3ConditionalRule, HH3Model, HH3Rule } from '@/hh3/data/records'
 import { CENTURIONS } from './advantages.ts'
 import { more, type UnnamedBody, withEachModel } from './provenances.ts'
 
-const LOST = /^(?:Line|Vanguard) \(/
-const LOSERS = ['The Broken Helix', 'The Spoils of Victory', 'The Blade of the Just', 'Reapers of Lives']
+const LINE_OR_VANGUARD = /^(?:Line|Vanguard) \(/
+const OATHS_REMOVING_LINE = [
+  'The Broken Helix',
+  'The Spoils of Victory',
+  'The Blade of the Just',
+  'Reapers of Lives',
+]
 
 /**
  * Types of the models that The Legacy of Nikaea makes Psykers, and whose characteristics The Broken Helix doesn't
@@ -26,7 +31,7 @@ export function oathRules(
   unit: string,
   models: readonly HH3Model[],
 ): HH3ConditionalRule[] {
-  const lost = rules.filter(({ name }) => LOST.test(name))
+  const lost = rules.filter(({ name }) => LINE_OR_VANGUARD.test(name))
   const nikaea = 'The Legacy of Nikaea'
   const types = models.flatMap(typesOf)
   const isInfantry = types.some((type) => /^Infantry/.test(type))
@@ -36,7 +41,7 @@ export function oathRules(
     ...lost.map(({ name }) => ({
       name,
       hides: true as const,
-      when: { any: LOSERS.map((oath) => ({ oath })) },
+      when: { any: OATHS_REMOVING_LINE.map((oath) => ({ oath })) },
     })),
     ...rules
       .filter(({ name }) => name === 'Fury of the Legion')
@@ -66,7 +71,7 @@ export function oathRules(
   ]
 }
 
-const CONFUSED = more({ LD: -1, CL: -1, WP: -1, IN: -1 }, { min: 1 })
+const HELIX_PENALTIES = more({ LD: -1, CL: -1, WP: -1, IN: -1 }, { min: 1 })
 
 /** A model that fights alone has one of these characteristics raised by 1. */
 const RAISED = { WP: '+1 Willpower', CL: '+1 Cool', IN: '+1 Intelligence' }
@@ -74,7 +79,7 @@ const RAISED = { WP: '+1 Willpower', CL: '+1 Cool', IN: '+1 Intelligence' }
 /** The unit's models as changed by a warband's oaths, including the choices that the oaths require. */
 export function changedByOaths(unit: string, body: UnnamedBody, rules: readonly HH3Rule[]): UnnamedBody {
   const isAlone = CENTURIONS.includes(unit)
-  const isBroken = rules.some(({ name }) => LOST.test(name))
+  const isBroken = rules.some(({ name }) => LINE_OR_VANGUARD.test(name))
   const choice = {
     name: ALONE,
     max: 1,
@@ -86,8 +91,11 @@ export function changedByOaths(unit: string, body: UnnamedBody, rules: readonly 
     const changes: NonNullable<HH3Model['changes']> = [...(model.changes ?? [])]
     if (isBroken && model.statline && !types.some((type) => LEADER_TYPES.test(type))) {
       changes.push(
-        { when: { oath: HELIX, choice: 'Clone' }, statMods: CONFUSED },
-        { when: { oath: HELIX, choice: 'Aberrant' }, statMods: [...CONFUSED, ...more({ S: 1, A: 1 })] },
+        { when: { oath: HELIX, choice: 'Clone' }, statMods: HELIX_PENALTIES },
+        {
+          when: { oath: HELIX, choice: 'Aberrant' },
+          statMods: [...HELIX_PENALTIES, ...more({ S: 1, A: 1 })],
+        },
       )
     }
     if (types.some((type) => type.startsWith('Infantry'))) {

@@ -6,10 +6,10 @@ import {
   gatesOf,
   isBookkeeping,
   type OptionContext,
-  openWorld,
   requiredPicks,
   upgradesWithId,
   withPick,
+  worldWhereAvailable,
 } from './gates.ts'
 import {
   groupsUnderHeading,
@@ -45,7 +45,7 @@ function optionOf(
   const node = way.at(-1)!
   const name = itemName(way, place)
   const own = unitCapOf(node, place.world)
-  const max = maxOf(node, openWorld(way, place) ?? place.world)
+  const max = maxOf(node, worldWhereAvailable(way, place) ?? place.world)
   const weapon = weaponAt(way, name, place)
   noteGrantedRules(way, name, place)
   const further = furtherChoices(way, name, place)
@@ -78,7 +78,7 @@ export const groupAround = (entries: ChildNode[]): ChildNode => ({
 
 /** The choices inside an option, such as the disciplines of a daemon that can be a Psyker. */
 function furtherChoices(way: ChildNode[], name: string, place: OptionContext): HH3OptionGroup[] {
-  const world = openWorld(way, place) ?? place.world
+  const world = worldWhereAvailable(way, place) ?? place.world
   const contents = new Set(contentsOf(way, place, world).map((inner) => inner.way.at(-1)!.id))
   const inside = childrenOf(place.tree, way.at(-1)!).filter(
     (child) => !isBookkeeping(child) && !contents.has(child.id) && child.name?.trim() !== name,
@@ -223,9 +223,9 @@ const capTitled = (
 function readChoice(way: ChildNode[], place: OptionContext): Choice | undefined {
   const group = way.at(-1)!
   const gated = gatesOf(way, place)
-  const options = gated ? unique(flattened(way, place)).flatMap(apart) : []
+  const options = gated ? unique(flattened(way, place)).flatMap(splitByPrice) : []
   if (!gated || !options.length) return undefined
-  const world = openWorld(way, place) ?? place.world
+  const world = worldWhereAvailable(way, place) ?? place.world
   const begins = childrenOf(place.tree, group).some((child) => isDefaultOf(place.tree, child, group))
   const [min, bound] = [minOf(group, world), maxOf(group, world)]
   const name = groupName(nameOf(group, world)) || 'Options'
@@ -261,7 +261,7 @@ function readChoice(way: ChildNode[], place: OptionContext): Choice | undefined 
  * Splits an option whose price depends on another pick: a shield that costs more with Tartaros armour gets a separate
  * group.
  */
-const apart = ({ beside, ...option }: OptionDraft): OptionDraft[] =>
+const splitByPrice = ({ beside, ...option }: OptionDraft): OptionDraft[] =>
   beside
     ? [
         { ...option, zeroedBy: [...(option.zeroedBy ?? []), beside.pick] },

@@ -52,7 +52,7 @@ const offers = ({ default: usual, options }: HH3OptionGroup, need: string): bool
   usual !== need && options.some(({ name }) => name === need)
 
 /** Only one of these lists can be used, so each is closed by the others: of two bolters, one has a bayonet. */
-const oneOf = (lists: readonly HH3OptionGroup[]): HH3OptionGroup[] =>
+const excludingEachOther = (lists: readonly HH3OptionGroup[]): HH3OptionGroup[] =>
   lists.map((list) => {
     const rivals = lists.flatMap(({ name }) => (name === list.name ? [] : name))
     return { ...list, zeroedBy: [...(list.zeroedBy ?? []), ...rivals] }
@@ -92,5 +92,5 @@ export const withRequiredGear = (groups: readonly Tied<HH3OptionGroup>[]): HH3Op
       ...lists,
       ...besides([...takenFor(goesWith, takers), ...again], options),
     ]
-    return again.length ? oneOf(all) : all
+    return again.length ? excludingEachOther(all) : all
   })

@@ -1,13 +1,13 @@
 import type { Node } from '../source/catalogue.ts'
-import type { Tree } from '../source/tree.ts'
-import { linkTargets, type OptionContext, openWorld, ownName } from './gates.ts'
+import type { CatalogueTree } from '../source/tree.ts'
+import { linkTargets, type OptionContext, ownName, worldWhereAvailable } from './gates.ts'
 import { itemName, type OptionDraft } from './items.ts'
 import { exchangedItemIn, mentions } from './names.ts'
 import { type ChildNode, changes, childrenOf, isHidden, isOpen, minOf, nameOf } from './world.ts'
 
 /** Whether an item is the default of a group. Copied groups refer to it by its link in the original unit. */
 export const isDefaultOf = (
-  tree: Tree,
+  tree: CatalogueTree,
   child: ChildNode,
   { defaultSelectionEntryId: wanted }: Node,
 ): boolean =>
@@ -18,7 +18,7 @@ export const isDefaultOf = (
 function defaultsOf(way: ChildNode[], place: OptionContext, wanted: number): string[] {
   const group = way.at(-1)!
   const children = childrenOf(place.tree, group)
-  const world = openWorld(way, place) ?? place.world
+  const world = worldWhereAvailable(way, place) ?? place.world
   const amount = (child: ChildNode) =>
     Number(
       changes(child, 'defaultAmount', world).at(-1)?.value ??

@@ -7,8 +7,8 @@ import { effectiveRules } from '@/hh3/lists/rulesInEffect'
 import { clearSlot, duplicateFill, slotCandidates } from '@/hh3/lists/slotFilling'
 import { detSlots } from '@/hh3/lists/slots'
 import { detachmentIn, fillIn, withUnits } from '@/hh3/testing/forces'
-import { PRIMARIES } from './primaries.ts'
-import { data, keyOffering, ownForce, unit, withFill } from './testing/served.ts'
+import { LEGION_PRIMARY_DETACHMENTS } from './primaries.ts'
+import { data, groupKeyOffering, ownForce, unit, withFill } from './testing/served.ts'
 
 // Primary detachments that a Legion may choose in place of the usual one.
 
@@ -35,7 +35,7 @@ test('only Legions, warbands and survivors can choose their primary detachment',
 })
 
 test('all units that a primary detachment bans exist in the army lists', () => {
-  const closed = PRIMARIES.flatMap(({ terms }) => terms?.never ?? [])
+  const closed = LEGION_PRIMARY_DETACHMENTS.flatMap(({ terms }) => terms?.never ?? [])
   expect(closed.filter((name) => !unit(name))).toEqual([])
 })
 
@@ -120,7 +120,7 @@ test('Armoured Spearhead: a tank in a Command slot must take a Decurion', () => 
   const issue =
     'Sicaran: the unit must take Decurion Locus or Decurion Defensor or Decurion Sagittar or Decurion Lanius'
   expect(rosterTotals(data, led).issues).toContain(issue)
-  const key = keyOffering(unit('Sicaran'), 'Sicaran', 'Decurion Locus')
+  const key = groupKeyOffering(unit('Sicaran'), 'Sicaran', 'Decurion Locus')
   const config = { choices: { [key]: { 'Decurion Locus': 1 } } }
   const { issues } = rosterTotals(data, withFill(led, 'primary', 'Command#0', { config }))
   expect(issues).not.toContain(issue)

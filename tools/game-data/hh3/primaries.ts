@@ -188,6 +188,6 @@ const ROWS: Omit<HH3DetachmentDef, 'kind'>[] = [
   },
 ]
 
-export const PRIMARIES = ROWS.map(
+export const LEGION_PRIMARY_DETACHMENTS = ROWS.map(
   (row): HH3DetachmentDef => ({ ...row, kind: 'primary', gate: { astartes: true } }),
 )

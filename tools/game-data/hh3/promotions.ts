@@ -53,7 +53,7 @@ export const withModelKind = (place: OptionContext, kind: string): OptionContext
 })
 
 /** The option groups by name. Some models have two with the same name. */
-const named = (groups: readonly HH3OptionGroup[]): ReadonlyMap<string, HH3OptionGroup> =>
+const groupsByName = (groups: readonly HH3OptionGroup[]): ReadonlyMap<string, HH3OptionGroup> =>
   new Map(
     groups.map((group, place) => {
       const before = groups.slice(0, place).filter(({ name }) => name === group.name)
@@ -98,8 +98,8 @@ export function withPromoted(
   { subType, isOneOfMany }: Pick<Promotion, 'subType'> & { isOneOfMany: boolean },
 ): HH3OptionGroup[] {
   const gate = { subTypeGate: [subType], ...(isOneOfMany && { unitMax: 1 }) }
-  const own = named(groups)
-  const more = named(promoted)
+  const own = groupsByName(groups)
+  const more = groupsByName(promoted)
   const merged = [...own].flatMap(([key, group]) => {
     const isNew = ({ name }: HH3Option) => !group.options.some((option) => option.name === name)
     const gained = more.get(key)?.options.filter(isNew) ?? []

@@ -37,7 +37,7 @@ interface Effect {
 }
 
 /** With one of these rules each model fights as a unit of its own. */
-const APART: readonly string[] = ['among the ranks', 'medicae support']
+const RULES_SPLITTING_UNIT: readonly string[] = ['among the ranks', 'medicae support']
 
 const IRREGULARS = { whose: 'Irregulars' }
 const INFANTRY = { ...IRREGULARS, type: 'Infantry' }
@@ -175,7 +175,7 @@ const EFFECTS: readonly Effect[] = [
 ]
 
 /** A unit while it is being read: its printed rules, and those given by its options and its army. */
-interface Read {
+interface UnitDraft {
   body: HH3UnitBody
   rules: readonly HH3Rule[]
   conditional: readonly HH3ConditionalRule[]
@@ -193,7 +193,7 @@ const isArmed = (model: HH3Model, wanted: readonly string[]): boolean =>
  * The options with which an effect no longer applies to a model, because of a rule that they give. Undefined if the
  * effect never applies to it.
  */
-function barredBy(effect: Effect, model: HH3Model, { body, rules, conditional }: Read) {
+function barredBy(effect: Effect, model: HH3Model, { body, rules, conditional }: UnitDraft) {
   const { whose, units, having, armed, but = [] } = effect
   const has = (stem: string) =>
     rules.some(({ name, models }) => ruleStem(name) === stem && (models?.includes(model.name) ?? true))
@@ -223,7 +223,7 @@ export function withEachModel(body: UnnamedBody, changed: (model: HH3Model) => H
 }
 
 /** The unit's models, with the changes that each provenance makes to them. */
-export function changedByProvenances(read: Read): UnnamedBody {
+export function changedByProvenances(read: UnitDraft): UnnamedBody {
   const changed = (model: HH3Model): HH3Model => {
     const more = EFFECTS.flatMap((effect) => {
       const { type, statMods } = effect
@@ -239,9 +239,9 @@ export function changedByProvenances(read: Read): UnnamedBody {
 }
 
 /** The rules that provenances give to a unit, and to which of its models. */
-export function provenanceRules(read: Read): HH3ConditionalRule[] {
+export function provenanceRules(read: UnitDraft): HH3ConditionalRule[] {
   const all = allModels(read.body)
-  const isApart = read.rules.some(({ name }) => APART.includes(ruleStem(name)))
+  const isApart = read.rules.some(({ name }) => RULES_SPLITTING_UNIT.includes(ruleStem(name)))
   return EFFECTS.flatMap((effect) => {
     const whole = effect.whole && !isApart
     const reached = all.flatMap((model) => {

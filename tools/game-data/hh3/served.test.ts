@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { expect, test } from 'vitest'
 import { armourProfiles } from '@/hh3/battle/vehicles'
-import { isArmy } from '@/hh3/lists/pack'
+import { canFormForce } from '@/hh3/lists/pack'
 import { SIRE_RULES } from '@/hh3/lists/ruleTables'
 import { packBreaches } from './check.ts'
 import { data, readServedFile, unit, units } from './testing/served.ts'
@@ -33,7 +33,7 @@ test('each rule that is printed on a weapon or a unit opens a text', () => {
 })
 
 test('every list can be a force of its own, except assassins and abominations, which serve in others', () => {
-  const serving = data.factions.map(({ id }) => id).filter((id) => !isArmy(data, id))
+  const serving = data.factions.map(({ id }) => id).filter((id) => !canFormForce(data, id))
   expect(serving).toEqual(['divisio-assassinorum', 'cults-abominatio'])
 })
 

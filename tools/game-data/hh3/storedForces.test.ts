@@ -8,7 +8,7 @@ import { groupKeyOf } from '@/hh3/lists/optionGroups'
 import type { HH3FillConfig } from '@/hh3/lists/records'
 import { unitCost } from '@/hh3/lists/unitCost'
 import { parseHH3List } from '@/hh3/sharing/readListText'
-import { data, forceWith, keyOffering, ownForce, unit, withFill } from './testing/served.ts'
+import { data, forceWith, groupKeyOffering, ownForce, unit, withFill } from './testing/served.ts'
 
 // Forces that were saved or printed by an earlier version, or with an earlier pack.
 
@@ -29,7 +29,7 @@ test.each([
   (name, pick, beside, more) => {
     const officer = unit(name)
     const [{ name: model }] = officer.models as [HH3Unit['models'][0]]
-    const picked = (option: string) => ({ [keyOffering(officer, model, option)]: { [option]: 1 } })
+    const picked = (option: string) => ({ [groupKeyOffering(officer, model, option)]: { [option]: 1 } })
     const config = { choices: { ...picked(pick), ...picked(beside) } }
     const now = migrated(officer, 'legiones-astartes', config)
     expect(validateConfig(officer, config)).not.toEqual([])
@@ -44,7 +44,7 @@ test('a saved item that is cheaper for one Legion, such as a Banestrike combi-bo
     'primary/Command#0': 'Centurion in Terminator Armour',
   })
   const officer = unit('Centurion in Terminator Armour')
-  const key = keyOffering(officer, 'Cataphractii Centurion', 'Combi-melta')
+  const key = groupKeyOffering(officer, 'Cataphractii Centurion', 'Combi-melta')
   const stored = withFill(force, 'primary', 'Command#0', { config: { choices: { [key]: { [gun]: 1 } } } })
   const { config } = migrateNames(data, stored).detachments[0]!.fills[0]!
   expect(validateConfig(officer, config)).toEqual([])

@@ -22,19 +22,19 @@ export const ruleKey = (name: string): string =>
   fold(correctedSpelling(name).replace(/(?:\s*\([^()]*\))+$/, ''))
 
 /** The key for a text that only applies to one unit, for which the rule has another meaning. */
-const ownKey = (name: string, unit: string): string => `${ruleKey(name)} @ ${fold(unit)}`
+const unitRuleKey = (name: string, unit: string): string => `${ruleKey(name)} @ ${fold(unit)}`
 
-interface Told {
+interface NamedText {
   /** The rule's name in the heading, without the unit. */
   name: string
   text: string
 }
 
-export type TextBook = ReadonlyMap<string, Told>
+export type TextBook = ReadonlyMap<string, NamedText>
 
 /** Reads texts under headings such as "## Name; Other Name" or "## Name @ Unit". */
 export function parseTexts(source: string): TextBook {
-  const book = new Map<string, Told>()
+  const book = new Map<string, NamedText>()
   for (const part of source.split(/^## /m).slice(1)) {
     const [heading = '', ...lines] = part.split('\n')
     const text = lines.join('\n').trim()
@@ -42,7 +42,7 @@ export function parseTexts(source: string): TextBook {
     if (!text) throw new Error(`"${heading}" has no text`)
     for (const each of names) {
       const [name = '', unit] = each.split(' @ ')
-      const key = unit ? ownKey(name, unit) : ruleKey(name)
+      const key = unit ? unitRuleKey(name, unit) : ruleKey(name)
       if (book.has(key)) throw new Error(`"${each}" has two texts`)
       book.set(key, { name, text })
     }
@@ -80,7 +80,7 @@ export const wargearText = ({ wargear }: RuleTexts, name: string): string | unde
     undefined)
 
 /** Splits at commas, except inside brackets. */
-const CUT = /,\s*(?![^(]*\))/
+const COMMA_BETWEEN_RULES = /,\s*(?![^(]*\))/
 
 export const weaponsIn = (body: HH3UnitBody): HH3Weapon[] => {
   const offered = (group?: HH3OptionGroup) => (group?.options ?? []).flatMap(({ weapon }) => weapon ?? [])
@@ -98,7 +98,7 @@ export const weaponsIn = (body: HH3UnitBody): HH3Weapon[] => {
 export function weaponRuleNames({ factions }: HH3Data): string[] {
   const names = new Map<string, string>()
   for (const { modes } of factions.flatMap(({ units }) => units).flatMap(weaponsIn))
-    for (const cell of modes.flatMap(({ special = '' }) => special.split(CUT)))
+    for (const cell of modes.flatMap(({ special = '' }) => special.split(COMMA_BETWEEN_RULES)))
       if (cell && !names.has(ruleKey(cell))) names.set(ruleKey(cell), cell.replace(/(?:\s*\([^()]*\))+$/, ''))
   return [...names.values()]
 }
@@ -117,7 +117,7 @@ export function withTexts(data: HH3Data, books: RuleTexts): { data: HH3Data; ope
   const toldRule =
     (unit = '') =>
     <T extends HH3Rule>(rule: T): T => {
-      const description = units.get(ownKey(rule.name, unit))?.text ?? ruleText(rule.name)
+      const description = units.get(unitRuleKey(rule.name, unit))?.text ?? ruleText(rule.name)
       if (!description && rule.kind !== 'trait') open.add(rule.name)
       return description ? { ...rule, description } : rule
     }

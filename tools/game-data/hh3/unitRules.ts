@@ -1,7 +1,7 @@
 import type { HH3ConditionalRule, HH3Rule, HH3RuleWhen, HH3UnitBody } from '@/hh3/data/records'
 import { ruleStem } from '@/hh3/lists/names'
 import type { Node } from '../source/catalogue.ts'
-import { isExplanation, isLimitedBy, missingRules, rulesInDetachment } from './cards.ts'
+import { isExplanatoryRule, isRuleLimitedBy, missingRules, rulesInDetachment } from './cards.ts'
 import { excludingUnitGate, type OptionContext, withPick } from './gates.ts'
 import { disciplineTraits, isPsychic, isRuleOfPower, ruleName } from './items.ts'
 import { isBulky, isRuleOnly, kitOf, modelsOf, startingKit, subUnitsIn } from './kit.ts'
@@ -152,12 +152,12 @@ export function rulesOf(place: OptionContext, node: Node, { models: offering }: 
     if (info.name?.trim() === '[Legiones Astartes]' && !isOfLegions) continue
     const name = ruleName(info, equipped)
     const card = cards.get(carrier)
-    if (card ? isExplanation(card, name) : isRuleOfPower(place, carrier, name)) continue
+    if (card ? isExplanatoryRule(card, name) : isRuleOfPower(place, carrier, name)) continue
     const ofGear = (card ? alwaysHad(carrier) : [carrier]).flatMap((each) =>
       profilesAndRulesOf(place.tree, each),
     )
     const tellers = ofGear.filter(({ isRule }) => isRule)
-    if (isLimitedBy(tellers, name)) continue
+    if (isRuleLimitedBy(tellers, name)) continue
     // Skip a rule that a daemon's card already has with a better value than the trait gives to all daemons.
     if (!card && [...rules.keys()].some((known) => known !== name && ruleStem(known) === ruleStem(name)))
       continue

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { powersIn, powersOffered, powersPrinted } from '@/hh3/battle/powers'
+import { powersFromOptions, powersInSlot, printedPowers } from '@/hh3/battle/powers'
 import { newHH3Roster } from '@/hh3/lists/force'
 import { groupKeyOf } from '@/hh3/lists/optionGroups'
 import { effectiveRules } from '@/hh3/lists/rulesInEffect'
@@ -44,7 +44,7 @@ test('traits and rules that the sources only have as categories are listed', () 
 })
 
 test('a Psyker’s datasheet explains the powers that it has, and those of the disciplines that it can take', () => {
-  const told = (name: string) => powersPrinted(data, unit(name)).rules.map((rule) => rule.name)
+  const told = (name: string) => printedPowers(data, unit(name)).rules.map((rule) => rule.name)
   expect(told('Magnus the Red')).toEqual(expect.arrayContaining(['Fated Shots', 'Clarity']))
   expect(told('Zardu Layak')).toEqual(['Breach the Veil', 'Soul Binding'])
 
@@ -54,11 +54,11 @@ test('a Psyker’s datasheet explains the powers that it has, and those of the d
   const [detachment] = force.detachments
   const [fill] = detachment!.fills
   const seat = { data, force, detachment: detachment!, fill: fill!, unit: unit('Ahzek Ahriman') }
-  const { rules, gambits } = powersIn(seat)
+  const { rules, gambits } = powersInSlot(seat)
   expect(rules).toContainEqual(expect.objectContaining({ name: 'Tranquillity', source: 'Thaumaturgy' }))
   expect(gambits.map(({ name }) => name)).toEqual(['Every Strike Foreseen'])
 
-  const offered = powersOffered(data, unit('Librarian'), 'ultramarines')
+  const offered = powersFromOptions(data, unit('Librarian'), 'ultramarines')
   expect(offered.map(({ when }) => when.option)).toEqual([
     'Biomancy',
     'Divination',

@@ -7,13 +7,13 @@ import { configuredLoadout } from '@/hh3/lists/loadout'
 import { offeredGroups, unarmedIssues } from '@/hh3/lists/offers'
 import { groupKeyOf, upgradeGroupKeyOf } from '@/hh3/lists/optionGroups'
 import type { HH3FillConfig } from '@/hh3/lists/records'
-import { data, keyOffering, unit } from './testing/served.ts'
+import { data, groupKeyOffering, unit } from './testing/served.ts'
 
 // The items that models carry, what they can exchange them for, and how many models may do so.
 
 test('a Terminator has one list for each of his weapons, and a pair of claws replaces both', () => {
   const squad = unit('Cataphractii Terminator Squad')
-  const place = (option: string) => keyOffering(squad, 'Cataphractii Terminator', option)
+  const place = (option: string) => groupKeyOffering(squad, 'Cataphractii Terminator', option)
   expect(place('Thunder hammer')).not.toBe(place('Combi-melta'))
   const carried = (choices: HH3FillConfig['choices']) =>
     configuredLoadout(squad, { choices }, {})[1]!.lines.map(({ count, name }) => `${count} ${name}`)
@@ -59,7 +59,7 @@ test.each([
     return lines.map((line) => line.name)
   }
   expect(carried({})).not.toContain(second)
-  expect(carried({ [keyOffering(fielded, model, first)]: { [first]: 1 } })).toEqual(
+  expect(carried({ [groupKeyOffering(fielded, model, first)]: { [first]: 1 } })).toEqual(
     expect.arrayContaining([first, second]),
   )
 })
@@ -74,7 +74,7 @@ test.each(['Praetor', 'Centurion', 'Pathfinder'])(
         choosable.some((option) => option.name === 'Breacher Charges'),
       )
     expect(offering({})).toEqual([])
-    expect(offering({ [keyOffering(officer, name, shield)]: { [shield]: 1 } })).toHaveLength(1)
+    expect(offering({ [groupKeyOffering(officer, name, shield)]: { [shield]: 1 } })).toHaveLength(1)
   },
 )
 
@@ -88,7 +88,7 @@ test.each([
 ])('a model that takes a special weapon gives up its own: %s', (name, special, usual, left) => {
   const squad = unit(name)
   const model = squad.models.at(-1)!.name
-  const choices = { [keyOffering(squad, model, special)]: { [special]: 1 } }
+  const choices = { [groupKeyOffering(squad, model, special)]: { [special]: 1 } }
   const { lines } = configuredLoadout(squad, { choices }, {}).find((block) => block.model === model)!
   expect(lines.find((line) => line.name === usual)?.count).toBe(left)
 })
@@ -103,7 +103,7 @@ test.each([
   (name, model, item, most) => {
     const squad = unit(name)
     const armed = (count: number) =>
-      validateConfig(squad, { choices: { [keyOffering(squad, model, item)]: { [item]: count } } })
+      validateConfig(squad, { choices: { [groupKeyOffering(squad, model, item)]: { [item]: count } } })
     expect([armed(most).length, armed(most + 1).length]).toEqual([0, 1])
   },
 )
@@ -164,15 +164,15 @@ test('Inductii each have a bolter, and share one vexilla', () => {
   const [block] = configuredLoadout(inductiiOf('alpha-legion'))
   expect(block!.lines).toContainEqual(expect.objectContaining({ name: 'Bolter', count: 10 }))
   const pack = inductiiOf('space-wolves')
-  const choices = { [keyOffering(pack, 'Inductii', 'Vexilla')]: { Vexilla: 2 } }
+  const choices = { [groupKeyOffering(pack, 'Inductii', 'Vexilla')]: { Vexilla: 2 } }
   expect(validateConfig(pack, { choices })).toHaveLength(1)
 })
 
 test('a squad can have one pistol for each blade that it has taken', () => {
   const section = unit('Line Command Section')
-  const sword = { [keyOffering(section, 'Veteran', 'Power sword')]: { 'Power sword': 1 } }
+  const sword = { [groupKeyOffering(section, 'Veteran', 'Power sword')]: { 'Power sword': 1 } }
   const pistols = (count: number) => ({
-    [keyOffering(section, 'Veteran', 'Laspistol')]: { Laspistol: count },
+    [groupKeyOffering(section, 'Veteran', 'Laspistol')]: { Laspistol: count },
   })
   expect(validateConfig(section, { choices: { ...sword, ...pistols(1) } })).toEqual([])
   expect(validateConfig(section, { choices: { ...sword, ...pistols(2) } })).not.toEqual([])
@@ -187,7 +187,7 @@ test.each([
   (name, first, lost) => {
     const fielded = unit(name)
     const [{ name: model }] = fielded.models as [HH3Unit['models'][0]]
-    const pick = (option: string) => ({ [keyOffering(fielded, model, option)]: { [option]: 1 } })
+    const pick = (option: string) => ({ [groupKeyOffering(fielded, model, option)]: { [option]: 1 } })
     expect(validateConfig(fielded, { choices: pick(first) })).toEqual([])
     expect(validateConfig(fielded, { choices: pick(lost) })).toEqual([])
     expect(validateConfig(fielded, { choices: { ...pick(first), ...pick(lost) } })).not.toEqual([])
@@ -222,7 +222,7 @@ test('a model that exchanges two items for two from a list can’t take the same
 test('a pack can have one bayonet for each bolter of the same kind of model, so its leader’s bolter doesn’t count for the others', () => {
   const pack = unit('Grey Slayer Pack')
   const picks = (model: string, name: string, count: number): HH3FillConfig['choices'] => ({
-    [keyOffering(pack, model, name)]: { [name]: count },
+    [groupKeyOffering(pack, model, name)]: { [name]: count },
   })
   const armed = (model: string, bolters: number, bayonets: number) => ({
     ...picks(model, 'Bolter', bolters),
@@ -266,7 +266,7 @@ test.each([
   ['Decimator', 'Decimator', 'Butcher cannon', 'Decimator claw w/ Heavy Flamer', undefined],
 ])('%s: a %s that takes a %s gives up one %s', (name, model, pick, given, left) => {
   const squad = unit(name)
-  const choices = { [keyOffering(squad, model, pick)]: { [pick]: 1 } }
+  const choices = { [groupKeyOffering(squad, model, pick)]: { [pick]: 1 } }
   const modelCounts = squad.models.length > 1 ? { [model]: left === 3 ? 4 : 5 } : {}
   const block = configuredLoadout(squad, { choices, modelCounts }).find((each) => each.model === model)
   expect(block?.lines.find((line) => line.name === given)?.count).toBe(left)

@@ -6,7 +6,7 @@ import type {
   ModifierGroup,
   Node,
 } from '../source/catalogue.ts'
-import type { Tree } from '../source/tree.ts'
+import type { CatalogueTree } from '../source/tree.ts'
 
 /**
  * The circumstances in which a catalogue's conditions are evaluated: an army, a unit in it, and what that unit has
@@ -212,7 +212,7 @@ export interface ChildNode extends Node {
 }
 
 /** The children of a node in printed order, with links followed, including hidden ones. */
-export function childrenOf(tree: Tree, node: Node): ChildNode[] {
+export function childrenOf(tree: CatalogueTree, node: Node): ChildNode[] {
   const links = (node.entryLinks ?? []).flatMap((link): ChildNode[] => {
     const found = tree.resolve(link)
     if (!found) return []

@@ -4,12 +4,12 @@ import { COMMAND_REROLL, KT_ARCHETYPES } from '@/killteam/data/rules'
 import { KT_ALLIANCES } from '@/killteam/data/teams'
 import { fxFitsWeapon, isWeaponFx } from '@/killteam/datasheets/effects'
 import { teamFx } from '@/killteam/threat/threat'
-import { missingNames } from './ids'
+import { missingReleasedNames } from './ids'
 import { missingTexts } from './texts'
 
 // Checks everything that the app relies on in the Kill Team data.
 
-const HEX = /^([0-9a-f]{4}-){3}[0-9a-f]{4}$/
+const HEX_ID = /^([0-9a-f]{4}-){3}[0-9a-f]{4}$/
 const TARGET = /^[2-6]\+$/
 
 const doubled = (names: readonly string[]): string[] => [
@@ -25,7 +25,7 @@ function cardBreaches(op: KTOperative): string[] {
   const ids = (op.choices ?? []).flatMap(({ id, options }) => [[id], options.map((option) => option.id)])
   check(!doubled((op.choices ?? []).map(({ id }) => id)).length, 'two choices with one id')
   check(
-    ids.every((list) => list.every((id) => HEX.test(id)) && !doubled(list).length),
+    ids.every((list) => list.every((id) => HEX_ID.test(id)) && !doubled(list).length),
     'ids of its choices',
   )
   const places = [...op.cats, ...(op.slots ?? [])]
@@ -37,7 +37,7 @@ function cardBreaches(op: KTOperative): string[] {
     const { id, name, atk, hit, dmg, wr, group } = weapon
     const figures = /^\d+$/.test(atk) && TARGET.test(hit) && /^\d+\/\d+$/.test(dmg)
     check(
-      HEX.test(id) && figures && !/^\W/.test(name.replace("'", '')),
+      HEX_ID.test(id) && figures && !/^\W/.test(name.replace("'", '')),
       `weapon ${name}: ${atk} ${hit} ${dmg}`,
     )
     check(!/\*\*|(^|, )-|\bRang |\d [A-Z]|,,/.test(wr), `weapon ${name}: rules "${wr}"`)
@@ -211,6 +211,6 @@ export function killTeamBreaches(
         ...missingTexts(team, own).map((name) => `${team.id}: no text for the ${name}`),
       ]
     }),
-    ...missingNames(teams, rules),
+    ...missingReleasedNames(teams, rules),
   ]
 }

@@ -12,7 +12,7 @@ import { killTeamData, ktTeam } from '@/killteam/data/teams'
 import { killTeamBreaches } from './breaches'
 import { convertTeams } from './convert'
 import { isReleased, writeReleasedNames } from './ids'
-import { readSourceRules, readTeams, unmatchedNames } from './sources'
+import { readSourceRules, readTeamCatalogues, unmatchedNames } from './sources'
 import { teamRulesFrom, textsOf } from './texts'
 
 const OUT = join(import.meta.dirname, '../../../src/killteam/data')
@@ -53,7 +53,7 @@ function write(file: string, records: readonly unknown[]): void {
 }
 
 /** Reports a mistake in the texts in one line, without a stack trace, and exits. */
-function orEnd<T>(read: () => T): T {
+function orExit<T>(read: () => T): T {
   try {
     return read()
   } catch (error) {
@@ -67,12 +67,12 @@ const sources = process.argv.slice(2).find((word) => !word.startsWith('--'))
 const universal = textsOf('universal')!
 const shared = textsOf('all')!
 const universalEquipment = universal.equipment.map(({ name }) => name)
-const converted = sources ? orEnd(() => convertTeams(readTeams(sources))) : []
+const converted = sources ? orExit(() => convertTeams(readTeamCatalogues(sources))) : []
 // Some teams have no catalogue.
 const others = killTeamData().teams.filter(({ id }) => !converted.some((team) => team.id === id))
 const teams: readonly KTTeam[] = [...converted, ...others].sort((a, b) => (a.name < b.name ? -1 : 1))
 const rules = new Map(
-  orEnd(() =>
+  orExit(() =>
     teams.flatMap((team) => {
       const own = textsOf(team.id)
       return own ? [[team.id, teamRulesFrom(team, own, shared)] as const] : []

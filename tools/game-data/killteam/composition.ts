@@ -9,7 +9,7 @@ import type {
 } from '@/killteam/data/records'
 
 // Which operatives can be fielded together. The catalogues have the limits of each category and most limits of each
-// datacard; any others from a team's sheet are in `OWN`.
+// datacard; any others from a team's sheet are in `TEAM_SHEET_LIMITS`.
 
 type Limits = { category: string; min?: number; max?: number }[]
 
@@ -107,12 +107,12 @@ const each = (...cats: string[]): KTPerCount[] => cats.map((cat) => ({ cat }))
 const REQUISITIONED = ['Sister of Silence', 'Tempestus Scion', 'Navis', 'Kasrkin', 'Death Korps', 'Exaction']
 
 /** Datacards that count towards another limit than their category's. */
-const FILLS: Record<string, [ops: string[], category: string]> = {
+const COUNTED_ELSEWHERE: Record<string, [ops: string[], category: string]> = {
   blooded: [['traitor-ogryn', 'traitor-enforcer'], 'Four of'],
   'brood-brothers': [['psychic-familiar', 'magus', 'patriarch', 'primus'], 'Three of'],
 }
 
-const OWN: Record<string, (team: Team) => void> = {
+const TEAM_SHEET_LIMITS: Record<string, (team: Team) => void> = {
   'angels-of-death': (team) =>
     team.atMost('Eliminator Sniper or Heavy Intercessor Gunner', 1, {
       ops: ['eliminator-sniper', 'heavy-intercessor-gunner'],
@@ -217,7 +217,7 @@ function inquisitorial(team: Team): void {
 
 export function withComposition(bare: KTTeam, limits: Limits): KTTeam {
   const team = new Team(bare)
-  const [ops = [], filled = ''] = FILLS[bare.id] ?? []
+  const [ops = [], filled = ''] = COUNTED_ELSEWHERE[bare.id] ?? []
   for (const op of ops.map((id) => team.op(id)))
     op.cats = [...op.cats.filter((cat) => cat !== 'Operative' && cat !== filled), filled]
   const leaders = bare.operatives.filter(hasCat('Leader'))
@@ -234,7 +234,7 @@ export function withComposition(bare: KTTeam, limits: Limits): KTTeam {
       if (max) only.max = Math.min(max, only.max ?? max)
     }
   }
-  OWN[bare.id]?.(team)
+  TEAM_SHEET_LIMITS[bare.id]?.(team)
   const order = (limit: KTLimit) => ['Leader', 'Operative'].indexOf(limit.category)
   const sorted = team.limits.sort((a, b) => ((order(a) + 3) % 3) - ((order(b) + 3) % 3))
   const room = sorted.find(({ category }) => category === 'Operative')?.max ?? Number.POSITIVE_INFINITY

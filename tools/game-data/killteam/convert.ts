@@ -10,7 +10,7 @@ import type {
 } from '@/killteam/data/records'
 import type { Catalogues, Condition, Conditional, Node } from '../source/catalogue'
 import { slug } from '../source/names'
-import { type LinkedNode, type ListState, Tree } from '../source/tree'
+import { CatalogueTree, type LinkedNode, type ListState } from '../source/tree'
 import { withComposition } from './composition'
 import {
   ACTION_NAMES,
@@ -24,7 +24,7 @@ import {
 } from './corrections'
 import { characteristic, weaponOf } from './weapons'
 
-const HEX = /^([0-9a-f]{4}-){3}[0-9a-f]{4}$/
+const HEX_ID = /^([0-9a-f]{4}-){3}[0-9a-f]{4}$/
 
 /** Makes an id from a text, in the catalogues' format. */
 const idOf = (text: string): string =>
@@ -34,10 +34,10 @@ const idOf = (text: string): string =>
     .slice(0, 16)
     .replace(/(.{4})(?=.)/g, '$1-')
 
-const hexId = (id: string): string => (HEX.test(id) ? id : idOf(id))
+const hexId = (id: string): string => (HEX_ID.test(id) ? id : idOf(id))
 
 /** Categories that a catalogue only uses to sort its entries. They aren't keywords. */
-export const SORTING = new Set([
+export const SORTING_CATEGORIES = new Set([
   'Operative',
   'Three of',
   'Four of',
@@ -67,14 +67,14 @@ const mentions = (holder: Conditional): Condition[] => [
 ]
 
 class TeamReader {
-  private readonly tree: Tree
+  private readonly tree: CatalogueTree
   private readonly forces: Set<string>
 
   constructor(
     catalogues: Catalogues,
     private readonly root: Node,
   ) {
-    this.tree = new Tree([catalogues], root.id)
+    this.tree = new CatalogueTree([catalogues], root.id)
     const { forceEntries = [] } = root as Node & { forceEntries?: Node[] }
     this.forces = new Set(forceEntries.map(({ id }) => id))
   }
@@ -121,7 +121,7 @@ class TeamReader {
   private read(node: Node, state: ListState, card: Card): KTWeapon[] {
     const weapons: KTWeapon[] = []
     for (const { figured, printed } of this.profilesOf(node, state)) {
-      const name = cleanName(printed.name ?? '')
+      const name = cleanRuleName(printed.name ?? '')
       if (printed.typeName === 'Weapons') weapons.push(weaponOf(figured, printed))
       else if (printed.typeName === 'Unique Actions') {
         // A few actions have no cost printed: they cost 1 AP, as usual.
@@ -137,7 +137,7 @@ class TeamReader {
     ]
     // Weapon rules that only this team has begin with * or '. Other rules belong to the whole team, not to this card.
     for (const { name = '' } of rules)
-      if (/^[*']/.test(name) && !/Torrent 0/.test(name)) card.abilities.add(cleanName(name))
+      if (/^[*']/.test(name) && !/Torrent 0/.test(name)) card.abilities.add(cleanRuleName(name))
     return weapons
   }
 
@@ -204,7 +204,7 @@ class TeamReader {
     })
     // The catalogue may list a datacard twice, once for each limit towards which it can count.
     return [...groupBy(cards, ({ id }) => id).values()].map(([first, ...copies]) => {
-      const slots = [first!, ...copies].map(({ cats }) => cats.find((cat) => SORTING.has(cat))!)
+      const slots = [first!, ...copies].map(({ cats }) => cats.find((cat) => SORTING_CATEGORIES.has(cat))!)
       if (!copies.length) return first!
       return { ...first!, cats: first!.cats.filter((cat) => !slots.includes(cat)), slots }
     })
@@ -218,9 +218,9 @@ class TeamReader {
       (this.tree.target(targetId)?.name ?? '').replace(/:$/, '').replace(/[’‘]/g, "'").trim(),
     )
     const named = [...new Set(categories)].filter((each) => each && !NON_KEYWORD_CATEGORIES.has(each))
-    const keywords = named.filter((each) => !SORTING.has(each))
+    const keywords = named.filter((each) => !SORTING_CATEGORIES.has(each))
     const sorting = named.filter(
-      (each) => SORTING.has(each) && !(keywords.includes('Leader') && each === 'Operative'),
+      (each) => SORTING_CATEGORIES.has(each) && !(keywords.includes('Leader') && each === 'Operative'),
     )
     const { choices, weapons } = choicesOf(`${team}/${name}`, card, this.tree)
     const [min, max] = (['min', 'max'] as const).map((type) => this.teamLimit(entry, type, true))
@@ -275,14 +275,14 @@ class TeamReader {
     }
     look(this.root)
     const names = groups.flatMap((group) =>
-      this.tree.children(group, { size: 1 }).map(({ name }) => cleanName(name)),
+      this.tree.children(group, { size: 1 }).map(({ name }) => cleanRuleName(name)),
     )
     return [...new Set(names)]
   }
 }
 
 /** A rule's name without its cost and the marks for its kind. */
-export function cleanName(name: string): string {
+export function cleanRuleName(name: string): string {
   const clean = name
     .replace(/\s*\([^)]*AP\d?\)\s*$/i, '')
     .replace(/^\s*[*']+\s*/, '')
@@ -296,7 +296,7 @@ export function cleanName(name: string): string {
 const sameWeapon = (weapon: KTWeapon): string => JSON.stringify({ ...weapon, id: '', group: '' })
 
 /** The default option for new operatives: not one that only a limited number in the team can have. */
-function startsWith(options: readonly KTChoiceOption[], standard: KTChoiceOption | undefined) {
+function defaultOptionFor(options: readonly KTChoiceOption[], standard: KTChoiceOption | undefined) {
   const first = standard ?? options[0]
   if (first?.teamMax === undefined) return standard
   return options.find(({ teamMax }) => teamMax === undefined) ?? standard
@@ -306,7 +306,7 @@ function startsWith(options: readonly KTChoiceOption[], standard: KTChoiceOption
 function choicesOf(
   place: string,
   card: Card,
-  tree: Tree,
+  tree: CatalogueTree,
 ): Pick<KTOperative, 'weapons'> & { choices: KTChoice[] } {
   const weapons: KTWeapon[] = []
   const add = (weapon: KTWeapon, group?: string): string => {
@@ -333,7 +333,7 @@ function choicesOf(
     const standard = options.find(
       (option) => option.id === preset?.id || option.id === tree.target(preset?.targetId)?.id,
     )
-    const usual = startsWith(options, standard)
+    const usual = defaultOptionFor(options, standard)
     return { id, name: group.name, min: 1, max: 1, options, ...(usual && { default: usual.id }) }
   })
   for (const weapon of card.fixed) add(weapon)

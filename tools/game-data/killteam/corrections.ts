@@ -243,7 +243,7 @@ const PLASMA_GUN: Record<string, Partial<KTWeapon>> = {
 }
 
 /** Skitarii Alphas hit on 4+ with these weapons; the catalogue has the Sicarians' values. */
-const ALPHA: Record<string, Partial<KTWeapon>> = {
+const ALPHA_WEAPONS: Record<string, Partial<KTWeapon>> = {
   'Power weapon': { hit: '4+' },
   'Taser goad': { hit: '4+' },
 }
@@ -268,8 +268,8 @@ const WEAPONS_MENDED: Record<string, Record<string, Partial<KTWeapon>>> = {
   'Hernkyn Yaegirs/Tracker': { Hatchet: { dmg: '4/5' } },
   'Hernkyn Yaegirs/Theyn': { 'Bolt shotgun (long range)': { dmg: '2/3' } },
   'Hernkyn Yaegirs/Warrior': { 'Bolt revolver': { hit: '4+' }, 'Bolt shotgun (long range)': { dmg: '2/3' } },
-  'Hunter Clade/Skitarii Ranger Alpha': ALPHA,
-  'Hunter Clade/Skitarii Vanguard Alpha': ALPHA,
+  'Hunter Clade/Skitarii Ranger Alpha': ALPHA_WEAPONS,
+  'Hunter Clade/Skitarii Vanguard Alpha': ALPHA_WEAPONS,
   'Nemesis Claw/Gunner': PLASMA_GUN,
   'Inquisitorial Agents/Kasrkin Gunner': PLASMA_GUN,
   'Inquisitorial Agents/Mystic': { Autopistol: { hit: '2+' } },

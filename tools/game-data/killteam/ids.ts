@@ -37,18 +37,23 @@ function stored(teams: readonly KTTeam[], rules: ReadonlyMap<string, KTTeamRules
   })
 }
 
-const given = (): string[] => (existsSync(file) ? readFileSync(file, 'utf8').split('\n').filter(Boolean) : [])
+const releasedNames = (): string[] =>
+  existsSync(file) ? readFileSync(file, 'utf8').split('\n').filter(Boolean) : []
 
 /** Whether the team has been released, so that rosters may contain it. */
-export const isReleased = (team: string): boolean => given().some((name) => name.startsWith(`${team}/`))
+export const isReleased = (team: string): boolean =>
+  releasedNames().some((name) => name.startsWith(`${team}/`))
 
-export function missingNames(teams: readonly KTTeam[], rules: ReadonlyMap<string, KTTeamRules>): string[] {
+export function missingReleasedNames(
+  teams: readonly KTTeam[],
+  rules: ReadonlyMap<string, KTTeamRules>,
+): string[] {
   const known = new Set(stored(teams, rules))
-  return given()
+  return releasedNames()
     .filter((name) => !known.has(name))
     .map((name) => `"${name}" is gone: stored rosters and battles hold it`)
 }
 
 export function writeReleasedNames(teams: readonly KTTeam[], rules: ReadonlyMap<string, KTTeamRules>): void {
-  writeFileSync(file, `${[...new Set([...given(), ...stored(teams, rules)])].sort().join('\n')}\n`)
+  writeFileSync(file, `${[...new Set([...releasedNames(), ...stored(teams, rules)])].sort().join('\n')}\n`)
 }

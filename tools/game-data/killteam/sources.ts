@@ -4,7 +4,7 @@ import { WEAPON_RULES } from '@/killteam/data/game'
 import type { KTTeamRules } from '@/killteam/data/records'
 import { type Catalogues, type Node, readCatalogues } from '../source/catalogue'
 import { fold, slug } from '../source/names'
-import { cleanName } from './convert'
+import { cleanRuleName } from './convert'
 import { ACTION_NAMES } from './corrections'
 
 /** A team's rule as worded in the sources, for writing and checking our own text. */
@@ -45,7 +45,7 @@ const NAMED_OTHERWISE = new Map([
 const REPEATED = /^Universal Equipment$/
 
 /** `dir` is either a folder with the catalogues in `teams`, or a copy of the public repository. */
-export function readTeams(dir: string): Catalogues {
+export function readTeamCatalogues(dir: string): Catalogues {
   const folder = join(dir, 'teams')
   const catalogues = existsSync(folder) ? readCatalogues(folder) : readCatalogues(dir, '2024 - ')
   if (!catalogues.files.size) throw new Error(`no catalogues in ${dir}`)
@@ -80,13 +80,13 @@ export function unmatchedNames(printed: SourceRule[], rules: KTTeamRules): strin
 }
 
 export function readSourceRules(dir: string): Map<string, SourceRule[]> {
-  const catalogues = readTeams(dir)
+  const catalogues = readTeamCatalogues(dir)
   const teams = new Map<string, SourceRule[]>()
   for (const root of catalogues.files.values()) {
     const found = new Map<string, SourceRule>()
     const seen = new Set<string>()
     const add = (kind: string, name: string, text: string) => {
-      const clean = cleanName(name)
+      const clean = cleanRuleName(name)
       const action = kind === 'Unique Actions' ? ACTION_NAMES.get(clean) : undefined
       const printed = { kind, name: action ?? clean, text: text.trim() }
       if (printed.text && !WEAPON_RULES.some((rule) => rule.name === printed.name))
@@ -141,11 +141,11 @@ export function readSourceRules(dir: string): Map<string, SourceRule[]> {
     }
     const abilities = [...(team.teamAbilities ?? []), ...team.opTypes.flatMap((op) => op.abilities)]
     for (const { abilityName, description } of abilities)
-      add('team rule', cleanName(abilityName), description)
+      add('team rule', cleanRuleName(abilityName), description)
     for (const { ployType, ployName, description } of team.ploys)
       printed.push({
         kind: ployType === 'S' ? 'strategy ploy' : 'firefight ploy',
-        name: cleanName(ployName),
+        name: cleanRuleName(ployName),
         text: plain(description),
       })
     for (const { eqName, description } of team.equipments) add('equipment', eqName, description)

@@ -37,8 +37,8 @@ const TAGS: ReadonlySet<string> = new Set<KTRuleTag>([
   'always',
 ])
 
-const NUMBERS = new Set('atk hit dmg normal crit max apl move save dr min cover dcrit'.split(' '))
-const WORDS = new Set(['match', 'not', 'has', 'if', 'wr', 'ignoreWr'])
+const NUMERIC_FIELDS = new Set('atk hit dmg normal crit max apl move save dr min cover dcrit'.split(' '))
+const TEXT_FIELDS = new Set(['match', 'not', 'has', 'if', 'wr', 'ignoreWr'])
 const WEAPON = /^(melee|ranged) (\d+) ([2-6]\+) (\d+\/\d+) ([^:]+)(?:: (.+))?$/
 
 /** Reads one effect, such as "melee; wr Rending" or "dr 1; min 3". */
@@ -58,8 +58,8 @@ export function readEffect(text: string): KTEffect {
     else if (key === 'kept' && ['normal', 'crit'].includes(value)) fx.kept = value
     else if (key === 'reroll' && /^(attack|defence) (one|any|ceaseless|relentless|ones)$/.test(value)) {
       ;[fx.reroll, fx.how] = rest
-    } else if (NUMBERS.has(key) && /^[+-]?\d+$/.test(value)) fx[key] = Number(value)
-    else if (WORDS.has(key) && value) fx[key] = value
+    } else if (NUMERIC_FIELDS.has(key) && /^[+-]?\d+$/.test(value)) fx[key] = Number(value)
+    else if (TEXT_FIELDS.has(key) && value) fx[key] = value
     else if ((key === 'only' || key === 'except') && value) fx[key] = value.split(', ')
     else throw new Error(`no effect: "${part}"`)
   }

@@ -1,7 +1,7 @@
 import type { Datasheet } from '../../../src/w40k/data/records.ts'
 import type { Node } from './catalogue.ts'
 import { fold, wordsOf } from './names.ts'
-import type { ListState, Tree } from './tree.ts'
+import type { CatalogueTree, ListState } from './tree.ts'
 
 // Works out who may take an Enhancement or Upgrade if only the options in the catalogue show it.
 
@@ -13,7 +13,7 @@ export interface ListedUnit {
 const GROUP = /enhancements?/i
 
 /** Names of the Enhancements and Upgrades that a unit is offered if these detachments have been taken. */
-function offeredTo(tree: Tree, { entry }: ListedUnit, taken: ReadonlySet<string>): Set<string> {
+function offeredTo(tree: CatalogueTree, { entry }: ListedUnit, taken: ReadonlySet<string>): Set<string> {
   const state: ListState = {
     size: 1,
     taken,
@@ -33,7 +33,7 @@ function offeredTo(tree: Tree, { entry }: ListedUnit, taken: ReadonlySet<string>
 }
 
 export function bearersOf(
-  tree: Tree,
+  tree: CatalogueTree,
   units: ListedUnit[],
   detachment: ReadonlySet<string>,
 ): Map<string, ListedUnit[]> {

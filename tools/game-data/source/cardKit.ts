@@ -14,7 +14,7 @@ import { fold, foldPlural, weaponKey } from './names.ts'
 
 // Reads the make-up of a unit from its card: the models, what they come with, and what they can carry instead.
 
-export type CompleteCard = PrintedSheet & { kit: PrintedKit }
+export type CardWithKit = PrintedSheet & { kit: PrintedKit }
 
 export interface CardKit {
   composition: Composition
@@ -77,11 +77,11 @@ const kindKey = (name: string): string =>
     .join(' ')
 
 /** Finds the weapon that a drone gives to its bearer. */
-const GIVES = /^The bearer is equipped with (?:1 )?(.+?)(?: and the |[.:]|$)/
+const GIVEN_WEAPON = /^The bearer is equipped with (?:1 )?(.+?)(?: and the |[.:]|$)/
 
 const itemName = (weapon: string) => weapon.replace(/^➤ /, '').replace(/ - .*$/, '')
 
-export function cardKit(card: CompleteCard, sizes: number[]): CardKit {
+export function cardKit(card: CardWithKit, sizes: number[]): CardKit {
   const problems: string[] = []
   const known = new Map<string, Omit<Item, 'count'>>()
   for (const weapon of card.weapons) {
@@ -92,7 +92,7 @@ export function cardKit(card: CompleteCard, sizes: number[]): CardKit {
   }
   for (const { name, text } of card.abilities) {
     const key = foldPlural(ruleKey(name))
-    const [, given] = GIVES.exec(text) ?? []
+    const [, given] = GIVEN_WEAPON.exec(text) ?? []
     const weapons = given ? known.get(foldPlural(given))?.weapons : []
     if (!weapons) problems.push(`not understood: ${name}: ${text}`)
     if (!known.has(key)) known.set(key, { name, key, weapons: weapons ?? [], ability: name })
@@ -130,7 +130,7 @@ export function cardKit(card: CompleteCard, sizes: number[]): CardKit {
 
 // ---- The models and what they come with ----
 
-function kindsOf(card: CompleteCard, items: (text: string) => Item[], problems: string[]): Kind[] {
+function kindsOf(card: CardWithKit, items: (text: string) => Item[], problems: string[]): Kind[] {
   const lines = card.kit.loadout.flatMap((line) => {
     const [, who = '', what = ''] =
       /^(?:Every |Each |The )?(.+?) is equipped with: ?(.*?)\.?$/i.exec(line) ?? []
@@ -350,7 +350,7 @@ const WOUNDS = /\bhas \+(\d) W\b/
 const weaponCounts = (items: Item[]): Record<string, number> =>
   Object.fromEntries(items.map(({ weapons, count }) => [weaponKey(weapons[0]!.name), count]))
 
-function optionOf(items: Item[], card: CompleteCard): WeaponOption {
+function optionOf(items: Item[], card: CardWithKit): WeaponOption {
   const counts = items.filter(({ count, weapons }) => count > 1 && weapons.length)
   const gear = items.flatMap(({ ability }) => ability ?? [])
   const wounds = card.abilities
@@ -370,7 +370,7 @@ function optionOf(items: Item[], card: CompleteCard): WeaponOption {
   }
 }
 
-interface Place {
+interface OptionRef {
   model: string
   option: string
   group: string
@@ -380,7 +380,7 @@ function compose(
   kinds: Kind[],
   changes: Change[],
   sizes: number[],
-  card: CompleteCard,
+  card: CardWithKit,
   problems: string[],
 ): Composition {
   const single = kinds.length === 1 && kinds[0]!.max === 1
@@ -397,7 +397,7 @@ function compose(
   const room = (i: number) => ranges[i]!.at(-1)!.max
   const fill = kinds.reduce((best, _, i) => (room(i) >= room(best) ? i : best), 0)
   const holder = kinds.find((_, i) => i !== fill) ?? kinds[0]!
-  const limited = new Map<number, Place[]>()
+  const limited = new Map<number, OptionRef[]>()
 
   const models = kinds.map((kind, i): CompModel => {
     const model: CompModel = { name: kind.name, fixedWeapons: [], weaponGroups: [] }

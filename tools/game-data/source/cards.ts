@@ -218,7 +218,8 @@ const BOTH_KINDS = / - (?:ranged|melee)$/i
  * A Hunter profile can only be used against the targets named on its card, which the sources leave out. So far, these
  * have always been monsters and vehicles.
  */
-const hunted = (profile: string): string[] => (/ - hunter$/i.test(profile) ? ['Hunter: Monster/Vehicle'] : [])
+const hunterKeywords = (profile: string): string[] =>
+  / - hunter$/i.test(profile) ? ['Hunter: Monster/Vehicle'] : []
 
 function weaponsOf(raw: Pick<RawSheet, 'rangedWeapons' | 'meleeWeapons'>): WeaponProfile[] {
   const rows = (kind: WeaponProfile['kind'], list: RawSheet['rangedWeapons']) =>
@@ -234,7 +235,7 @@ function weaponsOf(raw: Pick<RawSheet, 'rangedWeapons' | 'meleeWeapons'>): Weapo
         s: profile.strength,
         ap: profile.ap,
         d: profile.damage,
-        keywords: [...profile.keywords.map(weaponKeyword), ...hunted(nameOf(profile.name))],
+        keywords: [...profile.keywords.map(weaponKeyword), ...hunterKeywords(nameOf(profile.name))],
       })),
     )
   return [...rows('ranged', raw.rangedWeapons), ...rows('melee', raw.meleeWeapons)]
@@ -458,7 +459,7 @@ export const CARD_FILES: Record<string, string> = {
 }
 
 /** Codexes whose title differs from the faction's name on its cards. */
-const CODEXES: Record<string, string> = {
+const CODEX_TITLES: Record<string, string> = {
   aeldari: 'Codex: Aeldari',
   'black-templars': 'Codex: Space Marines',
   'blood-angels': 'Codex: Space Marines',
@@ -472,7 +473,7 @@ const CODEXES: Record<string, string> = {
 }
 
 /** The codex that prints some units of a faction without a codex of its own: those of the Deathwatch. */
-const CODEXES_OF_SOME: Record<string, string> = { 'imperial-agents': 'Codex: Space Marines' }
+const CODEX_OF_SOME_UNITS: Record<string, string> = { 'imperial-agents': 'Codex: Space Marines' }
 
 const ADDED = /-additions\.json$/
 
@@ -508,8 +509,8 @@ function readFolders(dir: string, folders: readonly string[], withKits = false):
       if (!id) continue
       const isCodex = name.endsWith('codex')
       const book = printedFaction(readInEnglish(join(folder, file)), file, isCodex, isCodex || withKits)
-      const codex = isCodex ? (CODEXES[id] ?? `Codex: ${book.name}`) : undefined
-      const lender = ADDED.test(file) ? CODEXES_OF_SOME[id] : undefined
+      const codex = isCodex ? (CODEX_TITLES[id] ?? `Codex: ${book.name}`) : undefined
+      const lender = ADDED.test(file) ? CODEX_OF_SOME_UNITS[id] : undefined
       const sheets = book.sheets.map((sheet) => ({ ...sheet, ...(lender && { codex: lender }) }))
       if (ADDED.test(file)) printed.get(id)?.sheets.push(...sheets)
       else printed.set(id, { ...book, ...(codex && { codex }) })

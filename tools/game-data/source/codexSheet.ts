@@ -1,6 +1,6 @@
 import type { Composition, Datasheet, ModelProfile } from '../../../src/w40k/data/records.ts'
 import { baseSizeOf, statlineOf } from './baseSizes.ts'
-import { type CompleteCard, cardKit } from './cardKit.ts'
+import { type CardWithKit, cardKit } from './cardKit.ts'
 import type { PrintedRule, PrintedSheet } from './cards.ts'
 import { applyPrices, roleOf, type SheetFacts } from './datasheet.ts'
 import { CORE_RULES_PATTERN, fold, slug, withoutLegends } from './names.ts'
@@ -11,7 +11,7 @@ import { factsInSentences } from './wordings.ts'
 
 /** Converts the card of a codex datasheet that no catalogue has, with prices from the points document. */
 export function codexSheet(
-  card: CompleteCard,
+  card: CardWithKit,
   unit: PricedUnit,
   { wording, spelled }: { wording: (text: string) => string; spelled: (name: string) => string },
 ): { sheet: SheetFacts; problems: string[] } {
@@ -58,11 +58,11 @@ export function codexSheet(
   }
   if (card.invulnerable) applySaves(sheet, card.invulnerable, mark)
   applyPrices(unit, sheet, problems)
-  Object.assign(sheet, factsInSentences(abilities.filter(told)))
+  Object.assign(sheet, factsInSentences(abilities.filter(hasOwnText)))
   return { sheet, problems }
 }
 
-const told = ({ name, text }: PrintedRule) => text && !CORE_RULES_PATTERN.test(name)
+const hasOwnText = ({ name, text }: PrintedRule) => text && !CORE_RULES_PATTERN.test(name)
 
 /** In "Character (Ancient model)", the keyword only belongs to one model. */
 function keywordsOf(

@@ -112,7 +112,7 @@ export function compositionOf(reader: KitReader, entry: Node, base: ListState): 
     }
   }
   if (!single) ownLimits(bearers)
-  for (const kinds of single ? [] : rivals(reader, merged, base)) {
+  for (const kinds of single ? [] : exclusivePairs(reader, merged, base)) {
     const cap = capFor(caps, { key: kinds.map(({ key }) => key).join(), maxes: sizes.map(() => 1) })
     cap.models = bearers.filter(({ kind }) => kinds.includes(kind)).map(({ model }) => model.name)
   }
@@ -165,7 +165,7 @@ function namedCarriers<T extends { kind: Merged }>(
   return loose.flatMap((within) =>
     (within.group ? tree.children(within, state) : [within]).flatMap((item): Carried<T>[] => {
       const model = foldPlural(carriers.get(itemKey(item.name)) ?? '')
-      const named = bearers.filter(({ kind }) => foldPlural(bare(kind.name)) === model)
+      const named = bearers.filter(({ kind }) => foldPlural(withoutWargear(kind.name)) === model)
       return named.length ? [{ item, within, carriers: named }] : []
     }),
   )
@@ -194,7 +194,7 @@ function ownLimits(bearers: { kind: Merged; kit: Kit }[]): void {
 }
 
 /** Pairs of model kinds of which the unit can only have one, as each hides the other. */
-function rivals({ tree, sizes }: KitReader, kinds: Merged[], base: ListState): Merged[][] {
+function exclusivePairs({ tree, sizes }: KitReader, kinds: Merged[], base: ListState): Merged[][] {
   const size = sizes.at(-1)!
   const hides = (a: Merged, b: Merged) => {
     const ids = [a.node.id, ...(a.node.linkId ? [a.node.linkId] : [])]
@@ -263,10 +263,10 @@ function mergeAlternatives(kinds: ModelKind[], crowds: KindsLimit[], sizes: numb
   return out
 }
 
-const bare = (name: string) => name.replace(/\s+(w\/|with |and ).*$/i, '')
+const withoutWargear = (name: string) => name.replace(/\s+(w\/|with |and ).*$/i, '')
 
 function baseName(members: ModelKind[], crowd: KindsLimit): string {
-  const names = [...new Set(members.map((kind) => bare(kind.name)))]
+  const names = [...new Set(members.map((kind) => withoutWargear(kind.name)))]
   return names.length === 1 ? names[0]! : normalizedSpelling(crowd.name).replace(/^\d+(-\d+)? /, '')
 }
 

@@ -11,11 +11,11 @@ import type {
 } from '../../../src/w40k/data/crucible.ts'
 import { parseLeaderText } from '../../../src/w40k/lists/crucible/leaderText.ts'
 import type { Condition, Conditional, Constraint, Modifier, ModifierGroup, Node } from './catalogue.ts'
-import { allOf, anyOf, comparisonHolds, someOf } from './crucibleConditions.ts'
+import { allOf, anyOf, comparisonHolds, countInRange } from './crucibleConditions.ts'
 import { CATALOGUES, type DatasheetSources } from './factions.ts'
 import { fold, normalizedSpelling, slug } from './names.ts'
 import { currentArmyRule } from './renamed.ts'
-import { Tree } from './tree.ts'
+import { CatalogueTree } from './tree.ts'
 
 // Converts the option trees of build-your-own characters: only names and numbers, no sentences.
 
@@ -53,7 +53,7 @@ const ARMY_FORCE = 'bb9d-299a-ed60-2d8a'
 const DANGLING = new Set(['553b-5ef1-36bc-6842'])
 
 /** Units that an archetype can lead but that its catalogue leaves out, as it only lists those that options add. */
-const UNTOLD_LEADS = new Map([['Skyrunner', '• Windriders']])
+const UNLISTED_LEADS = new Map([['Skyrunner', '• Windriders']])
 
 /** The catalogues' messages in our words. */
 const ERRORS = new Map([
@@ -104,7 +104,7 @@ export function convertCrucible(
   const fileOf = (name: string) => editions.map(({ files }) => files.get(name)).find(Boolean)
   const own = fileOf(CATALOGUES[faction]!)!
   const home = fileOf(HOMES[faction] ?? CATALOGUES[faction]!)
-  const tree = new Tree(editions, own.id)
+  const tree = new CatalogueTree(editions, own.id)
   const entries = (home?.sharedSelectionEntries ?? []).filter(({ name = '' }) => MARK.test(name))
   const linked = new Set((own.entryLinks ?? []).map(({ targetId }) => targetId))
   const offered = entries.filter(({ id }) => linked.has(id))
@@ -133,7 +133,7 @@ class ArchetypeConverter {
   private readonly absent = new Set<Raw>()
 
   constructor(
-    private readonly tree: Tree,
+    private readonly tree: CatalogueTree,
     book: string,
     private readonly detachments: ReadonlySet<string>,
     keyOf: NodeKeyOf,
@@ -151,7 +151,7 @@ class ArchetypeConverter {
         this.changedConstraints.add(field)
         if (field === 'category') this.changedKeywords.add(this.keywordOf(String(value)))
       }
-      const marks = isMarks(raw) ? raw.below.flatMap(marksOf) : []
+      const marks = isMarkOfChaos(raw) ? raw.below.flatMap(marksOf) : []
       for (const { value } of [...this.toldKeywords(raw), ...marks]) this.changedKeywords.add(String(value))
     }
   }
@@ -184,7 +184,7 @@ class ArchetypeConverter {
     const place = ([child]: [Node | undefined, boolean]) => Number(child?.sortIndex ?? 1e6)
     for (const [child, isGroup] of children.sort((a, b) => place(a) - place(b))) {
       if (!child || LEFT_OUT.test(child.name ?? '')) continue
-      for (const each of parent ? [child] : apart(child)) {
+      for (const each of parent ? [child] : splitModels(child)) {
         raw.below.push(this.read(each, isGroup, raw, keyFor))
       }
     }
@@ -213,7 +213,7 @@ class ArchetypeConverter {
           ...(group.conditions ?? []).map((condition) => this.condition(condition, raw)),
           ...(group.conditionGroups ?? []).map((each) => this.settle({ conditionGroups: [each] }, raw)),
         ]
-        if (group.type === 'count') return someOf(inner, group.min, group.max)
+        if (group.type === 'count') return countInRange(inner, group.min, group.max)
         return group.type === 'or' ? anyOf(inner) : allOf(inner)
       }),
     ]
@@ -421,13 +421,15 @@ class ArchetypeConverter {
       .filter((each) => !this.isAbsent(each))
       .map((each) => {
         const child = this.node(each)
-        return isMarks(raw) ? { ...child, modifiers: [...(child.modifiers ?? []), ...marksOf(each)] } : child
+        return isMarkOfChaos(raw)
+          ? { ...child, modifiers: [...(child.modifiers ?? []), ...marksOf(each)] }
+          : child
       })
     const modifiers = [...this.modifiers(raw, raw), ...this.toldKeywords(raw)]
     const saves = modifiers.filter(({ field }) => field === 'char:Unit:InSv')
     const { profiles, rules } = this.info(raw)
     const told = /\b(?:this model|it) has an? (\d\+) invulnerable save/i.exec(this.cardOf(raw))?.[1]
-    const leaderRaw = raw === this.root && UNTOLD_LEADS.get(raw.name!)
+    const leaderRaw = raw === this.root && UNLISTED_LEADS.get(raw.name!)
     if (leaderRaw) profiles.push({ type: 'Abilities', name: 'Leader', leaderRaw })
     if (told && !profiles.some(({ invuln }) => invuln)) profiles.push(saveOf(told))
     for (const { value, when } of saves) {
@@ -568,7 +570,7 @@ class ArchetypeConverter {
 const saveOf = (invuln: string): CrucibleProfile => ({ type: 'Abilities', name: 'Invulnerable Save', invuln })
 
 /** The keywords in all catalogues, by id and by name. */
-const keywordsIn = memoize(({ editions }: Tree) => {
+const keywordsIn = memoize(({ editions }: CatalogueTree) => {
   const entries = editions.flatMap(({ files }) =>
     [...files.values()].flatMap((file) => (file as GameSystem).categoryEntries ?? []),
   )
@@ -601,7 +603,7 @@ const keywordsOf = (raw: Node): string[] => [
  * Whether this group offers the Marks of Chaos. The chosen mark becomes a keyword of the character, which the catalogue
  * leaves out.
  */
-const isMarks = ({ name }: Node): boolean => name === 'Mark of Chaos'
+const isMarkOfChaos = ({ name }: Node): boolean => name === 'Mark of Chaos'
 const marksOf = ({ name }: Node): CrucibleModifier[] => [
   { type: 'add', field: 'category', value: name, scope: 'root-entry' },
 ]
@@ -610,7 +612,7 @@ const deep = ({ includeChildSelections }: Condition & { includeChildSelections?:
   includeChildSelections && { deep: true }
 
 /** Splits an entry for several models into single ones, so that each has choices of its own. */
-function apart(child: Node): Node[] {
+function splitModels(child: Node): Node[] {
   const count = child.constraints?.find(({ type }) => type === 'min')?.value ?? 0
   if (child.type !== 'model' || count < 2) return [child]
   const constraints = child.constraints?.map((constraint) => ({ ...constraint, value: 1 }))

@@ -28,7 +28,7 @@ export function anyOf(parts: CrucibleCondition[]): CrucibleCondition {
   return open.length > 1 ? { any: open } : (open[0] ?? false)
 }
 
-export function someOf(parts: CrucibleCondition[], min = 0, max?: number): CrucibleCondition {
+export function countInRange(parts: CrucibleCondition[], min = 0, max?: number): CrucibleCondition {
   const open = parts.filter((part) => part !== false)
   if (open.length < min) return false
   return { count: open, min, ...(max !== undefined && { max }) }

@@ -4,7 +4,7 @@ import type { Node } from './catalogue.ts'
 import { type BuiltComposition, compositionOf } from './composition.ts'
 import type { KitReader } from './loadout.ts'
 import { fold, foldPlural, normalizedSpelling, slug, weaponKey, withoutLegends } from './names.ts'
-import type { PricedUnit, Tier } from './points.ts'
+import type { PointsTier, PricedUnit } from './points.ts'
 import {
   characteristics,
   explainsOthers,
@@ -14,7 +14,7 @@ import {
   weaponOf,
   weaponsInKits,
 } from './profiles.ts'
-import type { ListState, Tree } from './tree.ts'
+import type { CatalogueTree, ListState } from './tree.ts'
 import { factsInSentences } from './wordings.ts'
 
 /** Additions to the catalogues from the 10th edition's tables and our own files. */
@@ -57,7 +57,7 @@ export const roleOf = (keywords: readonly string[]): string | undefined =>
 const KEYWORD_GROUP = /^(mark of chaos|allegiance)$/i
 
 export function datasheetOf(
-  tree: Tree,
+  tree: CatalogueTree,
   entry: Node,
   unit: PricedUnit,
   aids: ConversionAids,
@@ -181,7 +181,7 @@ const abilityName = (name = ''): string =>
     .replace(/ wounds remaining$/i, ' Wounds Remaining')
     .replace(/^Feel No Pain,? ?(\d)/i, 'Feel No Pain $1')
 
-const withoutMarks = (tree: Tree, entry: Node): Node => ({
+const withoutMarks = (tree: CatalogueTree, entry: Node): Node => ({
   ...entry,
   selectionEntryGroups: entry.selectionEntryGroups?.filter((group) => !KEYWORD_GROUP.test(group.name ?? '')),
   entryLinks: entry.entryLinks?.filter(
@@ -203,13 +203,13 @@ function nameHalves({ ownSplit, composition }: SheetFacts): void {
 const NOT_PRINTED =
   /^(unit|configuration|uncategorised|illegal units|reference|harlequin allies|shadow legion|rubric|crusade.*|.*\bdetachment\b.*)$/i
 
-const keywordsOf = (tree: Tree, node: Node): string[] =>
+const keywordsOf = (tree: CatalogueTree, node: Node): string[] =>
   (node.categoryLinks ?? [])
     .filter((link) => !tree.target(link.targetId)?.hidden)
     .map((link) => normalizedSpelling(link.name ?? tree.target(link.targetId)?.name ?? ''))
     .filter((name) => name && !NOT_PRINTED.test(name))
 
-function readKeywords(tree: Tree, entry: Node, sheet: Datasheet): void {
+function readKeywords(tree: CatalogueTree, entry: Node, sheet: Datasheet): void {
   const all = [...new Set(keywordsOf(tree, entry))]
   const cards = all.filter((name) => /^faction: /i.test(name)).map((name) => name.replace(/^faction: /i, ''))
   const keywords = all.filter((name) => !/^faction: /i.test(name))
@@ -220,7 +220,7 @@ function readKeywords(tree: Tree, entry: Node, sheet: Datasheet): void {
   if (cards.length) sheet.cardFactionKeywords = cards
 }
 
-function readModelKeywords(tree: Tree, { bearers }: BuiltComposition, sheet: Datasheet): void {
+function readModelKeywords(tree: CatalogueTree, { bearers }: BuiltComposition, sheet: Datasheet): void {
   if (bearers.length < 2) return
   const byKeyword = new Map<string, string[]>()
   for (const { model, node } of bearers) {
@@ -248,7 +248,7 @@ const FOR_REFERENCE = /\s*\(ref\.? only\)$/i
 const FIELDS = ['M', 'T', 'Sv', 'W', 'Ld', 'OC'] as const
 
 /** The only kind of attacks against which a save applies. For "5+*", the ability's text names it. */
-const limited = (text: string) => /\b(ranged|melee|psychic)\b/i.exec(text)?.[1]?.toLowerCase()
+const attackKindIn = (text: string) => /\b(ranged|melee|psychic)\b/i.exec(text)?.[1]?.toLowerCase()
 
 function readInvulnerable(title: string, text: string, sheet: Datasheet, wargear: boolean): boolean {
   if (!/^\*?invulnerable save/i.test(title)) return false
@@ -256,7 +256,7 @@ function readInvulnerable(title: string, text: string, sheet: Datasheet, wargear
   const simple =
     /^(\d\+\s*\*?\s*)?([a-z' ]{1,40}? (has|have) an? (\d\+ invulnerable save|invulnerable save of \d\+)( against (ranged|melee|psychic) attacks( only)?)?\.?|\d\+\*?\.?)$/i
   if (!value || !simple.test(normalizedSpelling(text))) return false
-  const against = limited(text)
+  const against = attackKindIn(text)
   const row = sheet.abilities.find((each) => each.name === 'Invulnerable Save')
   if (wargear) {
     const description = `The bearer has a ${value} invulnerable save${against ? ` against ${against} attacks` : ''}.`
@@ -273,7 +273,7 @@ function readInvulnerable(title: string, text: string, sheet: Datasheet, wargear
 const rolled = (value = ''): string => value.replace(/^\d+$/, '$&+')
 
 function readStatlines(
-  tree: Tree,
+  tree: CatalogueTree,
   entry: Node,
   { bearers }: BuiltComposition,
   sheet: SheetFacts,
@@ -362,7 +362,7 @@ function settleInvulnerable(sheet: SheetFacts): void {
     (each) => /^invulnerable save/i.test(each.name) && !each.wargearConditional,
   )
   if (row) return
-  const against = /[*(]/.test(saves[0]) ? ` against ${limited(saves[0]) ?? 'ranged'} attacks.` : ''
+  const against = /[*(]/.test(saves[0]) ? ` against ${attackKindIn(saves[0]) ?? 'ranged'} attacks.` : ''
   sheet.abilities.push({ name: 'Invulnerable Save', description: `${value}${against}` })
 }
 
@@ -411,7 +411,7 @@ export function applyPrices(unit: PricedUnit, sheet: Datasheet, problems: string
   const kinds = sheet.composition?.models ?? []
   const soldAs = unit.tiers.flatMap((tier) => tier.parts ?? []).map((part) => foldPlural(part.name))
   const named = (kind: string) => soldAs.includes(foldPlural(kind))
-  const tiersOf = (tiers: Tier[]): PricingTier[] =>
+  const tiersOf = (tiers: PointsTier[]): PricingTier[] =>
     tiers.map(({ models, points, parts }) => {
       const counts: Record<string, number> = {}
       // If a size is sold with a fixed composition, kinds of models that aren't listed in it have none.

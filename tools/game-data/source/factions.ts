@@ -23,7 +23,7 @@ import { applyPrintedCard } from './printed.ts'
 import { characteristics, profilesAndRulesOf } from './profiles.ts'
 import { addFormerNames, renameArmyRules } from './renamed.ts'
 import { readTables, type Tables } from './tables.ts'
-import { Tree } from './tree.ts'
+import { CatalogueTree } from './tree.ts'
 import { restrictionFacts } from './wordings.ts'
 
 /** A faction as converted from the sources: only names and numbers, no sentences. */
@@ -72,7 +72,7 @@ export const CATALOGUES: Record<string, string> = {
 /**
  * Catalogues with units that the points document lists for the faction although its own catalogue doesn't link to them.
  */
-const BESIDE: Record<string, string[]> = {
+const ADDED_CATALOGUES: Record<string, string[]> = {
   'space-marines': [
     'Imperium - Ultramarines',
     'Imperium - Imperial Fists',
@@ -86,7 +86,7 @@ const BESIDE: Record<string, string[]> = {
 
 export const catalogueNames = (faction: string): string[] => [
   CATALOGUES[faction]!,
-  ...(BESIDE[faction] ?? []),
+  ...(ADDED_CATALOGUES[faction] ?? []),
 ]
 
 /** Units whose name in the points document differs in more than spelling. */
@@ -157,7 +157,10 @@ export const isUnitEntry = ({ type = '', categoryLinks = [], profiles = [] }: No
 const isLegends = (name: string) => /\[legends\]/i.test(name)
 
 /** Finds a unit's entry. A current unit and one of Legends can share their name. */
-function entryFinder(tree: Tree, catalogues: Node[]): (name: string, legends: boolean) => Node | undefined {
+function entryFinder(
+  tree: CatalogueTree,
+  catalogues: Node[],
+): (name: string, legends: boolean) => Node | undefined {
   const found = new Map<string, { legends: boolean; node: Node }[]>()
   const add = (name: string, node: Node | undefined) => {
     if (!node || !isUnitEntry(node)) return
@@ -181,7 +184,7 @@ function entryFinder(tree: Tree, catalogues: Node[]): (name: string, legends: bo
 
 const AIRCRAFT_MOVE: Record<EditionId, string> = { '11e': '-', '10e': '20+"' }
 
-export interface Conversion {
+export interface FactionConversion {
   facts: FactionFacts
   problems: string[]
 }
@@ -190,11 +193,11 @@ export function convertFaction(
   id: string,
   sources: DatasheetSources,
   edition: EditionId = '11e',
-): Conversion {
+): FactionConversion {
   const { editions, tables, carriersFor, cards } = sources
   const points = sources.pointsFor(id)
   const catalogues = cataloguesWithLinked(editions, catalogueNames(id))
-  const tree = new Tree(editions, catalogues[0]?.id ?? '')
+  const tree = new CatalogueTree(editions, catalogues[0]?.id ?? '')
   const entryOf = entryFinder(tree, catalogues)
   const problems: string[] = []
   const aids = { ...tables, carriersFor, wording: wordingHash, aircraftMove: AIRCRAFT_MOVE[edition] }
@@ -306,7 +309,7 @@ function bareSheet(name: string, unit: PointsDocument['units'][number]): SheetFa
 function detachmentsOf(
   points: PointsDocument,
   catalogues: Node[],
-  tree: Tree,
+  tree: CatalogueTree,
   listed: ListedUnit[],
   books: PrintedDetachment[],
 ): DetachmentFacts[] {

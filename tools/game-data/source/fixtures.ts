@@ -2,7 +2,7 @@ import type { CompModel, Composition } from '../../../src/w40k/data/records.ts'
 import { type Constraint, cataloguesOf, type Modifier, type Node } from './catalogue.ts'
 import { type ConversionAids, datasheetOf } from './datasheet.ts'
 import type { PricedUnit } from './points.ts'
-import { Tree } from './tree.ts'
+import { CatalogueTree } from './tree.ts'
 
 // Small hand-made catalogues for the tests, and a short notation for compositions, one line for each kind of model.
 
@@ -77,7 +77,7 @@ export function convertUnit(
   told: Partial<ConversionAids> = {},
 ) {
   const catalogue: Node = { id: 'cat', selectionEntries: [entry], sharedSelectionEntries: shared }
-  const tree = new Tree([cataloguesOf(new Map([['cat', catalogue]]))], 'cat')
+  const tree = new CatalogueTree([cataloguesOf(new Map([['cat', catalogue]]))], 'cat')
   const unit: PricedUnit = {
     name: entry.name!,
     legends: false,

@@ -94,7 +94,7 @@ const BY_HAND: Record<string, OptionMigration[]> = {
 const RENAMED_MODELS: Record<string, string> = { 'Deathwatch Intercessor': 'Kill Team Intercessor' }
 
 /** Bare hands, hulls and sidearms that cards leave out or rename. They were never an option, so they can be ignored. */
-const TRIFLES = new Set([
+const IGNORED_ITEMS = new Set([
   'armouredfeet',
   'armouredhull',
   'armouredtrack',
@@ -106,7 +106,7 @@ const TRIFLES = new Set([
 ])
 
 /** Names for bare hands on today's cards. A model that exchanges its melee weapon for a gun also gets them. */
-const HANDS = new Set(['ceramitefist', 'knivesandfist'])
+const BARE_HANDS = new Set(['ceramitefist', 'knivesandfist'])
 
 /**
  * The wargear of each kind of model. Its options are also listed under their old names in `renamed`, which saved lists
@@ -199,7 +199,7 @@ export function migrationsOf(
       // Standard equipment needs no pick, unless the model had two of it.
       const isPlain = !/\btwo\b/i.test(old.name) && old.items.every(kit.isFixed)
       const keys = isPlain ? [] : kit.keysFor(old.items, [])
-      const [migration, option] = becomes(old, model, keys, kit)
+      const [migration, option] = modelMigrationOf(old, model, keys, kit)
       modelMigrations.push(migration)
       if (option) add({ ...option, ...scope })
     }
@@ -217,7 +217,7 @@ export function migrationsOf(
     for (const item of old.items.filter((name) => !kit.isNamed(name))) {
       const today = kit.nameOf(item)
       if (today) add({ from: [item], to: [today], ...scope })
-      else if (kit.still(item) || TRIFLES.has(foldPlural(item))) add({ from: [item], to: [], ...scope })
+      else if (kit.still(item) || IGNORED_ITEMS.has(foldPlural(item))) add({ from: [item], to: [], ...scope })
     }
     // If today's card offers pairs as single options, migrate two picks from the same choice to one.
     for (const pool of old.pools ?? []) {
@@ -251,7 +251,7 @@ const pairsOf = (groups: Option[][]): [Option, Option][] =>
  * Migrates models of a former kind to today's kind: with an option, without one, or with something that no longer
  * exists.
  */
-function becomes(
+function modelMigrationOf(
   { name: from, items }: FormerModel,
   { name: to }: CompModel,
   keys: string[] | undefined,
@@ -260,7 +260,7 @@ function becomes(
   const special = keys?.filter((key) => !defaults.has(key))
   // No option has this name, so the list will report the wargear as lost.
   if (!special) {
-    const chosen = items.filter((item) => !TRIFLES.has(foldPlural(item)) && !still(item))
+    const chosen = items.filter((item) => !IGNORED_ITEMS.has(foldPlural(item)) && !still(item))
     return [{ from, to, asOption: chosen.map((item) => soleKey(item) ?? item) }]
   }
   if (!special.length) return [{ from, to, mergePicks: true }]
@@ -333,7 +333,7 @@ function kitOf(model: CompModel, inUnit: ReadonlySet<string> = new Set()) {
           ...option.weapons.map(({ name }) => key(name)),
           ...(option.grantsAbility ?? []).map(key),
         ]),
-      ].filter((item) => !HANDS.has(item)),
+      ].filter((item) => !BARE_HANDS.has(item)),
     })),
   )
   const known = new Set([...fixed.keys(), ...options.flatMap(({ items }) => items)])
@@ -362,7 +362,7 @@ function kitOf(model: CompModel, inUnit: ReadonlySet<string> = new Set()) {
     defaults,
     /** Whether every model of this kind has it as standard equipment. */
     still: (item: string) => fixed.has(now(item)) || usual.has(now(item)),
-    isFixed: (item: string) => fixed.has(now(item)) || TRIFLES.has(foldPlural(item)),
+    isFixed: (item: string) => fixed.has(now(item)) || IGNORED_ITEMS.has(foldPlural(item)),
     /** The option that consists of this item only. */
     soleKey: (item: string) =>
       options.find((option) => option.items.length === 1 && option.items[0] === now(item))?.key,
@@ -391,7 +391,7 @@ function kitOf(model: CompModel, inUnit: ReadonlySet<string> = new Set()) {
      */
     keysFor(items: string[], beside: string[], called = '', among: Option[] = []): string[] | undefined {
       const held = new Set([...items, ...beside].map(now))
-      const wanted = items.map(now).filter((item) => known.has(item) || !TRIFLES.has(item))
+      const wanted = items.map(now).filter((item) => known.has(item) || !IGNORED_ITEMS.has(item))
       const same = options.filter(
         (option) =>
           option.items.length === wanted.length &&

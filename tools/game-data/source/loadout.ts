@@ -18,7 +18,7 @@ import {
   weaponOf,
 } from './profiles.ts'
 import { itemKey } from './tables.ts'
-import type { LinkedNode, ListState, Tree } from './tree.ts'
+import type { CatalogueTree, LinkedNode, ListState } from './tree.ts'
 
 /** The contents of a pick, or of a model's fixed equipment. */
 export interface PickContents {
@@ -37,7 +37,7 @@ export interface PickableItem {
   /** How often one model may pick it, in its group and overall. */
   max: number
   each?: number
-  wide: WideCap[]
+  wide: UnitLimit[]
   /** Ids by which the catalogue's conditions refer to the item. */
   ids: string[]
   node: LinkedNode
@@ -45,7 +45,7 @@ export interface PickableItem {
 }
 
 /** A limit over the whole unit at each of its sizes. */
-export interface WideCap {
+export interface UnitLimit {
   key: string
   maxes: number[]
 }
@@ -63,11 +63,11 @@ export interface Kit {
   gain: PickContents
   slots: ChoiceSlot[]
   /** Limits for the whole unit towards which a fixed item of this model counts. */
-  wide: WideCap[]
+  wide: UnitLimit[]
 }
 
 export interface KitReader {
-  tree: Tree
+  tree: CatalogueTree
   sizes: number[]
   spelled: (name: string) => string
   /** The unit's printed equipment: the number of each item, by its key. */
@@ -133,13 +133,13 @@ function gainOf(reader: KitReader, node: LinkedNode, state: ListState, times = 1
   return gain
 }
 
-const wideCaps = (reader: KitReader, node: Node, state: ListState): WideCap[] => {
+const wideCaps = (reader: KitReader, node: Node, state: ListState): UnitLimit[] => {
   const bySize = reader.sizes.map((size) => reader.tree.limits(node, { ...state, size }).wide)
   return (bySize[0] ?? []).map(({ key }, i) => ({ key, maxes: bySize.map((wide) => wide[i]?.max ?? 0) }))
 }
 
 /** The limits of a node and of its compulsory parts. */
-const allCaps = (reader: KitReader, node: LinkedNode, state: ListState): WideCap[] => [
+const allCaps = (reader: KitReader, node: LinkedNode, state: ListState): UnitLimit[] => [
   ...wideCaps(reader, node, state),
   ...reader.tree
     .children(node, state)
@@ -149,7 +149,7 @@ const allCaps = (reader: KitReader, node: LinkedNode, state: ListState): WideCap
     .flatMap((child) => allCaps(reader, child, state)),
 ]
 
-const idsOf = (tree: Tree, node: LinkedNode, state: ListState): string[] => [
+const idsOf = (tree: CatalogueTree, node: LinkedNode, state: ListState): string[] => [
   node.id,
   ...(node.linkId ? [node.linkId] : []),
   ...tree
@@ -194,7 +194,7 @@ export function readItem(reader: KitReader, item: LinkedNode, state: ListState, 
   if (NOT_WARGEAR.test(item.name) || item.type === 'model') return
   const limits = tree.limits(item, state)
   if (limits.max === 0) {
-    readLater(reader, item, state, kit)
+    readForLargerUnits(reader, item, state, kit)
     return
   }
   if (item.group) {
@@ -217,7 +217,7 @@ export function readItem(reader: KitReader, item: LinkedNode, state: ListState, 
 }
 
 /** An item that only larger units may take: it becomes an option for them, and isn't available in smaller ones. */
-function readLater(reader: KitReader, item: LinkedNode, state: ListState, kit: Kit): void {
+function readForLargerUnits(reader: KitReader, item: LinkedNode, state: ListState, kit: Kit): void {
   const maxes = reader.sizes.map((size) => reader.tree.limits(item, { ...state, size }).max)
   const at = maxes.findIndex((max) => max > 0)
   if (at <= 0 || state.size >= reader.sizes[at]!) return
@@ -228,7 +228,7 @@ function readLater(reader: KitReader, item: LinkedNode, state: ListState, kit: K
 }
 
 /** A default contains the id of a link or of its target. Conditions always refer to the target. */
-const targetsOf = (tree: Tree, group: Node, id: string): string[] =>
+const targetsOf = (tree: CatalogueTree, group: Node, id: string): string[] =>
   (group.entryLinks ?? []).filter((link) => link.id === id).flatMap((link) => tree.resolve(link)?.id ?? [])
 
 function readGroup(reader: KitReader, group: LinkedNode, state: ListState, kit: Kit): void {
@@ -377,7 +377,7 @@ interface Built {
 /** The options that a shared limit counts, collected from all models of the unit. */
 export type SharedCaps = Map<string, SharedCap & { maxes: number[] }>
 
-export function capFor(caps: SharedCaps, { key, maxes }: WideCap): SharedCap {
+export function capFor(caps: SharedCaps, { key, maxes }: UnitLimit): SharedCap {
   const cap = caps.get(key) ?? { key, max: maxes[0] ?? 0, maxes }
   caps.set(key, cap)
   return cap

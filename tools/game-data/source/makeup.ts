@@ -1,7 +1,7 @@
 import type { Node } from './catalogue.ts'
 import { fold, normalizedSpelling, withoutLegends } from './names.ts'
 import { NOT_WARGEAR } from './profiles.ts'
-import type { LinkedNode, ListState, Tree } from './tree.ts'
+import type { CatalogueTree, LinkedNode, ListState } from './tree.ts'
 
 /** The models of a unit as the catalogue nests them: single models, groups of them, and sets taken as a whole. */
 interface Part {
@@ -56,7 +56,7 @@ const into = (state: ListState, node: Node): ListState => ({
   ancestors: new Set([...(state.ancestors ?? []), node.id, ...(node.linkId ? [node.linkId] : [])]),
 })
 
-function partsOf(tree: Tree, node: Node, state: ListState, loose: LinkedNode[]): Part[] {
+function partsOf(tree: CatalogueTree, node: Node, state: ListState, loose: LinkedNode[]): Part[] {
   const out: Part[] = []
   for (const child of tree.children(node, state)) {
     if (NOT_WARGEAR.test(child.name)) continue
@@ -169,7 +169,7 @@ function spread(
 
 /** The compositions with the number of models in `state`, or all if none has that number. */
 function waysAt(
-  tree: Tree,
+  tree: CatalogueTree,
   entry: Node,
   state: ListState,
 ): { ways: Part[][]; found: LinkedNode[]; fits: boolean } {
@@ -199,7 +199,7 @@ const setsIn = (parts: Part[]): string[] =>
   parts.flatMap((part) => [...(part.kind === 'set' ? [part.node.id] : []), ...setsIn(part.parts)])
 
 /** Which kinds of models a unit has, and how many of each fit at every size that the points document sells. */
-export function makeUpOf(tree: Tree, entry: Node, sizes: number[], base: ListState): MakeUp {
+export function makeUpOf(tree: CatalogueTree, entry: Node, sizes: number[], base: ListState): MakeUp {
   const kinds = new Map<string, ModelKind>()
   const crowds = new Map<string, KindsLimit>()
   const loose: LinkedNode[] = []
@@ -271,7 +271,7 @@ export function makeUpOf(tree: Tree, entry: Node, sizes: number[], base: ListSta
 }
 
 /** Every number of models that the catalogue lets the unit have. */
-export function sizesOf(tree: Tree, entry: Node, state: ListState): number[] {
+export function sizesOf(tree: CatalogueTree, entry: Node, state: ListState): number[] {
   const sizes = new Set<number>()
   for (const size of [1, 40]) {
     for (const parts of alternatives(partsOf(tree, entry, { ...state, size }, []))) {

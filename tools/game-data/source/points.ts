@@ -12,7 +12,7 @@ export interface PointsDocument {
   detachments: PricedDetachment[]
 }
 
-export interface Tier {
+export interface PointsTier {
   models: number
   points: number
   /** Only set for a size that is sold with a fixed composition. */
@@ -23,14 +23,14 @@ export interface PricedUnit {
   name: string
   legends: boolean
   support: boolean
-  tiers: Tier[]
+  tiers: PointsTier[]
   /** The prices of later copies of the unit, starting with copy number `from`. */
-  later?: { from: number; tiers: Tier[] }
+  later?: { from: number; tiers: PointsTier[] }
   /** The copy from which the price rises a second time, which the app can't store. */
   laterStill?: number
-  allied?: Tier[]
+  allied?: PointsTier[]
   /** The prices of later copies as allies. */
-  alliedLater?: Tier[]
+  alliedLater?: PointsTier[]
   /** Models that come on top of the unit's size. */
   addons: { name: string; models: number; points: number }[]
   wargear: { item: string; points: number }[]
@@ -97,7 +97,7 @@ const OBJECTIVES = ['Take and Hold', 'Disruption', 'Purge the Foe', 'Priority As
 /** A second price of a unit under this heading is what it costs as an ally. */
 const ALLIED = /imperium keyword/i
 
-function tiersOf(costs: RawCost[]): Tier[] {
+function tiersOf(costs: RawCost[]): PointsTier[] {
   const madeUp = costs.some((cost) => !cost.addon && cost.desc?.includes(','))
   return costs
     .filter((cost) => !cost.addon)

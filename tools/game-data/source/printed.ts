@@ -42,7 +42,7 @@ type Line = PrintedSheet['statlines'][number]
  * The printed line of a model. If none has its name, the most similar one is used, unless it has no value in common: a
  * pilot, for example, isn't on his machine's card.
  */
-export function printedLine(line: ModelProfile, printed: Line[]): Line | undefined {
+export function printedStatline(line: ModelProfile, printed: Line[]): Line | undefined {
   const named = printed.filter(({ label }) => foldPlural(label) === foldPlural(line.label))
   const apart = (other: Line) => STATS.filter((key) => line[key] !== other[key]).length
   const alike = named.length ? named : printed.filter((other) => apart(other) < STATS.length)
@@ -54,7 +54,7 @@ function applyStatlines(sheet: SheetFacts, card: PrintedSheet): void {
     sheet.statlines = card.statlines.map((line) => ({ ...line, base: card.base }))
   }
   for (const line of sheet.statlines) {
-    const printed = !WITH_WARGEAR.test(line.label) && printedLine(line, card.statlines)
+    const printed = !WITH_WARGEAR.test(line.label) && printedStatline(line, card.statlines)
     for (const key of printed ? STATS : [])
       if (printed && /^-$|\d/.test(printed[key])) line[key] = printed[key]
     // The card only has the bases of models with which the unit starts the battle.

@@ -2,7 +2,7 @@ import { hasKeywordRules } from '@/i18n/glossary'
 import type { Datasheet, WeaponProfile } from '../../../src/w40k/data/records.ts'
 import type { Node } from './catalogue.ts'
 import { normalizedSpelling } from './names.ts'
-import type { ListState, Tree } from './tree.ts'
+import type { CatalogueTree, ListState } from './tree.ts'
 
 export const WEAPON_PROFILE_TYPE = /^(ranged weapons|melee weapons|c'tan powers)$/i
 
@@ -17,7 +17,7 @@ export const characteristics = (profile: Node): Record<string, string> =>
 
 /** Profiles and rules of one node itself: its own, linked ones, and those in its info groups. */
 export function profilesAndRulesOf(
-  tree: Tree,
+  tree: CatalogueTree,
   node: Node,
   state: ListState,
 ): { profiles: Node[]; rules: Node[] } {

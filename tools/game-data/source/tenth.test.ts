@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { cataloguesOf, type Node } from './catalogue.ts'
 import { model } from './fixtures.ts'
 import { unitsOf } from './tenth.ts'
-import { POINTS_COST_ID, Tree } from './tree.ts'
+import { CatalogueTree, POINTS_COST_ID } from './tree.ts'
 
 const sold = (name: string, value: number) =>
   model(name, {
@@ -11,7 +11,7 @@ const sold = (name: string, value: number) =>
   })
 
 function priced(catalogue: Node) {
-  const tree = new Tree([cataloguesOf(new Map([['wolves', catalogue]]))], 'wolves')
+  const tree = new CatalogueTree([cataloguesOf(new Map([['wolves', catalogue]]))], 'wolves')
   const units = unitsOf(
     { tree, abroad: tree },
     [catalogue],

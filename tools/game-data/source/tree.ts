@@ -73,7 +73,7 @@ const asksForArmy = (holder: Conditional): boolean =>
       field === 'forces' || (field === 'selections' && ['roster', 'force'].includes(scope)),
   )
 
-export class Tree {
+export class CatalogueTree {
   /**
    * `editions` are sorted from the newest. If something is missing in one, it is looked up in the next, since ids stay
    * the same.

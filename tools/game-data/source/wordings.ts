@@ -10,7 +10,7 @@ import type {
 import { normalizedSpelling } from './names.ts'
 
 /** Facts about leading, joining and mustering that the sources only state in sentences. */
-export type ToldFacts = Pick<
+export type SentenceFacts = Pick<
   Datasheet,
   'leaderCap' | 'attachAllowance' | 'attachJoin' | 'attachProxy' | 'ownSplit' | 'agentAllowances'
 >
@@ -31,8 +31,8 @@ const alternatives = (list: string): string[] =>
     .map((part) => titled(part.replace(/^(an?|one|the) /i, '').replace(/ (units?|models?)$/i, '')))
     .filter(Boolean)
 
-export function factsInSentences(abilities: { name: string; text: string }[]): ToldFacts {
-  const out: ToldFacts = {}
+export function factsInSentences(abilities: { name: string; text: string }[]): SentenceFacts {
+  const out: SentenceFacts = {}
   for (const { name, text } of abilities) {
     const told = plain(text)
     Object.assign(out, {
@@ -47,7 +47,7 @@ export function factsInSentences(abilities: { name: string; text: string }[]): T
   return out
 }
 
-const kept = <T>(field: keyof ToldFacts, value: T | undefined) =>
+const kept = <T>(field: keyof SentenceFacts, value: T | undefined) =>
   value === undefined ? {} : { [field]: value }
 
 function leaderCap(text: string): LeaderCap | undefined {

@@ -12,7 +12,7 @@ import {
   type SuggestionTarget,
   withdrawChangeRequest,
 } from '@/community/service/suggestions'
-import type { OpenPage } from '@/community/useServicePage'
+import type { OpenServicePage } from '@/community/useServicePage'
 import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
@@ -27,7 +27,7 @@ import { Text } from '@/ui/Text'
 
 // Changes that players suggest for the page of a club or a venue.
 
-type Page = Pick<OpenPage<unknown>, 'busy' | 'run' | 'act'>
+type Page = Pick<OpenServicePage<unknown>, 'busy' | 'run' | 'act'>
 
 const authorOf = ({ authorName, authorHandle }: ChangeRequest) =>
   playerLabel({ displayName: authorName, username: authorHandle }, tr('A player'))

@@ -1,11 +1,11 @@
 import { createContext, use } from 'react'
 import type { ClubPage, ClubViewer } from '@/community/clubPage'
-import type { OpenPage } from '@/community/useServicePage'
+import type { OpenServicePage } from '@/community/useServicePage'
 
 /** The club of the page, the reader's role in it, and the actions of the page. */
 export interface ClubView extends ClubPage, ClubViewer {
   userId: string | undefined
-  page: OpenPage<ClubPage>
+  page: OpenServicePage<ClubPage>
 }
 
 export const ClubContext = createContext<ClubView | null>(null)

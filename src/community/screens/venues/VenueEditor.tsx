@@ -8,7 +8,7 @@ import type { Coordinates } from '@/community/places'
 import type { Venue } from '@/community/records'
 import { locateForPin } from '@/community/service/location'
 import { updateVenue } from '@/community/service/venues'
-import type { OpenPage } from '@/community/useServicePage'
+import type { OpenServicePage } from '@/community/useServicePage'
 import { tr } from '@/i18n/tr'
 import { Palette } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -22,7 +22,7 @@ import { VenueFields } from './VenueFields'
 
 interface VenueEditorProps {
   venue: Venue
-  page: OpenPage<VenuePage>
+  page: OpenServicePage<VenuePage>
   /** Missing if the venue can't be deleted. */
   onDelete?: () => void
   /** Why the venue can't be deleted. */

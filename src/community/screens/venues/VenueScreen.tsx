@@ -11,7 +11,7 @@ import type { Club } from '@/community/records'
 import { locateForPin } from '@/community/service/location'
 import { deleteVenue, releaseVenue, updateVenue } from '@/community/service/venues'
 import { useLeaveDeleted } from '@/community/useLeaveDeleted'
-import { type OpenPage, useServicePage } from '@/community/useServicePage'
+import { type OpenServicePage, useServicePage } from '@/community/useServicePage'
 import { tr } from '@/i18n/tr'
 import { openLink } from '@/platform/openLink'
 import { Spacing, themedSheet } from '@/theme/tokens'
@@ -64,7 +64,7 @@ function Venue({ id, userId, waits }: VenueProps) {
 
 interface PageProps {
   shown: VenuePage
-  page: OpenPage<VenuePage>
+  page: OpenServicePage<VenuePage>
   userId: string | undefined
 }
 

@@ -15,7 +15,7 @@ import { GameNames, HighlightableRow } from '../GameRow'
 import { type NameOf, ResultSheet, useEntrantNames } from '../ResultSheet'
 import { TakeBackButton } from './TakeBackButton'
 
-const LOGGED = 0
+const LOGGED_GROUP = 0
 
 /** The games of one round, with a button on each to enter its result. */
 export function RoundResults({ contests, ...action }: EventAction & { contests: readonly Contest[] }) {
@@ -25,7 +25,7 @@ export function RoundResults({ contests, ...action }: EventAction & { contests: 
   const sheet = useSheetOf<string>()
   const nameOf = useEntrantNames()
   const rounds = roundNumbers(contests.filter(({ logged }) => !logged))
-  const groups = contests.some(({ logged }) => logged) ? [...rounds, LOGGED] : rounds
+  const groups = contests.some(({ logged }) => logged) ? [...rounds, LOGGED_GROUP] : rounds
   const disputed = contests.filter((contest) => contest.disputed)
   const [latest] = groups
   if (latest === undefined) return null
@@ -34,7 +34,7 @@ export function RoundResults({ contests, ...action }: EventAction & { contests: 
   // Disputed games are listed above; shown again here, one would look like a second game between the same players.
   const rows = contests.filter(
     ({ logged, round, second, disputed }) =>
-      second !== null && !disputed && (shown === LOGGED ? logged : !logged && round === shown),
+      second !== null && !disputed && (shown === LOGGED_GROUP ? logged : !logged && round === shown),
   )
   const games = rows.filter(({ inMatch }) => inMatch)
   const results = rows.filter(({ inMatch }) => !inMatch)
@@ -57,7 +57,7 @@ export function RoundResults({ contests, ...action }: EventAction & { contests: 
                   key={group}
                   small
                   role="radio"
-                  label={group === LOGGED ? tr('LOGGED') : tr('ROUND {round}', { round: group })}
+                  label={group === LOGGED_GROUP ? tr('LOGGED') : tr('ROUND {round}', { round: group })}
                   on={group === shown}
                   onPress={() => setChosen({ group, latest })}
                 />
@@ -72,7 +72,7 @@ export function RoundResults({ contests, ...action }: EventAction & { contests: 
           {games.map(row)}
         </Labelled>
       )}
-      {shown !== LOGGED && <TakeBackButton round={shown} busy={busy} run={run} />}
+      {shown !== LOGGED_GROUP && <TakeBackButton round={shown} busy={busy} run={run} />}
       <SheetHost of={sheet}>
         {(id, isOpen) => {
           const contest = contests.find((each) => each.id === id)

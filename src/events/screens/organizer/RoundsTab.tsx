@@ -120,7 +120,7 @@ function NextRound({ contests, busy, run }: EventActionRunner & { contests: read
   if (!plan)
     return (
       <>
-        <Unfinished contests={contests} />
+        <MissingResults contests={contests} />
         {planned > 0 && (
           <Text variant="bodySm" tone="secondary">
             {tr('Rounds drawn: {n} of {m}', { n: latest, m: planned })}
@@ -175,7 +175,7 @@ function NextRound({ contests, busy, run }: EventActionRunner & { contests: read
           </View>
         </Labelled>
       )}
-      <Unfinished contests={contests} />
+      <MissingResults contests={contests} />
       <AccentButton
         fullWidth
         title={tr('Save This Round')}
@@ -205,7 +205,7 @@ function NextRound({ contests, busy, run }: EventActionRunner & { contests: read
 }
 
 /** Warns of missing results, which the draw of the next round ignores. */
-function Unfinished({ contests }: { contests: readonly Contest[] }) {
+function MissingResults({ contests }: { contests: readonly Contest[] }) {
   const { event } = useEvent()
   const open = contests.filter(
     ({ result, second, logged, inMatch }) => !logged && !inMatch && second !== null && !result,

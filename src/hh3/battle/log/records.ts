@@ -1,14 +1,21 @@
-import { everyField, withFields } from '@/basics/fields'
+import { exhaustiveRecord, withFields } from '@/basics/fields'
 import { type GameResult, resultFromScores } from '@/basics/gameResult'
 import { groupBy } from '@/basics/grouping'
 import { asRecord, asText, type Fields, isListOf, isNumber, isPairOf, isText, rowOf } from '@/basics/readers'
-import { LONG_AGO, may, must, oneOf, type RulesOf, repaired } from '@/basics/repaired'
+import {
+  isOneOf,
+  LONG_AGO,
+  optionalField,
+  type RulesOf,
+  repairedRecord,
+  requiredField,
+} from '@/basics/repaired'
 import { trk } from '@/i18n/tr'
 import { HH3_ALLEGIANCES, type HH3Allegiance, type HH3Data } from '../../data/records'
 import { detLegion, unitOfFill } from '../../lists/force'
 import type { HH3Roster } from '../../lists/records'
-import { isPartner } from '../../lists/savedForces'
-import { inSlotOrder } from '../../lists/slots'
+import { isHH3Partner } from '../../lists/savedForces'
+import { fillsInSlotOrder } from '../../lists/slots'
 import { unitCost } from '../../lists/unitCost'
 import { endingOf } from '../battleRecord'
 import {
@@ -41,10 +48,10 @@ export function hh3LoggedArmies(
 ): BothSides<HH3RecordUnit[]> {
   const unitsOf = (side: HH3Side): HH3RecordUnit[] =>
     forces[side].detachments.flatMap((detachment) =>
-      inSlotOrder(data, forces[side], detachment).flatMap((fill) => {
+      fillsInSlotOrder(data, forces[side], detachment).flatMap((fill) => {
         const unit = unitOfFill(data, fill)
         if (!unit) return []
-        return everyField<HH3RecordUnit>({
+        return exhaustiveRecord<HH3RecordUnit>({
           key: unitKey(side, detachment.key, fill.slotKey),
           name: unit.name,
           points: unitCost(unit, fill.config),
@@ -158,37 +165,37 @@ const isUnit = rowOf({ name: isText, points: isNumber, factionId: isText, unitId
 const isFlag = (value: unknown) => typeof value === 'boolean'
 
 const RECORD: RulesOf<HH3BattleRecord, 'id'> = {
-  createdAt: must(isText, LONG_AGO),
-  updatedAt: may(isText),
-  date: must(isText, ''),
-  pointsLimit: must(isNumber, 0),
-  missionId: must(isText, ''),
-  vp: may(isPairOf(isNumber)),
-  mySide: must(oneOf(0, 1), 0),
-  myForceName: must(isText, ''),
-  myLegion: may(isText),
-  theirForceName: must(isText, ''),
-  theirLegion: may(isText),
-  myAllegiance: may(oneOf(...HH3_ALLEGIANCES)),
-  theirAllegiance: may(oneOf(...HH3_ALLEGIANCES)),
-  partners: may(isPairOf(isListOf(isPartner))),
-  completed: must(isFlag, true),
-  suddenDeath: may(isFlag),
-  logged: may(oneOf(true)),
-  firstTurn: may(oneOf('me', 'them')),
-  clock: may(rowOf({ me: isNumber, opponent: isNumber })),
-  armies: may(isPairOf(isListOf(isUnit))),
-  log: may(isListOf(rowOf({ at: isText, text: isText }))),
-  turn: may(rowOf({ reached: isNumber, of: isNumber })),
-  title: may(isText),
-  notes: may(isText),
+  createdAt: requiredField(isText, LONG_AGO),
+  updatedAt: optionalField(isText),
+  date: requiredField(isText, ''),
+  pointsLimit: requiredField(isNumber, 0),
+  missionId: requiredField(isText, ''),
+  vp: optionalField(isPairOf(isNumber)),
+  mySide: requiredField(isOneOf(0, 1), 0),
+  myForceName: requiredField(isText, ''),
+  myLegion: optionalField(isText),
+  theirForceName: requiredField(isText, ''),
+  theirLegion: optionalField(isText),
+  myAllegiance: optionalField(isOneOf(...HH3_ALLEGIANCES)),
+  theirAllegiance: optionalField(isOneOf(...HH3_ALLEGIANCES)),
+  partners: optionalField(isPairOf(isListOf(isHH3Partner))),
+  completed: requiredField(isFlag, true),
+  suddenDeath: optionalField(isFlag),
+  logged: optionalField(isOneOf(true)),
+  firstTurn: optionalField(isOneOf('me', 'them')),
+  clock: optionalField(rowOf({ me: isNumber, opponent: isNumber })),
+  armies: optionalField(isPairOf(isListOf(isUnit))),
+  log: optionalField(isListOf(rowOf({ at: isText, text: isText }))),
+  turn: optionalField(rowOf({ reached: isNumber, of: isNumber })),
+  title: optionalField(isText),
+  notes: optionalField(isText),
 }
 
 /** The only reader of stored records. Returns the same object if nothing had to be repaired. */
 export function readRecord(value: unknown): HH3BattleRecord | undefined {
   const record = asRecord(value)
   return record && asText(record.id)
-    ? (repaired(record as Fields, RECORD) as unknown as HH3BattleRecord)
+    ? (repairedRecord(record as Fields, RECORD) as unknown as HH3BattleRecord)
     : undefined
 }
 

@@ -2,7 +2,7 @@ import type { GameResult } from '@/basics/gameResult'
 import { fittedText } from '@/battle/pictureText'
 import type { Side } from '@/battle/sides'
 import {
-  BAND_HEIGHT,
+  ART_BAND_HEIGHT,
   CELL_COLUMNS,
   CELL_HEIGHT,
   CELL_WIDTH,
@@ -60,7 +60,7 @@ export function hh3SummaryPicture(record: HH3BattleRecord, names: RecordNames): 
   const draft: PictureDraft = {
     accents: { me: hh3Theme(myLegion).accent, opponent: hh3Theme(theirLegion).accent },
     texts: [],
-    rules: [{ y: BAND_HEIGHT, colour: STRONG }],
+    rules: [{ y: ART_BAND_HEIGHT, colour: STRONG }],
   }
   const { accents, rules } = draft
   const points = victoryPointsOf(record)
@@ -86,7 +86,7 @@ export function hh3SummaryPicture(record: HH3BattleRecord, names: RecordNames): 
     sides,
   })
 
-  let y = BAND_HEIGHT + 32
+  let y = ART_BAND_HEIGHT + 32
   drawCell(draft, 'me', y, { label: tr('Mission'), value: names.mission })
   drawCell(draft, 'opponent', y, { label: tr('The game'), value: gameText(record) })
   y += CELL_HEIGHT

@@ -9,7 +9,7 @@ import { detachmentDef, factionById } from '../../lists/pack'
 import type { HH3Detachment, HH3Roster } from '../../lists/records'
 import { rosterTotals } from '../../lists/rosterTotals'
 import { warlordDetachmentShown } from '../../lists/slotFilling'
-import { inSlotOrder } from '../../lists/slots'
+import { fillsInSlotOrder } from '../../lists/slots'
 import { unitCost } from '../../lists/unitCost'
 import { type CountedPart, compositionParts, factionLabel, kitParts } from '../../sharing/listText'
 import { datasheetCard, type PrintedSlot, seatOf, seatTags } from './cards'
@@ -33,7 +33,7 @@ export function hh3ReferenceHtml(data: HH3Data, force: HH3Roster, options: Refer
   const sections = force.detachments.flatMap((detachment) => {
     const def = detachmentDef(data, detachment.defId)
     if (!def || !warlordDetachmentShown(data, force, detachment)) return []
-    const units = inSlotOrder(data, force, detachment)
+    const units = fillsInSlotOrder(data, force, detachment)
     return [
       { detachment, title: def.name, seats: units.map((fill) => seatOf(data, force, detachment, def, fill)) },
     ]

@@ -28,7 +28,7 @@ import type { HH3Detachment, HH3Fill, HH3Roster } from '../../lists/records'
 import { bearersNote, effectiveRules, type RuleEntry, sourceNote } from '../../lists/rulesInEffect'
 import { unitCost } from '../../lists/unitCost'
 import type { HH3Gambit } from '../challenges'
-import { powersIn } from '../powers'
+import { powersInSlot } from '../powers'
 
 /** A filled slot on paper. */
 export interface PrintedSlot {
@@ -55,7 +55,7 @@ export function seatOf(
   const slot = { fill, detachment, def }
   if (!unit) return { ...slot, models: [], rules: [], gambits: [], loadout: [] }
   const seat = { data, force, detachment, fill, unit }
-  const { rules, gambits } = powersIn(seat)
+  const { rules, gambits } = powersInSlot(seat)
   return {
     ...slot,
     unit,

@@ -5,7 +5,13 @@ import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Notice } from '@/ui/Notice'
 import { PickerSheet } from '@/ui/PickerSheet'
-import { helpNote, helpsAmong, type PricedReaction, pricedFor, savingNote } from '../../battle/reactionCosts'
+import {
+  availableReactionHelp,
+  type PricedReaction,
+  reactionHelpNote,
+  reactionPricedFor,
+  reactionSavingNote,
+} from '../../battle/reactionCosts'
 import { controllerReminder, declarationRefusal, hasController, riteRefusal } from '../../battle/reactions'
 import { refund } from '../../battle/session'
 import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
@@ -32,7 +38,7 @@ export function DeclareSheet({ view, reaction, visible, onClose }: DeclareSheetP
   const rows = units[reactive].filter(({ key }) => !conditionOf(session, key).destroyed)
   const controller = rows.some(hasController)
   const ledger = session.ledgers[reactive]
-  const helps = reaction.cost > 0 ? helpsAmong(rows, ledger) : []
+  const helps = reaction.cost > 0 ? availableReactionHelp(rows, ledger) : []
   const [helper, setHelper] = useState<string>()
   const help = helps.find(({ rule }) => rule === helper)
   const declare = (row: HH3BattleUnitRow, priced: PricedReaction) => {
@@ -57,7 +63,7 @@ export function DeclareSheet({ view, reaction, visible, onClose }: DeclareSheetP
         <MarkRow
           key={rule}
           title={tg(rule)}
-          caption={helpNote()}
+          caption={reactionHelpNote()}
           held={rule === helper}
           tag={tr('Chosen')}
           accent={accent}
@@ -68,7 +74,7 @@ export function DeclareSheet({ view, reaction, visible, onClose }: DeclareSheetP
         {(row) => {
           const { key, label, legion, flyer, gifts } = row
           const condition = conditionOf(session, key)
-          const priced = pricedFor(reaction, row, ledger, place.phase, help)
+          const priced = reactionPricedFor(reaction, row, ledger, place.phase, help)
           const unit = { name: label, legion, flyer, gifts, controller, condition }
           const refusal =
             riteRefusal(data.battle, reaction, row) ?? declarationRefusal(ledger, priced, key, unit)
@@ -79,7 +85,7 @@ export function DeclareSheet({ view, reaction, visible, onClose }: DeclareSheetP
                 refusal ??
                 superHeavyReminder(row, reaction.name) ??
                 controllerReminder(row) ??
-                savingNote(priced)
+                reactionSavingNote(priced)
               }
               refused={refusal !== undefined}
               accent={accent}

@@ -87,7 +87,7 @@ function useFollowBattle(): void {
 }
 
 /** Shares the choices made on this phone with the others in the room, until the page is left. */
-function useToldChoices(
+function useShareChoices(
   [one, two]: BothSides<string | undefined>,
   firstSide: HH3Side,
   missionId?: string,
@@ -126,7 +126,7 @@ function Setup({ data }: { data: HH3Data }) {
   const [one, two] = picked.map((forces) => sideForce(data, forces)) as BothSides<SideForce>
   const forces: BothSides<HH3Roster> | undefined = one.force && two.force && [one.force, two.force]
   const missing = missingIn([one, two], mission)
-  useToldChoices([one.force?.name, two.force?.name], firstSide, missionId)
+  useShareChoices([one.force?.name, two.force?.name], firstSide, missionId)
 
   const pick = (side: HH3Side, id: string) => {
     const now = picks[side]

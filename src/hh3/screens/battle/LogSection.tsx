@@ -10,7 +10,7 @@ import { Text } from '@/ui/Text'
 import { hh3LogText } from '../../battle/records'
 import { withoutRepeatedCorrections } from '../../battle/session'
 import { useHH3Battle } from '../../battle/useHH3Battle'
-import { useLeave } from './leaving'
+import { useLeaveBattle } from './leaving'
 import type { RoundView } from './view'
 
 const LINES_SHOWN = 6
@@ -22,7 +22,7 @@ interface WayOutProps extends Pick<RoundView, 'data' | 'forces' | 'page'> {
 /** The button that ends the battle, or that stops watching it. */
 export function LeaveBattleButton({ isOver, ...view }: WayOutProps) {
   const watches = useHH3Battle(({ link }) => link?.seat === 'watch')
-  const { askToAbandon, askToEnd, stopWatching } = useLeave()
+  const { askToAbandon, askToEnd, stopWatching } = useLeaveBattle()
   const way = watches
     ? { title: tr('Leave The Link'), onPress: stopWatching }
     : isOver

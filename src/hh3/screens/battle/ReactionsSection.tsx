@@ -10,7 +10,7 @@ import { rowStyles } from '@/ui/rowStyles'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import type { PressHandlers } from '@/ui/wayTo'
-import { armyReactionCards, type HH3ReactionCard, isUsedUp, offersAt } from '../../battle/reactions'
+import { armyReactionCards, type HH3ReactionCard, isReactionUsedUp, offersAt } from '../../battle/reactions'
 import { allotmentOf } from '../../battle/session'
 import type { HH3Data } from '../../data/records'
 import { factionById } from '../../lists/pack'
@@ -79,7 +79,7 @@ export const ReactionsSection = steadySection(
               key={`${card.reaction.name} ${card.via} ${card.legion}`}
               data={data}
               card={card}
-              spent={isUsedUp(ledger, card.reaction)}
+              spent={isReactionUsedUp(ledger, card.reaction)}
               accent={accent}
               way={sheets.declare.way(card)}
             />

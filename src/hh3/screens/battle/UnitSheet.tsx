@@ -61,7 +61,7 @@ const Conditions = memo(function Conditions({ row, accent }: Pick<UnitSheetProps
         align="flex-start"
         label={tr('View Full Datasheet')}
         // Leave the sheet open, so that the player returns to it.
-        {...wayTo('unit/[id]', datasheetOf(view.forces[row.side], row))}
+        {...wayTo('unit/[id]', datasheetParams(view.forces[row.side], row))}
       />
       {STATUSES.map((status) => (
         <StatusRow key={status} row={row} condition={condition} status={status} accent={accent} />
@@ -74,7 +74,7 @@ const Conditions = memo(function Conditions({ row, accent }: Pick<UnitSheetProps
 })
 
 /** Route parameters with which the datasheet page finds the unit in its force. */
-function datasheetOf(force: HH3Roster, { side, key, unit }: HH3BattleUnitRow): SheetParams | undefined {
+function datasheetParams(force: HH3Roster, { side, key, unit }: HH3BattleUnitRow): SheetParams | undefined {
   for (const detachment of force.detachments) {
     const fill = detachment.fills.find(({ slotKey }) => unitKey(side, detachment.key, slotKey) === key)
     if (!fill) continue

@@ -57,7 +57,7 @@ export function VehicleBlock(props: VehicleProps) {
         </Labelled>
       )}
       {types.includes('transport') && <Caption>{sentences(embark, emergency, destroyed)}</Caption>}
-      <OnSortie {...props} />
+      <ReturnToReservesRow {...props} />
     </>
   )
 }
@@ -180,7 +180,7 @@ function DamageTable(props: VehicleProps & { rules: HH3VehicleRules | undefined 
 }
 
 /** Button that returns a flyer from the table to the reserves. */
-function OnSortie({ view, row, accent }: VehicleProps) {
+function ReturnToReservesRow({ view, row, accent }: VehicleProps) {
   const { battle } = view.data
   const sortie = ownValue(view.session.sorties, row.key)
   if (!row.flyer || !sortie?.assignment) return null

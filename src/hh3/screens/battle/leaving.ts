@@ -51,7 +51,7 @@ function askHowItEnds(view: Pick<RoundView, 'data' | 'forces' | 'page'>, abandon
 }
 
 /** Functions that leave or end a battle that hasn't been recorded yet. */
-export function useLeave() {
+export function useLeaveBattle() {
   const goBack = useGoBack()
   const leave = () => {
     goBack()

@@ -33,7 +33,7 @@ import { HH3DataState } from '../DataState'
 import { useHH3Theme } from '../useHH3Theme'
 import { DEFAULT_START_CHOICES, StartForceSheet } from './StartForceSheet'
 import { heresyShelves } from './shelfGame'
-import { type FieldableForce, fieldableForce, type LeftOut, nameWithCopies } from './startForce'
+import { type FieldableForce, fieldableForce, type LeftOutUnit, nameWithCopies } from './startForce'
 
 /** The player's Horus Heresy models, one shelf for each army list. */
 export function HH3CollectionScreen() {
@@ -82,7 +82,7 @@ function Shelves({ data }: { data: HH3Data }) {
   const { collection, groups } = shelves
   const [choices, setChoices] = useState(DEFAULT_START_CHOICES)
   const starting = useSheetOf<string>()
-  const [leftOut, setLeftOut] = useState<readonly LeftOut[]>([])
+  const [leftOut, setLeftOut] = useState<readonly LeftOutUnit[]>([])
 
   const { paintedOnly } = choices
   const fieldable = useMemo(
@@ -161,7 +161,7 @@ interface HeadProps {
   data: HH3Data
   isEmpty: boolean
   /** Units that didn't fit into the force that was started last. */
-  leftOut: readonly LeftOut[]
+  leftOut: readonly LeftOutUnit[]
 }
 
 function Head({ data, isEmpty, leftOut }: HeadProps) {

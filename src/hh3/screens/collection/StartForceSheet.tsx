@@ -10,14 +10,14 @@ import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { Labelled } from '@/ui/Labelled'
 import { Text } from '@/ui/Text'
 import { HH3_ALLEGIANCES, type HH3Allegiance, type HH3Data, type HH3Faction } from '../../data/records'
-import { allegiancesOf, drawsSharedAstartes, isArmy, SHARED_LIST } from '../../lists/pack'
+import { allegiancesOf, canFormForce, drawsSharedAstartes, SHARED_LIST } from '../../lists/pack'
 import { forces } from '../../lists/useHH3Rosters'
 import { useWayToForce } from '../useWayToForce'
 import { sideOf } from '../words'
 import {
   createForceFromShelf,
   type FieldableForce,
-  type LeftOut,
+  type LeftOutUnit,
   nameWithCopies,
   type StartedForce,
 } from './startForce'
@@ -41,7 +41,7 @@ interface StartForceSheetProps {
   choices: StartChoices
   onChoose: (choices: StartChoices) => void
   /** Called with the units that didn't fit. */
-  onStarted: (leftOut: readonly LeftOut[]) => void
+  onStarted: (leftOut: readonly LeftOutUnit[]) => void
   onClose: () => void
 }
 
@@ -89,7 +89,7 @@ export function StartForceSheet(props: StartForceSheetProps) {
       )}
       primary={{
         title: tr('Create the Force'),
-        disabled: !units || !force || !isArmy(data, faction.id),
+        disabled: !units || !force || !canFormForce(data, faction.id),
         onPress: create,
       }}
     >

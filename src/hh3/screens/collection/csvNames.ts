@@ -6,14 +6,14 @@ import type { HH3Data, HH3Faction } from '../../data/records'
 import { drawsSharedAstartes, factionById, SHARED_LIST } from '../../lists/pack'
 
 /** Shortens a name, so that "Seekers" matches "Seeker Squad". */
-const bare = (name: string): string => singular(singular(name).replace(/ squad$/, ''))
+const shortNameOf = (name: string): string => singular(singular(name).replace(/ squad$/, ''))
 
 const unitsByName = memoize(({ units }: HH3Faction) => {
   const names = units.map((unit) => [normalizeCell(unit.name), unit] as const)
   return {
     exact: uniqueByKey(names),
     loose: uniqueByKey(names.map(([name, unit]) => [singular(name), unit] as const)),
-    short: uniqueByKey(names.map(([name, unit]) => [bare(name), unit] as const)),
+    short: uniqueByKey(names.map(([name, unit]) => [shortNameOf(name), unit] as const)),
     // A spreadsheet exported without the game data has ids in its "also" column instead of names.
     byId: new Map(units.map((unit) => [normalizeCell(unit.id), unit])),
   }
@@ -34,7 +34,7 @@ export const hh3CsvNames = (data: HH3Data | undefined): CsvNameLookup => {
         const { exact, loose, short, byId } = unitsByName(faction)
         const unit = exact.has(name)
           ? exact.get(name)
-          : (loose.get(singular(name)) ?? short.get(bare(name)) ?? byId.get(name))
+          : (loose.get(singular(name)) ?? short.get(shortNameOf(name)) ?? byId.get(name))
         if (unit) return { factionId: faction.id, unitId: unit.id, name: unit.name, edition: HH3 }
       }
       return undefined

@@ -36,13 +36,13 @@ export const SlotOwnership = (coverage: UnitCoverage) => (
   </Text>
 )
 
-interface OfForce {
+interface ForceShelfPanelProps {
   data: HH3Data
   force: HH3Roster
 }
 
 /** Shows how much of the force is on the shelf, and what is still to buy. */
-export function ForceShelfPanel({ data, force }: OfForce) {
+export function ForceShelfPanel({ data, force }: ForceShelfPanelProps) {
   const [shown, show] = usePref(showOwned)
   const isCollector = useHasCollection(HH3)
   const coverage = useCoverage(data, force)

@@ -65,13 +65,13 @@ export function fieldableForce(
 
 // ---- Starting a force ----
 
-export interface LeftOut extends Pick<FieldableUnit, 'unit' | 'size' | 'copies'> {
+export interface LeftOutUnit extends Pick<FieldableUnit, 'unit' | 'size' | 'copies'> {
   reason: string
 }
 
 export interface StartedForce {
   force: HH3Roster
-  unplaced: LeftOut[]
+  unplaced: LeftOutUnit[]
   /** Names of the detachments that were added to make room. */
   added: string[]
 }
@@ -79,7 +79,7 @@ export interface StartedForce {
 type Item = Pick<FieldableUnit, 'unit' | 'size'>
 
 /** Puts the unit into the detachment's first slot that accepts it. */
-function seatIn(
+function placeInDetachment(
   data: HH3Data,
   force: HH3Roster,
   detachment: HH3Detachment,
@@ -144,7 +144,7 @@ export function createForceFromShelf(
 
   const seat = (item: Item): boolean => {
     for (const detachment of force.detachments) {
-      const seated = isOpen.has(detachment.key) && seatIn(data, force, detachment, factionId, item)
+      const seated = isOpen.has(detachment.key) && placeInDetachment(data, force, detachment, factionId, item)
       if (!seated) continue
       force = seated
       return true
@@ -164,7 +164,7 @@ export function createForceFromShelf(
     for (const def of defs) {
       const grown = addDetachment(data, force, def.id)
       const detachment = grown.detachments.at(-1)!
-      const seated = seatIn(data, grown, detachment, factionId, item)
+      const seated = placeInDetachment(data, grown, detachment, factionId, item)
       if (!seated) continue
       isOpen.add(detachment.key)
       added.push(detachmentDef(data, def.id)!.name)
@@ -191,5 +191,5 @@ export function createForceFromShelf(
 }
 
 /** The unit's name with the number of copies: "Line Squad ×2". */
-export const nameWithCopies = ({ unit, copies }: Pick<LeftOut, 'unit' | 'copies'>): string =>
+export const nameWithCopies = ({ unit, copies }: Pick<LeftOutUnit, 'unit' | 'copies'>): string =>
   tg(unit.name) + (copies > 1 ? ` ×${copies}` : '')

@@ -37,9 +37,9 @@ export function SideTable({ columns, rows, columnWidth }: SideTableProps) {
   const [width, setWidth] = useState(lastWidth)
   const scale = TextScales[textScale]
   const least = columnWidth * scale
-  const beside = NAMES + columns.length * (least + AIR) <= width
+  const beside = NAMES_WIDTH + columns.length * (least + FIGURE_SPACING) <= width
   const above = !beside && columns.length * least <= width
-  const names = beside ? NAMES : width * 0.34
+  const names = beside ? NAMES_WIDTH : width * 0.34
   return (
     <View
       onLayout={({ nativeEvent: { layout } }) => {
@@ -64,7 +64,7 @@ export function SideTable({ columns, rows, columnWidth }: SideTableProps) {
             {rows.map((row, at) => (
               <View
                 key={`${at} ${row.label}`}
-                style={[styles.name, { height: ROW * scale }, at % 2 === 1 && styles.washed]}
+                style={[styles.name, { height: ROW_HEIGHT * scale }, at % 2 === 1 && styles.washed]}
               >
                 <Name row={row} />
               </View>
@@ -76,7 +76,7 @@ export function SideTable({ columns, rows, columnWidth }: SideTableProps) {
               {rows.map((row, at) => (
                 <View
                   key={`${at} ${row.label}`}
-                  style={[styles.name, { height: ROW * scale }, at % 2 === 1 && styles.washed]}
+                  style={[styles.name, { height: ROW_HEIGHT * scale }, at % 2 === 1 && styles.washed]}
                 >
                   <Figures columns={columns} row={row} />
                 </View>
@@ -95,17 +95,17 @@ function widthOf(columns: number, least: number, room: number): number {
   return room / (Math.max(1, Math.floor(room / least - 0.5)) + 0.5)
 }
 
-const NAMES = 148
+const NAMES_WIDTH = 148
 /** Extra space for each figure if the names are beside them: otherwise a row looks like one long number. */
-const AIR = 4
-const HEAD = 18
+const FIGURE_SPACING = 4
+const HEAD_HEIGHT = 18
 /** Row height, with room for a name of two lines. */
-const ROW = 40
+const ROW_HEIGHT = 40
 
 function Head({ columns }: { columns: readonly string[] }) {
   const { faction } = useFactionTheme()
   const textScale = useTextScale()
-  const height = HEAD * TextScales[textScale]
+  const height = HEAD_HEIGHT * TextScales[textScale]
   return (
     <View
       style={[styles.row, styles.head, { height, borderBottomColor: hexToRgba(faction.accent, 0.45) }]}

@@ -18,7 +18,7 @@ import { SplitPane } from '@/ui/SplitView'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { useWayTo } from '@/ui/wayTo'
-import { powersIn, powersOffered, powersPrinted } from '../../battle/powers'
+import { powersFromOptions, powersInSlot, printedPowers } from '../../battle/powers'
 import { hh3SheetBattle, hh3SheetMark } from '../../battle/sheetMarks'
 import { useHH3Battle } from '../../battle/useHH3Battle'
 import { getHH3Faction, getHH3Unit, hh3DisplayRoles, useHH3Data } from '../../data/pack'
@@ -287,12 +287,12 @@ function FightingProfile({ models, unit, seat: { force, detachment, fill } }: Fi
 
 function rulesOf(data: HH3Data, unit: HH3Unit, legion: string | undefined, seat: Place | undefined) {
   if (!seat) {
-    const { rules, gambits } = powersPrinted(data, unit)
-    const others = [...conditionalRulesChanging(unit, unit.rules), ...powersOffered(data, unit, legion)]
+    const { rules, gambits } = printedPowers(data, unit)
+    const others = [...conditionalRulesChanging(unit, unit.rules), ...powersFromOptions(data, unit, legion)]
     return { rules: [...rulesWithListTraits(data, unit, legion), ...rules], others, gambits }
   }
   const here = { data, ...seat, unit }
-  const { rules, gambits } = powersIn(here)
+  const { rules, gambits } = powersInSlot(here)
   const own = effectiveRules(here)
   return { rules: [...rulesWithForceTraits(here, own), ...rules], others: unearnedRules(here, own), gambits }
 }

@@ -19,12 +19,12 @@ import { Gradually } from './Gradually'
 import { OptionBox, OptionTags, PrintedOption, WeaponBlock } from './WeaponBlock'
 
 /** "2" or "2-5". */
-const span = (min: number, max: number) => (min === max ? `${max}` : `${min}-${max}`)
+const rangeText = (min: number, max: number) => (min === max ? `${max}` : `${min}-${max}`)
 
 /* ---- As printed ---- */
 
 /** The group with only the options that the legion may take; undefined if there are none. */
-function openGroup(group: HH3OptionGroup, legion: string | undefined): HH3OptionGroup | undefined {
+function groupForLegion(group: HH3OptionGroup, legion: string | undefined): HH3OptionGroup | undefined {
   if (hh3GroupHidden(group) || !gateAllows(group, legion)) return
   const options = group.options.filter((option) => gateAllows(option, legion))
   return options.length > 0 ? { ...group, options } : undefined
@@ -33,7 +33,7 @@ function openGroup(group: HH3OptionGroup, legion: string | undefined): HH3Option
 /** How many of the group's options may be taken. */
 function limitsOf({ min = 0, max, unitMax, unitPer, unitPerAdd = 1 }: HH3OptionGroup): string {
   const limits = [
-    max !== undefined && tr('pick {v}', { v: span(min, max) }),
+    max !== undefined && tr('pick {v}', { v: rangeText(min, max) }),
     unitMax !== undefined && tr('max {unitMax} in unit', { unitMax }),
     unitPer !== undefined && tr('{v} per {unitPer} models', { v: unitPerAdd, unitPer }),
   ]
@@ -56,20 +56,22 @@ const optionsOf = (key: string, { default: usual, options, subTypeGate }: HH3Opt
  * Whether the group only lists a weapon that can't be exchanged: of two arms with the same weapon, sometimes only the
  * first can exchange it.
  */
-const isPrinted = ({ default: usual, options: [only, ...others] }: HH3OptionGroup) =>
+const offersOnlyDefault = ({ default: usual, options: [only, ...others] }: HH3OptionGroup) =>
   others.length === 0 && !!only?.weapon && only.name === usual
 
 /** A model's wargear: what it carries, and what it may take. */
 function modelPieces(key: string, model: HH3Model, legion: string | undefined): ReactElement[] {
   const { name, points, weaponGroups = [] } = model
-  const open = weaponGroups.flatMap((group) => openGroup(group, legion) ?? [])
-  const groups = open.filter((group) => !isPrinted(group))
-  const kept = open.filter(isPrinted).flatMap(({ options }) => options.flatMap(({ weapon }) => weapon ?? []))
+  const open = weaponGroups.flatMap((group) => groupForLegion(group, legion) ?? [])
+  const groups = open.filter((group) => !offersOnlyDefault(group))
+  const kept = open
+    .filter(offersOnlyDefault)
+    .flatMap(({ options }) => options.flatMap(({ weapon }) => weapon ?? []))
   const fixedWeapons = [...(model.fixedWeapons ?? []), ...kept]
   if (!fixedWeapons.length && !groups.length) return []
   return [
     <Head key={key} name={tg(name)}>
-      <Tag small accent label={`×${span(modelMinCount(model), modelMaxCount(model))}`} />
+      <Tag small accent label={`×${rangeText(modelMinCount(model), modelMaxCount(model))}`} />
       {points ? <Tag small label={`${points}${tr('/model')}`} /> : null}
     </Head>,
     ...fixedWeapons.map((weapon, at) => {
@@ -102,7 +104,7 @@ function modelPieces(key: string, model: HH3Model, legion: string | undefined): 
 function upgradePieces(key: string, upgrades: readonly HH3Upgrade[], legion: string | undefined) {
   return upgrades.flatMap((upgrade): ReactElement[] => {
     const { name, points, weapon, fixed } = upgrade
-    const group = upgrade.group && openGroup(upgrade.group, legion)
+    const group = upgrade.group && groupForLegion(upgrade.group, legion)
     if (!upgradeOpen(upgrade, { legion }) || !(points || weapon || fixed || group)) return []
     return [
       <OptionBox

@@ -10,14 +10,14 @@ import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import type { HH3Data } from '../../data/records'
 import { fullSlotKey } from '../../datasheets/sheetRows'
-import { detachmentName, listName, nextCourt, slotsToList } from '../../lists/editorRows'
+import { detachmentName, listName, nextWarlordCourt, slotsToList } from '../../lists/editorRows'
 import { detLegion, fillOf, unitOfFill } from '../../lists/force'
 import { detachmentDef } from '../../lists/pack'
 import { type HH3Detachment, type HH3Roster, PRIMARY_KEY, WARLORD_KEY } from '../../lists/records'
 import { warlordDetachmentShown } from '../../lists/slotFilling'
 import { fillKey } from '../collection/forceCoverage'
 import { useCoverage } from '../collection/ownership'
-import { askToRemoveDetachment, type SlotRef, swapCourt } from './questions'
+import { askToRemoveDetachment, type SlotRef, swapWarlordCourt } from './questions'
 import { type SlotActions, SlotRow } from './SlotRow'
 
 interface DetachmentPanelProps {
@@ -93,7 +93,7 @@ function HeadAction({ data, force, detachment }: HeadActionProps) {
     )
   }
   const kind = detachmentDef(data, defId)?.kind
-  const court = key === WARLORD_KEY ? nextCourt(data, force) : undefined
+  const court = key === WARLORD_KEY ? nextWarlordCourt(data, force) : undefined
   if (court) {
     return (
       <AccentButton
@@ -101,7 +101,7 @@ function HeadAction({ data, force, detachment }: HeadActionProps) {
         variant="outline"
         title={tg(court.name)}
         accessibilityLabel={tr('Fight under {name}', { name: tg(court.name) })}
-        onPress={singleTap(() => swapCourt(data, force))}
+        onPress={singleTap(() => swapWarlordCourt(data, force))}
       />
     )
   }

@@ -4,7 +4,7 @@ import { tr, trn } from '@/i18n/tr'
 import { confirm } from '@/ui/confirm'
 import type { HH3Data } from '../../data/records'
 import { swapWarlordDef } from '../../lists/detachments'
-import { detachmentName, nextCourt, unitsLost } from '../../lists/editorRows'
+import { detachmentName, nextWarlordCourt, unitsLost } from '../../lists/editorRows'
 import { linkedLordOfWarDetachment, removeDetachment, unitOfFill } from '../../lists/force'
 import type { HH3Detachment, HH3Fill, HH3Roster } from '../../lists/records'
 import { facLabel } from '../../lists/rulesInEffect'
@@ -20,8 +20,8 @@ export const unitName = (data: HH3Data, fill: HH3Fill): string =>
   tg(unitOfFill(data, fill)?.name ?? facLabel(fill.unitId))
 
 /** Replaces the warlord court with the next one. Asks first if units would lose their slots. */
-export function swapCourt(data: HH3Data, force: HH3Roster): void {
-  const court = nextCourt(data, force)
+export function swapWarlordCourt(data: HH3Data, force: HH3Roster): void {
+  const court = nextWarlordCourt(data, force)
   if (!court) return
   const swapped = (now: HH3Roster) => swapWarlordDef(data, now, court.id)
   const told = (attempt: () => void) => {

@@ -27,11 +27,11 @@ import {
   subFactionChooserFor,
   subFactionFor,
   subFactionsOf,
-  toggled,
+  toggledWithLimit,
 } from '../../lists/muster'
 import { detachmentDef } from '../../lists/pack'
 import { type HH3Detachment, type HH3Roster, PRIMARY_KEY } from '../../lists/records'
-import { mostSubFactions } from '../../lists/swornOaths'
+import { maxSubFactions } from '../../lists/swornOaths'
 import { askIfUnitsLost } from '../editor/questions'
 import { PickRow } from '../PickRow'
 import { ChoicePanel } from './ChoicePanel'
@@ -67,7 +67,7 @@ export function MusterPicks(props: MusterProps) {
           })}
           side={force.allegiance}
           chosen={subFactionsOf(force)}
-          max={mostSubFactions(data, force, ownSubFactions)}
+          max={maxSubFactions(data, force, ownSubFactions)}
           onChoose={(change) => props.onChange((now) => setSubFaction(now, ...change(subFactionsOf(now))))}
         />
       )}
@@ -235,7 +235,7 @@ const SubFactions = ({ system, title, unchosen, side, chosen, max, onChoose }: S
           tags={[unlocksDetachment && tr('Unlocks {unlocksDetachment}', { unlocksDetachment })]}
           chosen={chosen.includes(name)}
           blocked={isOfOtherSide}
-          onPress={() => onChoose((now) => toggled(now, name, max))}
+          onPress={() => onChoose((now) => toggledWithLimit(now, name, max))}
         />
       )
     })}
@@ -276,7 +276,7 @@ function ContingentSubFactions({
       })}
       side={force.allegiance}
       chosen={subFactions}
-      max={mostSubFactions(data, force, system, detachment)}
+      max={maxSubFactions(data, force, system, detachment)}
       onChoose={(change) =>
         onChange((now) => setDetSubFaction(now, key, ...change(subFactionsOf(detachmentOf(now, key) ?? {}))))
       }

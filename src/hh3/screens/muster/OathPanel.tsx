@@ -7,14 +7,14 @@ import type { HH3SwornOaths } from '../../lists/records'
 import { PickRow } from '../PickRow'
 import { ChoicePanel } from './ChoicePanel'
 
-export interface OathWriters {
+export interface OathActions {
   /** Changes the latest oaths, so that two quick taps both count. */
   swear: (change: (now: readonly string[]) => readonly string[]) => void
   nameLegion: (legion: string | undefined) => void
   choose: (oath: string, choice: string | undefined) => void
 }
 
-interface OathPanelProps extends OathWriters {
+interface OathPanelProps extends OathActions {
   system: HH3OathSystem
   sworn: HH3SwornOaths
   /** How many oaths may be sworn. */

@@ -14,7 +14,7 @@ import { useHH3Data } from '../../data/pack'
 import type { HH3Data } from '../../data/records'
 import { listName } from '../../lists/editorRows'
 import { newHH3Roster, USUAL_POINTS_LIMIT } from '../../lists/force'
-import { isArmy, SHARED_LIST } from '../../lists/pack'
+import { canFormForce, SHARED_LIST } from '../../lists/pack'
 import { forces } from '../../lists/useHH3Rosters'
 import { ArmyGrid } from '../ArmyGrid'
 import { HH3DataState } from '../DataState'
@@ -105,6 +105,6 @@ export function HH3NewForceScreen() {
 
 /** Ids of the army lists, with the shared list first. */
 const listsOf = memoize((data: HH3Data) => {
-  const ids = data.factions.map(({ id }) => id).filter((id) => isArmy(data, id))
+  const ids = data.factions.map(({ id }) => id).filter((id) => canFormForce(data, id))
   return ids.sort((a, b) => Number(b === SHARED_LIST) - Number(a === SHARED_LIST))
 })

@@ -101,7 +101,9 @@ export function SlotPicker({ rosterId, detKey, slotKey, embedded = false }: Slot
         showBack={!embedded}
         overline={tg(force!.name)}
         title={tr('Choose {role}', { role })}
-        subtitle={trn(rows.length, '{n} eligible unit{v}', '{n} eligible units{v}', { v: narrowing(slot) })}
+        subtitle={trn(rows.length, '{n} eligible unit{v}', '{n} eligible units{v}', {
+          v: restrictionText(slot),
+        })}
         image={getHH3Banner(legion ?? SHARED_LIST)}
       />
       <SearchBox sought={sought} onSearch={setSought} placeholder={tr('Search {role} choices', { role })} />
@@ -132,7 +134,7 @@ const keyOf = ({ factionId, unitId }: SlotCandidate) => `${factionId}-${unitId}`
 const typeOf = () => 'unit'
 
 /** The restrictions of the slot, apart from its role. */
-function narrowing({ unitLock, restriction }: HH3Slot): string {
+function restrictionText({ unitLock, restriction }: HH3Slot): string {
   if (unitLock) return tr(' · {join} only', { join: unitLock.map(tg).join(tr(' or ')) })
   return restriction ? ` · ${restriction}` : ''
 }

@@ -169,7 +169,7 @@ function Result({ record, names }: RecordProps & { names: RecordNames }) {
           colour={theirs.accentBright}
         />
         <Text variant="caption" tone="muted">
-          {factsLine(record)}
+          {battleSummary(record)}
         </Text>
         {clock && (
           <Text variant="caption" tone="muted">
@@ -193,7 +193,7 @@ function Result({ record, names }: RecordProps & { names: RecordNames }) {
 }
 
 /** A line on how the battle was played: its size, how it ended, and who had the first turn. */
-function factsLine(record: HH3BattleRecord): string {
+function battleSummary(record: HH3BattleRecord): string {
   const { pointsLimit, turn, suddenDeath, completed, logged, firstTurn } = record
   const first = firstTurn && tg(firstTurn === 'me' ? record.myForceName : record.theirForceName)
   const end = suddenDeath ? tr(' · Sudden Death') : completed ? '' : tr(' · ended early')

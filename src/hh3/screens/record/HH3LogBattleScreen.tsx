@@ -54,7 +54,7 @@ interface Form
 type Change = ChangeForm<Form>
 
 /** The fields that are set when a force is chosen: the size, and the opponent's allegiance. */
-const ofForce = (force: HH3Roster | undefined) =>
+const fieldsOfForce = (force: HH3Roster | undefined) =>
   ({
     forceId: force?.id,
     pointsLimit: force?.pointsLimit ?? USUAL_POINTS_LIMIT,
@@ -77,7 +77,7 @@ function LogForm() {
     opponentName: '',
     myVp: '',
     theirVp: '',
-    ...ofForce(active),
+    ...fieldsOfForce(active),
   })
   const { form, change } = draft
   const force = rosters.find(({ id }) => id === form.forceId)
@@ -119,7 +119,7 @@ function ForcePanel({ data, force, rosters, change }: ForcePanelProps) {
   const sheet = useSheetOf<'forces'>()
   const legionOf = ({ legion = SHARED_LIST }: HH3Roster) => legionName(data, legion)
   const none = rosters.length ? undefined : tr('No forces saved yet')
-  const pick = (roster: HH3Roster) => change(ofForce(roster))
+  const pick = (roster: HH3Roster) => change(fieldsOfForce(roster))
   const make = useCreateFirst(rosters, pick)
   return (
     <Panel title={tr('Your Force')}>

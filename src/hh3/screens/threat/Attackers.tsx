@@ -4,7 +4,7 @@ import { tr } from '@/i18n/tr'
 import { hh3ThemeForMode } from '@/theme/hh3Banners'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
-import { AttackerRow, RowButton } from '@/ui/simulator/AttackerRow'
+import { AttackerRow, AttackerRowButton } from '@/ui/simulator/AttackerRow'
 import { Text } from '@/ui/Text'
 import type { HH3SequenceResult } from '../../threat/sequence'
 import { twoDecimals } from './ResultPanel'
@@ -42,14 +42,14 @@ export function Attackers({ rows, sequence, editing, onEdit, onRemove, onEarlier
                 onPress={() => onEdit(at)}
               >
                 {at > 0 && (
-                  <RowButton
+                  <AttackerRowButton
                     icon="chevron-down"
                     upsideDown
                     label={tr('Move {name} earlier', { name: label })}
                     onPress={() => onEarlier(at)}
                   />
                 )}
-                <RowButton
+                <AttackerRowButton
                   icon="close"
                   label={tr('Remove {name}', { name: label })}
                   onPress={() => onRemove(at)}

@@ -11,7 +11,7 @@ import { usePageEffect } from '@/ui/pageOpening'
 import { rowStyles } from '@/ui/rowStyles'
 import { Screen } from '@/ui/Screen'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
-import { AddAttacker } from '@/ui/simulator/AttackerRow'
+import { AddAttackerButton } from '@/ui/simulator/AttackerRow'
 import { SummaryBar } from '@/ui/simulator/SummaryBar'
 import { SwapSides } from '@/ui/simulator/SwapSides'
 import { Text } from '@/ui/Text'
@@ -66,14 +66,14 @@ let last: HH3ThreatState = BLANK_HH3_THREAT
 type ChangeState = (edit: (now: HH3ThreatState) => HH3ThreatState) => void
 
 /** The unit for which the page was opened, and the provenances or oaths of its army, separated by commas. */
-interface Opened {
+interface OpenedUnit {
   faction?: string
   unitId?: string
   provenances?: string
 }
 
 /** The simulator's state. If the page was opened for a unit, that unit attacks. */
-function useThreatState({ faction, unitId, provenances }: Opened): [HH3ThreatState, ChangeState] {
+function useThreatState({ faction, unitId, provenances }: OpenedUnit): [HH3ThreatState, ChangeState] {
   const opened = (now: HH3ThreatState) =>
     faction && unitId ? hh3WithAttacker(now, faction, unitId, provenances?.split(',')) : now
   const [state, setState] = useState(() => {
@@ -93,7 +93,7 @@ function useThreatState({ faction, unitId, provenances }: Opened): [HH3ThreatSta
   return [state, change]
 }
 
-interface SimulatorProps extends Opened {
+interface SimulatorProps extends OpenedUnit {
   data: HH3Data
 }
 
@@ -202,7 +202,7 @@ function Simulator({ data, ...opened }: SimulatorProps) {
           wayToAsk={(asked) => picker.way(`attacker ${asked}`)}
           onChange={changeAttacker}
         />
-        <AddAttacker
+        <AddAttackerButton
           count={slots.length}
           onPress={() => {
             change(hh3AddAttacker)

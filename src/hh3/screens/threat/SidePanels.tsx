@@ -16,7 +16,7 @@ import type { PressHandlers } from '@/ui/wayTo'
 import { hh3DisplayRoles } from '../../data/pack'
 import type { HH3Data, HH3Model, HH3Unit } from '../../data/records'
 import { chosenUnit, chosenWeapon } from '../../threat/sequence'
-import type { HH3Attacker, HH3Choice, HH3Defender, HH3ThreatState } from '../../threat/state'
+import type { HH3Attacker, HH3Defender, HH3ThreatState, HH3UnitChoice } from '../../threat/state'
 import { collectHH3Weapons, HH3_FACINGS, type HH3WeaponChoice, hh3ArmourAt } from '../../threat/weapons'
 
 // The panels for choosing who attacks whom, and with what.
@@ -29,7 +29,7 @@ const COVERS = ['-', '6+', '5+', '4+', '3+'] as const
 
 interface FieldsProps {
   data: HH3Data
-  side: HH3Choice
+  side: HH3UnitChoice
   unit?: HH3Unit
   wayToAsk: (asked: PickerKind) => PressHandlers
 }
@@ -178,7 +178,7 @@ function OpenPicker(props: SidePickerProps) {
   const { accent } = useFactionTheme().faction
   const side = who === 'attacker' ? state.atk : state.def
   // A different unit has different models and weapons, so reset that choice.
-  const choose = (fields: Partial<HH3Choice>) =>
+  const choose = (fields: Partial<HH3UnitChoice>) =>
     who === 'attacker'
       ? onAttacker({ provenances: undefined, ...fields, weaponKey: undefined })
       : onDefender({ provenances: undefined, ...fields, modelName: undefined })

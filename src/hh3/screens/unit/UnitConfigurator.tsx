@@ -35,7 +35,7 @@ import { AdvantagePanel } from './AdvantagePanel'
 import { useEditConfig } from './editConfig'
 import { Price } from './Price'
 import { crewHasSizes, modelsWithSizes, SquadSize } from './sizePanels'
-import { FixedLoadout, openUpgrades, Wargear } from './Wargear'
+import { FixedLoadout, optionalUpgrades, Wargear } from './Wargear'
 
 interface ConfiguratorProps extends SlotRef {
   rosterId: string
@@ -124,7 +124,7 @@ function Choices({ data, force, detachment, fill, unit }: ChoicesProps) {
     ...unarmedIssues(unit, config, context),
     ...mixedArmouryIssues(unit, config, context),
   ]
-  const upgrades = openUpgrades(unit, context)
+  const upgrades = optionalUpgrades(unit, context)
   const fixed =
     !offers.length &&
     !upgrades.length &&

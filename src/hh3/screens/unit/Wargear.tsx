@@ -20,7 +20,7 @@ import { priceOf, RowFrame } from './OptionRow'
 import { CrewPanel, crewHasSizes } from './sizePanels'
 
 /** Upgrades that the player can simply take or leave: they aren't fixed, and have no options of their own. */
-export function openUpgrades(unit: HH3Unit, context: HH3OfferContext): HH3Upgrade[] {
+export function optionalUpgrades(unit: HH3Unit, context: HH3OfferContext): HH3Upgrade[] {
   const here = unitCtx(context, unit.models)
   return (unit.upgrades ?? []).filter(
     (upgrade) =>

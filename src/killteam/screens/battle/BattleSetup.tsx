@@ -68,7 +68,7 @@ function NoRoster() {
   )
 }
 
-interface Made {
+interface ChangedChoices {
   /** The id and picks of the roster for which the player made these choices. */
   source: string
   choices: RuleChoices
@@ -80,10 +80,10 @@ interface Plan {
   stepped?: number
   steppedOthers?: number
   archetype?: string
-  made?: Made
+  made?: ChangedChoices
 }
 
-const UNPLANNED: Plan = { opponent: { name: '' }, mission: {} }
+const EMPTY_PLAN: Plan = { opponent: { name: '' }, mission: {} }
 
 /**
  * The choices for the battle, and a function that changes them. They are the roster's own picks, unless the player has
@@ -92,10 +92,10 @@ const UNPLANNED: Plan = { opponent: { name: '' }, mission: {} }
 function choicesIn(
   { id, choices: own = {} }: KTRoster,
   { made }: Plan,
-  onMake: (next: (plan: Plan) => Made) => void,
+  onMake: (next: (plan: Plan) => ChangedChoices) => void,
 ): [RuleChoices, ChangeChoices] {
   const source = JSON.stringify([id, own])
-  const present = (now: Made | undefined) => (now?.source === source ? now.choices : own)
+  const present = (now: ChangedChoices | undefined) => (now?.source === source ? now.choices : own)
   return [present(made), (change) => onMake((plan) => ({ source, choices: change(present(plan.made)) }))]
 }
 
@@ -107,7 +107,7 @@ interface SetupProps {
 function Setup({ usable, roster }: SetupProps) {
   const [preferred, setPreferred] = usePref(battleTracking)
   const [tracking, setTracking] = useState(() => trackingToOffer(undefined, preferred))
-  const draft = useDraft('killteam battle', UNPLANNED)
+  const draft = useDraft('killteam battle', EMPTY_PLAN)
   const { form: plan, change } = draft
   const { opponent, mission, stepped, steppedOthers, archetype } = plan
   const [choices, setChoices] = choicesIn(roster, plan, (next) =>

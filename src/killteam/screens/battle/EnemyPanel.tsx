@@ -18,7 +18,7 @@ import {
   enemyReturns,
   fallsAfterActivating,
   setEnemyStart,
-  someActTwice,
+  someEnemiesActTwice,
   uncountedEnemyFalls,
   uncountedEnemyReturns,
   withLostActivations,
@@ -36,7 +36,7 @@ function takeOut(falls: (battle: KTBattle) => KTBattle): void {
   rosters.editBattle(falls)
   if (!battle || fallsAfterActivating(battle) !== undefined) return
   const eyebrow = tr('KILL TEAM')
-  if (someActTwice(battle)) {
+  if (someEnemiesActTwice(battle)) {
     confirm({
       eyebrow,
       title: tr('How many activations did it have left?'),

@@ -6,11 +6,11 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { MOMENT_TITLES, withSpentMarks } from '../../battle/moments'
 import type { KTBattle } from '../../lists/records'
 import { noRemindersText, reminderRows } from './reminderRows'
-import type { KTPopup } from './useMoments'
+import type { KTMomentPopup } from './useMoments'
 
 interface MomentSheetProps {
   battle: KTBattle
-  popup: KTPopup
+  popup: KTMomentPopup
   visible: boolean
   onClose: () => void
 }

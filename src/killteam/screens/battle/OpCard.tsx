@@ -118,7 +118,7 @@ const Controls = memo(function Controls({ op, marks, mayCounteract, reach }: Con
   useThemeRepaint()
   const { uid, name, order, wounds, maxWounds, out, counteracted } = op
   const step = (by: number) => () =>
-    fall(
+    editOperative(
       reach,
       uid,
       (battle) => changeWounds(battle, uid, by),
@@ -162,7 +162,7 @@ const Controls = memo(function Controls({ op, marks, mayCounteract, reach }: Con
 })
 
 /** Changes an operative. If it falls, also shows the reminders for that moment. */
-function fall(
+function editOperative(
   reach: ReachMoment,
   uid: string,
   change: typeof toggleOut,
@@ -177,7 +177,7 @@ type FallenProps = Pick<KTBattleOp, 'uid' | 'out'> & Pick<OpCardProps, 'reach'>
 
 const Fallen = memo(function Fallen({ uid, out, reach }: FallenProps) {
   useThemeRepaint()
-  const toggle = () => fall(reach, uid, toggleOut, () => true)
+  const toggle = () => editOperative(reach, uid, toggleOut, () => true)
   return <Pill label={tr('Incapacitated')} on={out} onPress={toggle} />
 })
 

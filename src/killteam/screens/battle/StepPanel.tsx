@@ -21,7 +21,7 @@ import {
   firefightDone,
   ourActivations,
   ourReady,
-  someActTwice,
+  someEnemiesActTwice,
   theirActivationTotal,
   theirReady,
   theyActivated,
@@ -75,7 +75,7 @@ export const StepPanel = memo(
   (before, now) => shallow(shownOf(before.battle), shownOf(now.battle)),
 )
 
-interface NowProps {
+interface StepRemindersProps {
   battle: KTBattle
   /** The moments whose reminders are shown, each reminder only once. */
   moments: readonly KTMoment[]
@@ -95,7 +95,7 @@ interface NowProps {
 }
 
 /** The reminders for the current step. */
-function Now(props: NowProps) {
+function StepReminders(props: StepRemindersProps) {
   const { battle, moments, opId, first = [], asked = [], due, inOneRow, empty = noRemindersText() } = props
   const found = [...first, ...moments.flatMap((moment) => remindersNow(battle, moment, opId))].filter(
     ({ name }) => !asked.some((rule) => rule.name === name),
@@ -111,7 +111,7 @@ function Preparation({ battle, reach }: StepPanelProps) {
   const rules = ktTeamRules(battle.teamId)
   return (
     <BattleStep title={tr('Before the Battle')}>
-      <Now battle={battle} moments={['setup']} asked={selectionRules(rules)} />
+      <StepReminders battle={battle} moments={['setup']} asked={selectionRules(rules)} />
       <SelectionPicks rules={rules} choices={battle.choices} onChange={changeChoices} />
       <AccentButton
         fullWidth
@@ -139,7 +139,11 @@ function Initiative({ battle, reach }: StepPanelProps) {
       {ready?.tp === tp && (
         <>
           <ReadyReport battle={battle} />
-          <Now battle={battle} moments={['ready']} empty={tr('No Ready step rules for this kill team.')} />
+          <StepReminders
+            battle={battle}
+            moments={['ready']}
+            empty={tr('No Ready step rules for this kill team.')}
+          />
         </>
       )}
       <NextStepButtons
@@ -167,7 +171,7 @@ const Gambits = ({ battle, reach }: StepPanelProps) => (
         'Whoever holds the initiative goes first. Players take turns using a strategy ploy or a gambit, or passing, and the step is over once both pass back to back.',
       )}
     </StepCaption>
-    <Now battle={battle} moments={['gambits']} />
+    <StepReminders battle={battle} moments={['gambits']} />
     <GambitPicks
       rules={ktTeamRules(battle.teamId)}
       tp={battle.tp}
@@ -225,7 +229,7 @@ function Firefight(props: StepPanelProps) {
       )}
       {!done && (
         <StepCaption>
-          {someActTwice(battle)
+          {someEnemiesActTwice(battle)
             ? tr('{n} of their {total} activations are over.', acted)
             : tr('{n} of their {total} operatives have activated.', acted)}
         </StepCaption>
@@ -252,7 +256,7 @@ const OurActivation = ({ battle, datacard, active }: StepPanelProps & { active: 
       />
     </View>
     <Labelled tone="muted" label={tr('Remember')}>
-      <Now battle={battle} moments={['activation']} opId={active.opId} due={[]} />
+      <StepReminders battle={battle} moments={['activation']} opId={active.opId} due={[]} />
     </Labelled>
   </>
 )
@@ -260,14 +264,14 @@ const OurActivation = ({ battle, datacard, active }: StepPanelProps & { active: 
 /**
  * The Group Activation rule of our operative that has just acted: another one may then activate before the enemy does.
  */
-function groupActivation(battle: KTBattle): KTReminder[] {
+function groupActivationReminder(battle: KTBattle): KTReminder[] {
   const [last, before] = [battle.acted?.at(-1), battle.acted?.at(-2)]
   const op = last && !before && battle.ops.find(({ uid }) => uid === last)
   return op ? remindersNow(battle, 'activation', op.opId).filter(({ name }) => name === GROUP_ACTIVATION) : []
 }
 
 /** Rules that are only due when our operatives can counteract, not in every enemy activation. */
-function onCounteracting(battle: KTBattle): KTReminder[] {
+function counteractReminders(battle: KTBattle): KTReminder[] {
   const newAt = (moment: KTMoment) => remindersNow(battle, moment).filter(({ inEffect }) => !inEffect)
   const known = new Set(newAt('enemy').map(({ key }) => key))
   return newAt('counteract').filter(({ key }) => !known.has(key))
@@ -275,18 +279,18 @@ function onCounteracting(battle: KTBattle): KTReminder[] {
 
 function TheirActivation({ battle }: { battle: KTBattle }) {
   const allOurs = !ourReady(battle).length
-  const first = allOurs ? [] : groupActivation(battle)
+  const first = allOurs ? [] : groupActivationReminder(battle)
   return (
     <TheirTurn
       caption={allOurs ? counteractText() : tr('Tap once their operative has finished its activation.')}
       onUndo={undoHandlerOf(battle)}
       onTheyActivated={() => rosters.editBattle(theyActivated)}
     >
-      <Now
+      <StepReminders
         battle={battle}
         first={first}
         moments={allOurs ? ['enemy', 'counteract'] : ['enemy']}
-        due={allOurs ? onCounteracting(battle) : first}
+        due={allOurs ? counteractReminders(battle) : first}
         inOneRow={!allOurs}
       />
     </TheirTurn>
@@ -318,7 +322,7 @@ function Scoring({ battle, reach, wayToEnd }: StepPanelProps) {
           />
         ))}
       </View>
-      <Now
+      <StepReminders
         battle={battle}
         moments={last ? ['tp-end', 'battle-end'] : ['tp-end']}
         empty={tr('No end of turning point rules for this kill team.')}

@@ -3,7 +3,7 @@ import { joinWithColon, tr } from '@/i18n/tr'
 import { confirm } from '@/ui/confirm'
 import { pricesOf, rulesMakingFree } from '../../battle/ployPrices'
 import type { KTReminder } from '../../battle/reminders'
-import { lastPaid, toggleSpent, unusePloy, usePloy } from '../../battle/ruleState'
+import { lastPloyCost, toggleSpent, unusePloy, usePloy } from '../../battle/ruleState'
 import { COMMAND_REROLL } from '../../data/rules'
 import type { KTBattle } from '../../lists/records'
 import { rosters } from '../../lists/rosters'
@@ -27,7 +27,7 @@ function tagsOf(reminder: KTReminder, battle: KTBattle): ReminderTag[] {
       label:
         name === COMMAND_REROLL
           ? tr('Any time, 1CP')
-          : tr('{n}CP', { n: spent ? lastPaid(battle, name) : priceRange(pricesOf(battle, reminder)) }),
+          : tr('{n}CP', { n: spent ? lastPloyCost(battle, name) : priceRange(pricesOf(battle, reminder)) }),
       tone: 'accent',
     },
     inEffect === true && { label: tr('IN EFFECT'), tone: 'accent', kept: true },

@@ -5,6 +5,6 @@ import type { KTBattle } from '../../lists/records'
 import { rosters } from '../../lists/rosters'
 
 export type ReachMoment = ReachMomentOf<KTBattle, BattleMoment>
-export type KTPopup = MomentPopup<BattleMoment, KTReminder>
+export type KTMomentPopup = MomentPopup<BattleMoment, KTReminder>
 
 export const useKTMomentSheet = () => useMomentSheet(rosters, reach)

@@ -74,7 +74,7 @@ export const StepPanel = memo(
   (before, now) => before.fighters === now.fighters && shallow(shownOf(before), shownOf(now)),
 )
 
-interface NowProps extends Pick<StepPanelProps, 'battle' | 'fighters'> {
+interface StepRemindersProps extends Pick<StepPanelProps, 'battle' | 'fighters'> {
   /** Moments whose reminders are shown. A reminder that belongs to several of these moments is shown once. */
   moments: readonly NecroMoment[]
   only?: string
@@ -84,7 +84,7 @@ interface NowProps extends Pick<StepPanelProps, 'battle' | 'fighters'> {
 }
 
 /** The reminders for the current step. */
-function Now({ battle, fighters, moments, only, label, empty }: NowProps) {
+function StepReminders({ battle, fighters, moments, only, label, empty }: StepRemindersProps) {
   const found = moments.flatMap((moment) => remindersAt(moment, battle, fighters, only))
   const rows = [...new Map(found.filter(({ quiet }) => !quiet).map((row) => [row.key, row])).values()]
   if (!rows.length && empty === undefined) return null
@@ -104,7 +104,7 @@ const undoOf = (battle: NecroBattle) =>
 
 const Preparation = ({ battle, fighters, reach }: StepPanelProps) => (
   <BattleStep title={tr('Before the Battle')}>
-    <Now
+    <StepReminders
       battle={battle}
       fighters={fighters}
       moments={['setup']}
@@ -205,14 +205,14 @@ function OurActivation({ battle, fighters, reach, active }: StepPanelProps & { a
         title={tr('End Activation')}
         {...reach('activation-end', (stored) => endActivation(stored, fighters), active.id)}
       />
-      <Now
+      <StepReminders
         {...now}
         label={tr('As It Activates')}
         moments={['activation']}
         empty={tr('Nothing of this fighter’s comes into play as it activates.')}
       />
-      <Now {...now} label={tr('When It Shoots')} moments={['shoot']} />
-      <Now {...now} label={tr('In Close Combat')} moments={['fight']} />
+      <StepReminders {...now} label={tr('When It Shoots')} moments={['shoot']} />
+      <StepReminders {...now} label={tr('In Close Combat')} moments={['fight']} />
     </>
   )
 }
@@ -228,7 +228,7 @@ const TheirActivation = ({ battle, fighters }: StepPanelProps) => (
         {tr('After a Group Activation, activate the next fighter of the group below.')}
       </StepCaption>
     )}
-    <Now
+    <StepReminders
       battle={battle}
       fighters={fighters}
       moments={['enemy', 'defend']}
@@ -245,7 +245,7 @@ const End = ({ battle, fighters, reach, wayToEnd }: StepPanelProps) => (
       <Text variant="bodySm">{tr('None of the crew went Out of Action this round: no Bottle check.')}</Text>
     )}
     <BottleOutNote battle={battle} />
-    <Now
+    <StepReminders
       battle={battle}
       fighters={fighters}
       moments={['end']}

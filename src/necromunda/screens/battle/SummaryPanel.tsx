@@ -48,7 +48,7 @@ export function SummaryPanel({ battle, fighters, wayToEnd }: SummaryPanelProps) 
           activated={`${activated} / ${activated + ourToActivate(battle, fighters).length}`}
         />
         {isManualTracking(battle) ? (
-          <ByHand battle={battle} fighters={fighters} wayToEnd={wayToEnd} />
+          <ManualTrackingButtons battle={battle} fighters={fighters} wayToEnd={wayToEnd} />
         ) : (
           <TheirCrew size={theirCrew} />
         )}
@@ -74,7 +74,7 @@ const Figures = memo(function Figures({ standing, fallen, activated }: FiguresPr
   )
 })
 
-function takeOut(): void {
+function removeTheirFighter(): void {
   const { battle } = gangs.view()
   gangs.editBattle(theirFighterFalls)
   if (!battle || fallsAfterActivating(battle) !== undefined) return
@@ -94,7 +94,7 @@ const TheirCrew = memo(function TheirCrew({ size }: { size: number }) {
         compact
         label={tr('Their Fighters Standing')}
         value={size}
-        onMinus={size > 0 ? takeOut : undefined}
+        onMinus={size > 0 ? removeTheirFighter : undefined}
         onPlus={size < THEIR_CREW_MAX ? () => gangs.editBattle(theirFighterArrives) : undefined}
       />
     </View>
@@ -105,7 +105,7 @@ const TheirCrew = memo(function TheirCrew({ size }: { size: number }) {
  * Buttons for manual tracking. If a fighter fell this round, the first press shows the Bottle check and only the second
  * ends the round.
  */
-function ByHand({ battle, fighters, wayToEnd }: SummaryPanelProps) {
+function ManualTrackingButtons({ battle, fighters, wayToEnd }: SummaryPanelProps) {
   const [checked, setChecked] = useState<number>()
   const { round } = battle
   const due = fallenThisRound(battle) > 0

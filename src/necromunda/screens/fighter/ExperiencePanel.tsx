@@ -39,7 +39,7 @@ interface ExperiencePanelProps {
   edit: EditFighter
 }
 
-const READ = ['xp', 'startXp', 'advances', 'profile', 'skills', 'state'] as const
+const USED_FIELDS = ['xp', 'startXp', 'advances', 'profile', 'skills', 'state'] as const
 
 /** The fighter's experience, its advances, and those that it can still take. */
 export const ExperiencePanel = memo(
@@ -138,7 +138,7 @@ export const ExperiencePanel = memo(
   },
   ({ fighter: before, edit }, { fighter: now, edit: editNow }) =>
     edit === editNow &&
-    READ.every((key) => before[key] === now[key]) &&
+    USED_FIELDS.every((key) => before[key] === now[key]) &&
     promotionOf(before) === promotionOf(now),
 )
 

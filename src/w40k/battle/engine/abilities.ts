@@ -5,10 +5,10 @@ import type { PhaseTrigger } from '../force'
 import { choiceState } from '../rules/choices/offeredChoices'
 import { type NewLedgerEntry, pushCp } from '../rules/ledger'
 import {
+  abilityAllowanceOf,
   abilityLimitOf,
   activationReason,
   activationRows,
-  allowanceOf,
   isUsedUp,
   triggerUseLimit,
   unitAbilityUses,
@@ -89,7 +89,7 @@ function usesNow(battle: Battle, side: Side, uid: string, name: string, text?: s
   const limit = abilityLimitOf(name, text)
   const unit = forcesOf(battle)[side]?.units.find((entry) => entry.uid === uid)
   const uses = limit ? unitAbilityUses({ log, side, round, turn }, uid, name, limit) : []
-  const allowance = allowanceOf(unit, { name, text })
+  const allowance = abilityAllowanceOf(unit, { name, text })
   return { uses, of: allowance.times, usedUp: isUsedUp(uses, allowance, { round, turn }) }
 }
 
@@ -122,7 +122,7 @@ function activateUnitAbility(battle: Battle, row: PhaseTrigger, by?: string): Ba
       row.unit !== undefined &&
       norm(unit.name) === norm(row.unit) &&
       carries(unit, row) &&
-      !unitRowSpent({ log, side, round, turn }, unit.uid, row.name, row.text, allowanceOf(unit, row)),
+      !unitRowSpent({ log, side, round, turn }, unit.uid, row.name, row.text, abilityAllowanceOf(unit, row)),
   )
   const living = able.filter((unit) => !isMarkedDead(deadCpUnits?.[side], unit))
   const [unit, another] = living.length ? living : able

@@ -23,7 +23,7 @@ import {
   preBattleChoicesFor,
   teamSharesRule,
 } from '../rules/choices/armyChoices'
-import { choiceState, dueWindow, isEarlierPick, optionState } from '../rules/choices/offeredChoices'
+import { choiceState, dueChoiceWindow, isEarlierPick, optionState } from '../rules/choices/offeredChoices'
 import { battle, myList, army as theirArmy } from '../testing'
 import { table } from './testing'
 
@@ -285,13 +285,13 @@ test.each([
     const { choice, options } = offered!
     const marks = () =>
       options.map((option) => optionState(offered!, choiceState(game.session, offered!), option).mark)
-    expect(dueWindow(game.session, offered!)).toBeDefined()
+    expect(dueChoiceWindow(game.session, offered!)).toBeDefined()
     // The second pick replaces the first, since both are Deeds.
     for (const at of [0, 1, 3]) game.play('pickArmyChoice', choice.rule, options[at]!.name)
     expect(marks()).toEqual(['free', 'picked', 'free', 'picked', 'free', 'free'])
     for (let turn = 0; turn < 2; turn++) game.play('endTurn')
     expect(choiceState(game.session, offered!).open ? marks()[0] : 'used').toBe(later)
-    expect(dueWindow(game.session, offered!)).toBeUndefined()
+    expect(dueChoiceWindow(game.session, offered!)).toBeUndefined()
   },
 )
 
@@ -305,11 +305,11 @@ test('Fulgrim’s ability is picked in the opponent’s Command phase and lasts 
   const list = myList('emperors-children', [{ name: 'Fulgrim' }])
   const game = table({ myFactionId: list.factionId }, list)
   const offered = game.query('offeredChoices').find(({ choice }) => choice.card)!
-  expect(dueWindow(game.session, offered)).toBeUndefined()
+  expect(dueChoiceWindow(game.session, offered)).toBeUndefined()
   game.play('endTurn')
-  expect(dueWindow(game.session, offered)).toBeDefined()
+  expect(dueChoiceWindow(game.session, offered)).toBeDefined()
   const session = game.play('pickArmyChoice', offered.choice.rule, 'Daemonic Speed', 'me', true)
-  expect(dueWindow(session, offered)).toBeUndefined()
+  expect(dueChoiceWindow(session, offered)).toBeUndefined()
   expect([inForceAt(session)[0], inForceAt(session).at(-1)]).toEqual(['1 opponent command', '2 me end'])
 })
 

@@ -1,15 +1,15 @@
-import { everyField } from '@/basics/fields'
+import { exhaustiveRecord } from '@/basics/fields'
 import type { Side } from '@/battle/sides'
 import type { ArmyChoicePick } from '../records'
-import { choiceOf, isSameOwner } from '../rules/choices/armyChoicePicks'
+import { choiceOfPick, isSameOwner } from '../rules/choices/armyChoicePicks'
 import type { Battle, BattleChange } from './battle'
 
 // The picks that players make when an army rule gives them a choice.
 
-type Held = Pick<ArmyChoicePick, 'rule' | 'side' | 'owner'>
+type ChoiceKey = Pick<ArmyChoicePick, 'rule' | 'side' | 'owner'>
 
 const isOf =
-  ({ rule, side, owner }: Held) =>
+  ({ rule, side, owner }: ChoiceKey) =>
   (pick: ArmyChoicePick) =>
     pick.rule === rule && pick.side === side && isSameOwner(pick.owner, owner)
 
@@ -32,7 +32,7 @@ function pickArmyChoice(
   const isOwn = isOf({ rule, side, owner })
   if (armyChoices.some((pick) => isOwn(pick) && pick.option === option && pick.round === round))
     return undefined
-  const { window, oneOfEachKind } = choiceOf({ rule, side }, session) ?? {}
+  const { window, oneOfEachKind } = choiceOfPick({ rule, side }, session) ?? {}
   const isInWindow = (pick: ArmyChoicePick) =>
     pick.round === round && (window === 'round' || pick.turn === turn)
   const isReplaced = (pick: ArmyChoicePick) =>
@@ -42,7 +42,7 @@ function pickArmyChoice(
   return {
     armyChoices: [
       ...kept,
-      everyField<ArmyChoicePick>({ side, owner, by, rule, option, round, turn, phase, at }),
+      exhaustiveRecord<ArmyChoicePick>({ side, owner, by, rule, option, round, turn, phase, at }),
     ],
   }
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Side } from '@/battle/sides'
 import type { BattleSession, SecondaryEvent, TickCounts } from '../records'
-import { roundTicks, windowKey } from '../rules/cards/primaryWindows'
+import { primaryTicksInRound, scoringWindowKey } from '../rules/cards/primaryWindows'
 import { cardTicks, cardTurnKey } from '../rules/cards/scoringWindows'
 import { newSecondaryEvent, refillHand } from '../rules/cards/secondaryDeck'
 import { FREE_SECONDARY, freePointsIn } from '../rules/cards/secondaryEvents'
@@ -141,7 +141,7 @@ test('points that an older app version sent without their rounds are kept', () =
 test('after a switch to manual tracking, lines already scored in a round stay ticked until the round’s score is cleared', () => {
   const game = table({ round: 2, primaryMission: 'Immovable Object' })
   const at = { round: 2, side: 'me' } as const
-  const ticked = () => roundTicks(game.session, 'me', 2)
+  const ticked = () => primaryTicksInRound(game.session, 'me', 2)
   game.play('scoreWindow', 5, { ...at, window: 'command' }, { '0-0': 1 })
   game.play('scoreWindow', 3, { ...at, window: 'turn' }, { '0-0': 1 })
   expect(ticked()).toEqual({ '0-0': 1, '1-0': 1 })
@@ -152,7 +152,7 @@ test('after a switch to manual tracking, lines already scored in a round stay ti
   game.play('scorePrimary', 0, 2, 'me')
   expect(ticked()).toEqual({})
   // The automatic tracker's form for the end of the turn has no ticks left either.
-  expect(game.session.ticks?.[windowKey({ ...at, window: 'turn' })]).toEqual({})
+  expect(game.session.ticks?.[scoringWindowKey({ ...at, window: 'turn' })]).toEqual({})
 })
 
 test('after a switch to manual tracking, lines already scored for a card stay ticked until its score is cleared', () => {

@@ -4,7 +4,7 @@ import { flip } from '@/battle/sides'
 import type { BattleSession } from '../records'
 import { secondaryInfo } from '../rules/cards/secondaryCards'
 import {
-  canDraw,
+  canDrawCard,
   deckOf,
   deckPatch,
   drawPile,
@@ -15,10 +15,10 @@ import {
   withoutCard,
 } from '../rules/cards/secondaryDeck'
 import { isActiveCard, withEventChanged } from '../rules/cards/secondaryEvents'
-import { drawsByHand, pickRandomCard } from '../rules/cards/secondaryHand'
+import { drawsPhysicalCards, pickRandomCard } from '../rules/cards/secondaryHand'
 import { swapBlockers } from '../rules/rows/swapBlockers'
 import { type Battle, type BattleChange, cardSide, isLinked } from './battle'
-import { pickToStore } from './choices'
+import { asStoredPick } from './choices'
 import { forcesOf } from './forces'
 
 // Cards that players draw or choose at the table and enter in the app.
@@ -35,7 +35,7 @@ export function recordDraw(
   const { session } = battle
   const side = cardSide(battle, asked)
   const round = Math.min(session.round, Math.max(1, Math.floor(drawnIn)))
-  if (!playsTactical(session, side) || !canDraw(session, side, name, round)) return undefined
+  if (!playsTactical(session, side) || !canDrawCard(session, side, name, round)) return undefined
   return {
     ...handPatch(side, [...heldBy(session, side), name]),
     ...deckPatch(side, withoutCard(drawPile(session, side), name)),
@@ -47,7 +47,7 @@ export function recordDraw(
 export function randomCard(battle: Battle, asked?: Side): string | null {
   const { session } = battle
   const side = cardSide(battle, asked)
-  return drawsByHand(session, side) ? pickRandomCard(deckOf(session, side), session.round) : null
+  return drawsPhysicalCards(session, side) ? pickRandomCard(deckOf(session, side), session.round) : null
 }
 
 /** Removes a card that was entered by mistake. */
@@ -55,7 +55,7 @@ function putBackSecondary(battle: Battle, id: string, asked?: Side): BattleChang
   const { session } = battle
   const side = cardSide(battle, asked)
   const card = session.secondaryEvents.find((event) => event.id === id && event.side === side)
-  if (!card || !isActiveCard(card) || !drawsByHand(session, side)) return undefined
+  if (!card || !isActiveCard(card) || !drawsPhysicalCards(session, side)) return undefined
   const deck = deckOf(session, side)
   return {
     ...handPatch(side, withoutCard(heldBy(session, side), card.name)),
@@ -66,7 +66,7 @@ function putBackSecondary(battle: Battle, id: string, asked?: Side): BattleChang
 
 // ---- Picks, and the opponent's fixed cards ----
 
-const openCard = ({ secondaryEvents }: BattleSession, side: Side, name: string) =>
+const activeCard = ({ secondaryEvents }: BattleSession, side: Side, name: string) =>
   secondaryEvents.find((event) => event.side === side && event.name === name && isActiveCard(event))
 
 /**
@@ -76,7 +76,7 @@ const openCard = ({ secondaryEvents }: BattleSession, side: Side, name: string) 
 function peerChoiceFor({ session }: Battle) {
   return (name: string): string | undefined => {
     const answer = session.peerChoices?.find((pick) => pick.name === name)
-    return answer && (!answer.event || answer.event === openCard(session, 'opponent', name)?.id)
+    return answer && (!answer.event || answer.event === activeCard(session, 'opponent', name)?.id)
       ? answer.choice
       : undefined
   }
@@ -87,7 +87,7 @@ function setSecondaryChoice(battle: Battle, name: string, choice: string, asked?
   const { session } = battle
   if (isLinked(session) && asked === 'opponent') {
     const others = (session.peerChoices ?? []).filter((pick) => pick.name !== name)
-    const event = openCard(session, 'opponent', name)?.id
+    const event = activeCard(session, 'opponent', name)?.id
     return {
       peerChoices: [...others, { name, choice, ...(event && { event }), at: new Date().toISOString() }],
     }
@@ -96,7 +96,7 @@ function setSecondaryChoice(battle: Battle, name: string, choice: string, asked?
   const events = session.secondaryEvents
   const own = events.filter((event) => event.side === side && event.name === name)
   const card = own.find(isActiveCard) ?? own.find((event) => event.choice) ?? own.at(-1)
-  const { pick, ...order } = pickToStore(battle, side, name, choice)
+  const { pick, ...order } = asStoredPick(battle, side, name, choice)
   return {
     ...order,
     secondaryEvents: card

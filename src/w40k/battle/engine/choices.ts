@@ -196,7 +196,7 @@ export function armyToSend(battle: Battle, roster: Roster): SharedArmy {
 }
 
 /** Converts a pick made in the current list to the order of units that the battle stores. */
-export function pickToStore(battle: Battle, side: Side, name: string, pick: string) {
+export function asStoredPick(battle: Battle, side: Side, name: string, pick: string) {
   if (!namesOwn(side, name)) return { pick }
   const { now, kept } = ordersOf(battle)
   const pickOrder = withNew(kept, now)

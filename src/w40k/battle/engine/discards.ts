@@ -3,10 +3,10 @@ import type { Side } from '@/battle/sides'
 import { phrase } from '@/i18n/phrase'
 import type { BattleSession, CpLogEntry, SecondaryEvent } from '../records'
 import { canUndiscard, isReplacedByNewOrders, replacementsOf } from '../rules/cards/discards'
-import { leavesWhenSwapped } from '../rules/cards/secondaryCards'
+import { isDiscardedWhenSwapped } from '../rules/cards/secondaryCards'
 import {
   type CardDeal,
-  canDraw,
+  canDrawCard,
   deckOf,
   deckPatch,
   drawPile,
@@ -61,9 +61,9 @@ function discardSecondary(battle: Battle, name: string, forCp = false, asked?: S
  * redone.
  */
 export const isCardMove = ({ kind, reason }: CpLogEntry): boolean =>
-  kind === 'discard' || (kind === 'stratagem' && reason.startsWith(NEW_ORDERS))
+  kind === 'discard' || (kind === 'stratagem' && reason.startsWith(NEW_ORDERS_PREFIX))
 
-export const NEW_ORDERS = 'New Orders: '
+export const NEW_ORDERS_PREFIX = 'New Orders: '
 const SWAPPED_BACK = 'Swapped back: '
 
 export const hasUsedNewOrders = ({ cpLog }: BattleSession, side: Side): boolean =>
@@ -72,7 +72,7 @@ export const hasUsedNewOrders = ({ cpLog }: BattleSession, side: Side): boolean 
       entry.side === side &&
       entry.kind === 'stratagem' &&
       !entry.undone &&
-      entry.reason.startsWith(NEW_ORDERS),
+      entry.reason.startsWith(NEW_ORDERS_PREFIX),
   )
 
 /** Plays New Orders, the stratagem that replaces a card once per battle. */
@@ -82,7 +82,7 @@ function newOrders(battle: Battle, name: string, asked?: Side): BattleChange {
   const card = heldCard(session, side, name)
   const { round, cpLog } = session
   if (!card || cpTotal(cpLog, side) < NEW_ORDERS_CP || hasUsedNewOrders(session, side)) return undefined
-  const reason = NEW_ORDERS + name
+  const reason = NEW_ORDERS_PREFIX + name
   const ledger = pushCp(cpLog, { side, delta: -NEW_ORDERS_CP, reason, kind: 'stratagem', round })
   const newOrdersId = ledger.at(-1)?.id
   const hand = withoutCard(heldBy(session, side), name)
@@ -106,7 +106,7 @@ function newOrders(battle: Battle, name: string, asked?: Side): BattleChange {
 
 // ---- Swaps ----
 
-export interface SwapOptions {
+export interface CardSwapOptions {
   /**
    * If absent, the swap printed on the card is used: another card is dealt, or none if the side draws physical cards.
    */
@@ -115,7 +115,8 @@ export interface SwapOptions {
   card?: string
 }
 
-const isDiscarded = (name: string, { replacement }: SwapOptions) => !replacement && leavesWhenSwapped(name)
+const isDiscarded = (name: string, { replacement }: CardSwapOptions) =>
+  !replacement && isDiscardedWhenSwapped(name)
 
 /**
  * The hand and the deck after a swap. The old card is shuffled back into the deck, unless the swap printed on it
@@ -125,7 +126,7 @@ function swapDeal(
   session: BattleSession,
   side: Side,
   name: string,
-  options: SwapOptions,
+  options: CardSwapOptions,
 ): CardDeal | undefined {
   const { round } = session
   const { card = '' } = options
@@ -137,7 +138,7 @@ function swapDeal(
   const nothing = { secondaries: hand, deck: withSwapped(pile), events: [] }
   if (replacement === 'none') return nothing
   if (replacement === 'pick') {
-    if (card === name || !canDraw(session, side, card, round)) return undefined
+    if (card === name || !canDrawCard(session, side, card, round)) return undefined
     const deck = withoutCard(nothing.deck, card)
     return { secondaries: [...hand, card], deck, events: [newSecondaryEvent(side, card, round)] }
   }
@@ -145,7 +146,7 @@ function swapDeal(
   return deal ? { ...deal, deck: withSwapped(deal.deck) } : nothing
 }
 
-function swapNote(name: string, drawn: string | undefined, options: SwapOptions) {
+function swapNote(name: string, drawn: string | undefined, options: CardSwapOptions) {
   const { replacement } = options
   const values = { name: { tg: name } }
   const isGone = isDiscarded(name, options)
@@ -160,7 +161,12 @@ function swapNote(name: string, drawn: string | undefined, options: SwapOptions)
     : phrase('Swapped back: {name}, drew {card}', both)
 }
 
-function swapSecondary(battle: Battle, name: string, asked?: Side, options: SwapOptions = {}): BattleChange {
+function swapSecondary(
+  battle: Battle,
+  name: string,
+  asked?: Side,
+  options: CardSwapOptions = {},
+): BattleChange {
   const { session } = battle
   const side = cardSide(battle, asked)
   const card = heldCard(session, side, name)

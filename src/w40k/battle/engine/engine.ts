@@ -13,7 +13,7 @@ import { randomCard, recordDraw } from './cards'
 import { keepSecondary } from './discards'
 import { BATTLE_OPERATIONS, BATTLE_QUERIES } from './features'
 import { type BattleLink, IDLE_LINK, opponentAnsweredPatch, unlinkPatch } from './link'
-import { type ChangeProposal, type LinkOutcome, PROPOSALS, pendingSetupRequest } from './proposals'
+import { CHANGE_PROPOSALS, type ChangeProposal, type LinkOutcome, pendingSetupRequest } from './proposals'
 
 /** What the engine needs from the rest of the app. */
 export interface EngineInputs {
@@ -165,7 +165,7 @@ export function createBattleEngine(store: BattleStore) {
   const operations = Object.fromEntries(
     Object.entries(BATTLE_OPERATIONS).map(([name, operation]) => {
       const change = operation as (battle: Battle, ...args: unknown[]) => BattleChange
-      const proposalOf = PROPOSALS[name as keyof typeof PROPOSALS] as
+      const proposalOf = CHANGE_PROPOSALS[name as keyof typeof CHANGE_PROPOSALS] as
         | ((battle: Battle, ...args: unknown[]) => ChangeProposal | undefined)
         | undefined
       const act = (...args: unknown[]) => {

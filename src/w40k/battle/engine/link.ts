@@ -2,7 +2,7 @@ import type { Side } from '@/battle/sides'
 import type { Phrase } from '@/i18n/phrase'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import type { BattlePosition, BattleSession, GameType, LayoutLetter, SessionPatch } from '../records'
-import { windowKey } from '../rules/cards/primaryWindows'
+import { scoringWindowKey } from '../rules/cards/primaryWindows'
 import { cardTurnKey } from '../rules/cards/scoringWindows'
 import { takeOverCards } from '../rules/cards/secondaryDeck'
 import { roundSecondaries } from '../rules/cards/secondaryRounds'
@@ -119,9 +119,9 @@ export function opponentAnsweredPatch(session: BattleSession, reached: BattlePos
   const last = positionOf(reached)
   for (const { round, activeTurn, phase } of [last, ...earlierPositions(last, session.firstTurn)]) {
     const isTheirs = activeTurn === side
-    if (isTheirs && phase === 'movement') ticks[windowKey({ round, side, window: 'command' })] ??= {}
+    if (isTheirs && phase === 'movement') ticks[scoringWindowKey({ round, side, window: 'command' })] ??= {}
     if (phase !== 'end') continue
-    if (isTheirs) ticks[windowKey({ round, side, window: 'turn' })] ??= {}
+    if (isTheirs) ticks[scoringWindowKey({ round, side, window: 'turn' })] ??= {}
     for (const { name } of roundSecondaries(session, round, side))
       ticks[cardTurnKey({ side, round, name }, activeTurn)] ??= {}
   }

@@ -6,7 +6,7 @@ import { SECONDARY_MISSIONS } from '@/w40k/data/missions'
 import type { Roster } from '@/w40k/lists/records'
 import type { BattleSession, CpLogEntry, SecondaryEvent, SessionPatch } from '../records'
 import {
-  dealTurn,
+  dealTurnCards,
   manualDrawsFor,
   newSecondaryEvent,
   openingHand,
@@ -82,6 +82,6 @@ export function correctFirstTurn(
     maxPhase: 'command',
     dismissedTriggers: [],
     ...ledgerPatch(corrected, ledgerWithTurnCp(corrected, { round: 1, activeTurn: firstTurn }, ledger, [])),
-    ...(deals && dealTurn(session, firstTurn, 1)),
+    ...(deals && dealTurnCards(session, firstTurn, 1)),
   }
 }

@@ -1,11 +1,11 @@
-import { everyField } from '@/basics/fields'
+import { exhaustiveRecord } from '@/basics/fields'
 import { genId } from '@/basics/ids'
 import { type Phrase, phrase, say } from '@/i18n/phrase'
 import { tr } from '@/i18n/tr'
 import type { PhaseId } from '@/w40k/data/phases'
 import { setupChangeLines } from '../link/setupLines'
 import { setupToWire } from '../link/setupWire'
-import type { BattlePosition, BattleSession, SessionPatch, SetupAsk } from '../records'
+import type { BattlePosition, BattleSession, PendingSetupChange, SessionPatch } from '../records'
 import { positionOf } from '../rules/positions'
 import { positionPhrase } from '../rules/rows/phaseTexts'
 import type { Battle } from './battle'
@@ -29,7 +29,7 @@ export interface LinkOutcome {
 export interface ChangeProposal {
   request: BattleChangeRequest
   /** Stored with the battle until the answer arrives, even across a restart. */
-  ask?: SetupAsk
+  ask?: PendingSetupChange
   /** The request to send once the other phone is back, if it is away now. */
   late?: BattleChangeRequest
   /** The change on this phone. `verdict` is missing if there was nobody to ask. */
@@ -46,7 +46,7 @@ const requestOf = (
   said: Said,
   { kind, position, setup }: Pick<BattleChangeRequest, 'kind' | 'position' | 'setup'>,
 ): BattleChangeRequest =>
-  everyField<BattleChangeRequest>({
+  exhaustiveRecord<BattleChangeRequest>({
     id: `rq-${genId()}`,
     from: nameFor(session) ?? '',
     title: say(said.title),
@@ -168,8 +168,11 @@ function setupProposal(battle: Battle, change: SetupChange): ChangeProposal {
 }
 
 /** The open request, without the fields that this phone has changed by itself since: a late yes won't undo those. */
-export const pendingSetupRequest = ({ setupAsk }: BattleSession, patch: SessionPatch): SetupAsk | undefined =>
+export const pendingSetupRequest = (
+  { setupAsk }: BattleSession,
+  patch: SessionPatch,
+): PendingSetupChange | undefined =>
   setupAsk && { ...setupAsk, fields: setupAsk.fields.filter(([name]) => !(name in patch)) }
 
 /** Proposals by the name of the operation that they replace in a linked battle. */
-export const PROPOSALS = { goToPhase: phaseProposal, changeSetup: setupProposal }
+export const CHANGE_PROPOSALS = { goToPhase: phaseProposal, changeSetup: setupProposal }

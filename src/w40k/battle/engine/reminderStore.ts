@@ -13,7 +13,7 @@ import {
   type RowReminders,
   reminderMuteKey,
   setReminder,
-  textsOf,
+  stringsIn,
 } from '../rules/rows/rowReminders'
 
 // Reminder settings: permanent ones, synced with the account, and rows muted for one battle on this device.
@@ -53,7 +53,7 @@ let changes: ((keys: Keys) => Keys)[] = []
 
 function readKeys(text: string | null): Keys {
   try {
-    return new Set(textsOf(JSON.parse(text ?? '[]')))
+    return new Set(stringsIn(JSON.parse(text ?? '[]')))
   } catch {
     return new Set()
   }

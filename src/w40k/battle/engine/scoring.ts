@@ -6,13 +6,13 @@ import {
   countedRoundPoints,
   enteredRoundPoints,
   primaryBaseFor,
-  primaryInRound,
+  primaryPointsInRound,
   primaryRoundLimit,
   primaryRoundMax,
-  roundTicks,
+  primaryTicksInRound,
   type ScoringWindow,
+  scoringWindowKey,
   wholeRoundPatch,
-  windowKey,
 } from '../rules/cards/primaryWindows'
 import { cardTurnKey, ticksAfterScoring } from '../rules/cards/scoringWindows'
 import {
@@ -56,7 +56,7 @@ function scorePrimary(
 ): BattleChange {
   const { session } = battle
   const roundCap = uncapRound ? missionLimits(session).primary : primaryRoundMax(session, side)
-  const ticked = ticks ?? (vp > 0 ? roundTicks(session, side, round) : {})
+  const ticked = ticks ?? (vp > 0 ? primaryTicksInRound(session, side, round) : {})
   return {
     ...primaryPatch(session, Math.min(vp, roundCap), round, side),
     ...wholeRoundPatch(session, { round, side }, ticked, ticks ? undefined : vp),
@@ -68,7 +68,7 @@ function scoreWindow({ session }: Battle, vp: number, at: ScoringWindow, counts:
   const { round, side } = at
   const base = primaryBaseFor(session, at)
   const total = Math.max(base, Math.min(base + vp, primaryRoundLimit(session, at)))
-  const key = windowKey(at)
+  const key = scoringWindowKey(at)
   return {
     ...primaryPatch(session, total, round, side),
     windowPoints: { ...session.windowPoints, [key]: total - base },
@@ -88,7 +88,7 @@ function primaryPatch(session: BattleSession, vp: number, round: number, side: S
   entered[round - 1] = Math.max(0, vp)
   const rounds = countedRoundPoints(session, entered)
   const cpLog = rounds.reduce((log, points, at) => {
-    const isTold = at === round - 1 || points !== primaryInRound(session, side, at + 1)
+    const isTold = at === round - 1 || points !== primaryPointsInRound(session, side, at + 1)
     return isTold
       ? pushPrimary(log, { side, delta: 0, reason, kind: 'primary', vp: points, round: at + 1 })
       : log

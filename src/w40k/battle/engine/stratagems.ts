@@ -10,7 +10,7 @@ import { positionIndex, positionOf } from '../rules/positions'
 import { coreRulesOf } from '../rules/rows/coreByEdition'
 import { activeStratagems, reactiveStratagems } from '../rules/rows/gathering'
 import type { StratagemLimit } from '../rules/rows/stratagemLimits'
-import { cpHeld, limitsReached, spentLimit, stratagemOnUnit } from '../rules/rows/stratagemUses'
+import { blockingLimit, cpHeld, stratagemLimitsReached, stratagemOnUnit } from '../rules/rows/stratagemUses'
 import {
   type StratagemRules,
   type StratagemVerdict,
@@ -55,7 +55,7 @@ function spendStratagem(
   const side = payingSide(battle, reactive, position)
   const { limit = 'phase', fromRound = 1 } = rulesOf(battle, name) ?? {}
   if (cpHeld(cpLog, side) < cost || round < fromRound) return undefined
-  if (spentLimit(limitsReached(cpLog, side, name, position), limit)) return undefined
+  if (blockingLimit(stratagemLimitsReached(cpLog, side, name, position), limit)) return undefined
   if (unit && unitTaken(battle, side, unit, position)) return undefined
   const isLate = positionIndex(position, firstTurn) !== positionIndex(session, firstTurn)
   const recordedIn = { round: session.round, turn: session.activeTurn, phase: session.phase }
@@ -92,7 +92,7 @@ const stratagemState =
       ...positionOf(position),
       side,
       cp: cpHeld(cpLog, payer),
-      reached: limitsReached(cpLog, payer, stratagem.name, position),
+      reached: stratagemLimitsReached(cpLog, payer, stratagem.name, position),
       unitTaken: unit && unitTaken(battle, payer, unit, position),
     })
   }
@@ -119,7 +119,7 @@ const reachedBy = (
   name: string,
   reactive: boolean,
   position: BattlePosition = battle.session,
-) => limitsReached(battle.session.cpLog, payingSide(battle, reactive, position), name, position)
+) => stratagemLimitsReached(battle.session.cpLog, payingSide(battle, reactive, position), name, position)
 
 export const stratagemOperations = { spendStratagem }
 
@@ -137,7 +137,7 @@ export const stratagemQueries = {
       reactive = false,
       position?: BattlePosition,
     ): boolean =>
-      spentLimit(reachedBy(battle, name, reactive, position), limit) !== undefined,
+      blockingLimit(reachedBy(battle, name, reactive, position), limit) !== undefined,
   /** The stratagem already used on the unit in that phase. */
   unitStratagemThisPhase:
     (battle: Battle) =>
@@ -146,5 +146,5 @@ export const stratagemQueries = {
   stratagemUsedThisPhaseBy:
     ({ session }: Battle) =>
     (name: string, side: Side): boolean =>
-      limitsReached(session.cpLog, side, name, session).has('phase'),
+      stratagemLimitsReached(session.cpLog, side, name, session).has('phase'),
 }

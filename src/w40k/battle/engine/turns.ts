@@ -2,7 +2,7 @@ import type { Side } from '@/battle/sides'
 import { type Phrase, phrase, sayEnglish } from '@/i18n/phrase'
 import { nextPhase, type PhaseId } from '@/w40k/data/phases'
 import type { BattlePosition, SessionPatch } from '../records'
-import { dealTurn } from '../rules/cards/secondaryDeck'
+import { dealTurnCards } from '../rules/cards/secondaryDeck'
 import { pushCp } from '../rules/ledger'
 import {
   earlierPositions,
@@ -48,7 +48,7 @@ function nextTurn(battle: Battle): SessionPatch {
     ...highWaterPatch(target),
     dismissedTriggers: [],
     ...ledgerPatch(unlinked, ledgerWithTurnCp(unlinked, target)),
-    ...(deals && dealTurn(session, target.activeTurn, target.round)),
+    ...(deals && dealTurnCards(session, target.activeTurn, target.round)),
   }
 }
 

@@ -19,7 +19,7 @@ import type {
   SecondaryEvent,
   SessionPatch,
 } from '../records'
-import { dealTurn, heldBy } from '../rules/cards/secondaryDeck'
+import { dealTurnCards, heldBy } from '../rules/cards/secondaryDeck'
 import { isActiveCard } from '../rules/cards/secondaryEvents'
 import { sameLosses } from '../rules/modelLosses'
 import {
@@ -192,7 +192,7 @@ function takeDisposition({ session }: Battle, { setup }: LiveState): SessionPatc
  * Gives the entry the round, turn and phase in which the opponent marked the unit: this phone may hear of it turns
  * later.
  */
-function whenMarked(row: DestroyedLogEntry, told: readonly DestroyedLogEntry[] = []): DestroyedLogEntry {
+function withTimeOfMark(row: DestroyedLogEntry, told: readonly DestroyedLogEntry[] = []): DestroyedLogEntry {
   const entry = told.findLast((one) => one.dead === row.dead && markToken(one) === markToken(row))
   return entry ? { ...row, round: entry.round, turn: flip(entry.turn), phase: entry.phase } : row
 }
@@ -202,7 +202,7 @@ function takeLosses(battle: Battle, { destroyed, destroyedLog, lost }: LiveState
   const marks: readonly UnitMark[] = session.deadCpUnits?.opponent ?? []
   const patch: SessionPatch = {}
   if (destroyed && !isSameJson(marks, destroyed)) {
-    const rows = destroyedRows(battle, 'opponent', destroyed).map((row) => whenMarked(row, destroyedLog))
+    const rows = destroyedRows(battle, 'opponent', destroyed).map((row) => withTimeOfMark(row, destroyedLog))
     patch.deadCpUnits = { me: session.deadCpUnits?.me ?? [], opponent: destroyed }
     if (rows.length) patch.destroyedLog = [...(session.destroyedLog ?? []), ...rows]
   }
@@ -214,7 +214,7 @@ function takeLosses(battle: Battle, { destroyed, destroyedLog, lost }: LiveState
 // ---- Picks for the other player's cards ----
 
 /** Whether the card already has this answer. If the same choice was made again, only its later time shows that. */
-const hasHad = ({ answered, answeredAt }: SecondaryEvent, answer?: CardAnswer): boolean =>
+const hasReceivedAnswer = ({ answered, answeredAt }: SecondaryEvent, answer?: CardAnswer): boolean =>
   answered === answer?.choice && !(answeredAt && answer?.at && answer.at > answeredAt)
 
 /**
@@ -224,7 +224,7 @@ function takeChoices({ session }: Battle, { peerChoices = [] }: LiveState): Sess
   const answers = new Map(peerChoices.map((answer) => [answer.name, answer]))
   const secondaryEvents = session.secondaryEvents.map((card) => {
     const answer = answers.get(card.name)
-    if (card.side !== 'me' || !isActiveCard(card) || hasHad(card, answer)) return card
+    if (card.side !== 'me' || !isActiveCard(card) || hasReceivedAnswer(card, answer)) return card
     const { choice: answered, at: answeredAt } = answer ?? {}
     return withFields(card, { answered, answeredAt, choice: answered ?? card.choice })
   })
@@ -235,7 +235,7 @@ function takeChoices({ session }: Battle, { peerChoices = [] }: LiveState): Sess
  * Deletes this player's answer for an opponent's card once the card is gone, so that it doesn't apply if the card is
  * drawn again. Also deletes an answer that the other phone has corrected, so that the same one can be given again.
  */
-function withoutAnswered(before: BattleSession, { session }: Battle): SessionPatch {
+function dropOutdatedAnswers(before: BattleSession, { session }: Battle): SessionPatch {
   const { peerChoices } = session
   if (!peerChoices?.length) return {}
   const held = ({ secondaryEvents }: BattleSession) =>
@@ -247,7 +247,8 @@ function withoutAnswered(before: BattleSession, { session }: Battle): SessionPat
     (answer) =>
       !gone.some(({ name }) => name === answer.name) &&
       !now.some(
-        (event) => event.name === answer.name && event.choice !== answer.choice && hasHad(event, answer),
+        (event) =>
+          event.name === answer.name && event.choice !== answer.choice && hasReceivedAnswer(event, answer),
       ),
   )
   return left.length < peerChoices.length ? { peerChoices: left.length ? left : undefined } : {}
@@ -284,14 +285,14 @@ const turnOpened =
   (turn: BattlePosition) =>
   (battle: Battle): SessionPatch => ({
     ...ledgerPatch(battle, ledgerWithTurnCp(battle, turn)),
-    ...(turn.activeTurn === 'me' && dealTurn(battle.session, 'me', turn.round)),
+    ...(turn.activeTurn === 'me' && dealTurnCards(battle.session, 'me', turn.round)),
   })
 
 /**
  * Remembers the position from which the tracker still has to ask for scores: it may be closed while the other phone
  * moves the battle on.
  */
-const leftUnasked = (session: BattleSession): SessionPatch =>
+const rememberUnasked = (session: BattleSession): SessionPatch =>
   session.unaskedFrom || isManualTracking(session)
     ? {}
     : { unaskedFrom: { ...positionOf(session), hand: [...heldBy(session, 'me')] } }
@@ -309,7 +310,7 @@ export function catchUpPatch(battle: Battle, position: BattlePosition): SessionP
     .reverse()
   return {
     ...highWaterPatch(position),
-    ...(turns.length > 0 && leftUnasked(session)),
+    ...(turns.length > 0 && rememberUnasked(session)),
     ...inOrder(battle, turns.map(turnOpened)),
   }
 }
@@ -332,7 +333,7 @@ export const adoptState = (battle: Battle, state: LiveState, begun?: string): Se
     (now) => takeSide(now, state),
     (now) => takeDisposition(now, state),
     (now) => takeChoices(now, state),
-    (now) => withoutAnswered(battle.session, now),
+    (now) => dropOutdatedAnswers(battle.session, now),
     (now) => followPosition(now, state),
     (now) => takeLosses(now, state),
   ])

@@ -11,7 +11,7 @@ import { normalizeChangeRequest } from './readers'
 import { lateVerdict } from './turnOrder'
 
 /** Sends messages to the other phone. */
-interface Say {
+interface MessageSender {
   request(request: BattleChangeRequest): void
   verdict(verdict: Verdict): void
   /** Sends this player's whole state. */
@@ -27,7 +27,7 @@ const lateDeclined = (name: string | undefined) => ({
 })
 
 /** Names of the shared fields that a question would change. */
-const settledBy = ({ position, setup }: BattleChangeRequest): readonly string[] =>
+const changedFieldsOf = ({ position, setup }: BattleChangeRequest): readonly string[] =>
   Object.keys(withFields<object>({ position, firstTurn: setup?.firstTurn, ...setup?.shared }))
 
 /** Questions about changes that the other player has to approve. Each player can have only one open. */
@@ -35,7 +35,7 @@ export function createChangeRequests(
   link: StoreApi<BattleLink>,
   store: BattleStore,
   engine: RunningEngine,
-  say: Say,
+  say: MessageSender,
 ) {
   let onApproval: ((verdict: Verdict) => void) | undefined
   /** Our answers by question id, kept for a phone that has missed one. */
@@ -83,7 +83,7 @@ export function createChangeRequests(
   function keepFirst(): void {
     const [own, theirs] = [ownQuestion(), link.getState().incomingRequest]
     if (!own || !theirs || own.id > theirs.id) return
-    if (settledBy(own).some((name) => settledBy(theirs).includes(name))) answerRequest(false)
+    if (changedFieldsOf(own).some((name) => changedFieldsOf(theirs).includes(name))) answerRequest(false)
   }
 
   return {

@@ -1,6 +1,6 @@
-import { everyField } from '@/basics/fields'
+import { exhaustiveRecord } from '@/basics/fields'
 import { randomText } from '@/basics/ids'
-import { asRecord, asText, finite, keepOnly } from '@/basics/readers'
+import { asRecord, asText, finiteNumber, keepOnly } from '@/basics/readers'
 import type { ChannelClient } from '@/battle/channel'
 import { createRoomLink } from '@/battle/roomLink'
 import { createTextQueue } from '@/platform/textQueue'
@@ -37,13 +37,13 @@ function readFarewell(text: string | null | undefined): Farewell | undefined {
     const stored = asRecord(JSON.parse(text ?? 'null')) ?? {}
     const [room, state] = [asText(stored.room), asRecord(stored.state)]
     if (!room || !state) return undefined
-    return everyField<Farewell>({
+    return exhaustiveRecord<Farewell>({
       room,
       seat: asRoomTeam(stored.seat),
       begun: asText(stored.begun),
       state,
       partings: keepOnly(stored.partings, isWayOfLeaving),
-      until: finite(stored.until),
+      until: finiteNumber(stored.until),
     })
   } catch {
     return undefined
@@ -121,7 +121,7 @@ export function createFarewell(storage: TextStore, client: ChannelClient) {
       const partings = last?.room === roomCode ? [...last.partings, how] : [how]
       const until = Date.now() + STAYS_MS
       const [begun, state] = [battleKeyOf(session), liveSnapshot(session)]
-      keep(everyField<Farewell>({ room: roomCode, seat, begun, state, partings, until }))
+      keep(exhaustiveRecord<Farewell>({ room: roomCode, seat, begun, state, partings, until }))
       return partings
     },
     /**

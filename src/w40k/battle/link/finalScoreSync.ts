@@ -1,4 +1,4 @@
-import { everyField, isSameJson, withFields } from '@/basics/fields'
+import { exhaustiveRecord, isSameJson, withFields } from '@/basics/fields'
 import { randomText } from '@/basics/ids'
 import type { ChannelClient } from '@/battle/channel'
 import { createRoomLink } from '@/battle/roomLink'
@@ -41,7 +41,7 @@ const timeOf = ({ scoredAt, createdAt }: BattleRecord): string => scoredAt ?? cr
 
 /** This player's final scores and log, taken from the record. */
 export const endingOf = (record: BattleRecord): BattleEnding =>
-  everyField<BattleEnding>({
+  exhaustiveRecord<BattleEnding>({
     log: (record.cpLog ?? []).filter(isMine),
     secondaryEvents: (record.secondaryEvents ?? []).filter(isMine),
     primaryRounds: record.primaryByRound?.me ?? [],

@@ -3,7 +3,7 @@ import { type Battle, isLinked } from '../engine/battle'
 import { opponentAnsweredPatch, unlinkPatch } from '../engine/link'
 import type { LinkOutcome } from '../engine/proposals'
 import type { BattlePosition } from '../records'
-import { windowKey } from '../rules/cards/primaryWindows'
+import { scoringWindowKey } from '../rules/cards/primaryWindows'
 import { isKotcGame } from '../rules/formats/gameTypes'
 import { LAST_ROUND } from '../rules/positions'
 
@@ -53,7 +53,7 @@ export function partingOutcome(battle: Battle, how: WayOfLeaving, reached?: Batt
   // The opponent's last state already includes their points for the end of the battle, so don't ask for them on this
   // phone.
   if (round >= LAST_ROUND && (how === 'end' || how === 'concede'))
-    ticks[windowKey({ round: LAST_ROUND, side: 'opponent', window: 'endgame' })] ??= {}
+    ticks[scoringWindowKey({ round: LAST_ROUND, side: 'opponent', window: 'endgame' })] ??= {}
   return {
     patch: {
       ...unlinkPatch(session),

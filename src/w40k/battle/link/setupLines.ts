@@ -139,7 +139,7 @@ export function setupChangeLines({ session: before }: Battle, change: SetupChang
   return lines.length ? lines : [phrase('Some setup details were corrected.')]
 }
 
-const GAME = [
+const GAME_FIELDS = [
   'pointsLimit',
   'gameType',
   'kotcTable',
@@ -151,7 +151,7 @@ const GAME = [
 
 /** Tells a player who had begun a different game what has changed, as if the other player had corrected it. */
 export function gameNotice(battle: Battle, next: SessionPatch): LinkOutcome['notice'] {
-  const changed = GAME.filter((field) => field in next && next[field] !== battle.session[field])
+  const changed = GAME_FIELDS.filter((field) => field in next && next[field] !== battle.session[field])
   if (!changed.length) return undefined
   const { defender, firstTurn, ...patch }: SessionPatch = Object.fromEntries(
     changed.map((field) => [field, next[field]]),

@@ -1,4 +1,4 @@
-import { everyField, withFields } from '@/basics/fields'
+import { exhaustiveRecord, withFields } from '@/basics/fields'
 import { flip } from '@/battle/sides'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import type { Battle } from '../engine/battle'
@@ -25,7 +25,7 @@ export function setupToWire(battle: Battle, change: SetupChange): SetupWire | un
   const isNewList = patch.rosterId !== undefined
   const sendsArmy = isNewList || patch.myDetachments !== undefined
   const sendsOwn = sendsArmy || patch.myBattleReady !== undefined
-  const mine = everyField<NonNullable<SetupWire['mine']>>({
+  const mine = exhaustiveRecord<NonNullable<SetupWire['mine']>>({
     army: sendsArmy && list ? armyToSend(battle, list) : undefined,
     replaces: sendsOwn ? withFields({ listId: session.rosterId, name: session.rosterName }) : undefined,
     name: isNewList ? session.myName : undefined,
@@ -35,7 +35,7 @@ export function setupToWire(battle: Battle, change: SetupChange): SetupWire | un
     primaryMission: orEmpty(patch, 'primaryMission'),
     opponentPrimaryMission: orEmpty(patch, 'opponentPrimaryMission'),
   })
-  const shared = everyField<NonNullable<SetupWire['shared']>>({
+  const shared = exhaustiveRecord<NonNullable<SetupWire['shared']>>({
     pointsLimit: patch.pointsLimit,
     gameType: 'gameType' in patch ? (patch.gameType ?? null) : undefined,
     kotcTable: 'kotcTable' in patch ? kotcTableOf(patch.kotcTable) : undefined,
@@ -43,7 +43,7 @@ export function setupToWire(battle: Battle, change: SetupChange): SetupWire | un
     terrainLayout: patch.terrainLayout,
     defender: patch.defender,
   })
-  const wire = everyField<SetupWire>({
+  const wire = exhaustiveRecord<SetupWire>({
     mine: Object.keys(mine).length ? mine : undefined,
     shared: Object.keys(shared).length ? shared : undefined,
     firstTurn,

@@ -6,7 +6,7 @@ import type { Verdict } from '../engine/link'
 import { correctFirstTurn } from '../engine/opening'
 import { type LinkOutcome, setupOutcome } from '../engine/proposals'
 import { turnOrderFollowable } from '../engine/setupChange'
-import type { SessionPatch, SetupAsk } from '../records'
+import type { PendingSetupChange, SessionPatch } from '../records'
 import type { LiveState } from './messages'
 import { gameNotice } from './setupLines'
 
@@ -49,7 +49,7 @@ export function followTurnOrder(battle: Battle, { firstTurn }: LiveState, isWait
  */
 export function lateVerdict(
   battle: Battle,
-  { firstTurn, fields }: SetupAsk,
+  { firstTurn, fields }: PendingSetupChange,
   verdict: Verdict,
   rosterOf: (id: string | undefined) => Roster | undefined,
 ): LinkOutcome {

@@ -14,7 +14,7 @@ import { editionRules, playRulesOf } from '@/w40k/lists/playRules'
 import type { Roster } from '@/w40k/lists/records'
 import type { BattleRecord, BattleResult, GameType, TournamentTag } from '../records'
 import { teamLabel } from '../rules/formats/teams'
-import { listAsPlayed, type NewRecord, todayISO } from '../store/battleRecord'
+import { listAsPlayed, type NewBattleRecord, todayISO } from '../store/battleRecord'
 import { type TournamentRunView, tagFor } from './tournamentRuns'
 
 /** A game played without the app, as the player enters it for the log. */
@@ -207,7 +207,7 @@ export const opponentDetachmentsOffered = (factionId: string, edition: EditionId
 
 // ---- The record ----
 
-export function recordOfForm(form: GameForm, surroundings: FormSurroundings): NewRecord {
+export function recordOfForm(form: GameForm, surroundings: FormSurroundings): NewBattleRecord {
   const { army, scores, opponentName } = form
   const { format, list, boxes, missions, doubles } = gameOf(form, surroundings)
   const isPatrolGame = format === 'combat-patrol'
@@ -215,7 +215,7 @@ export function recordOfForm(form: GameForm, surroundings: FormSurroundings): Ne
   const theirDetachments = isPatrolGame ? (boxes.opponent?.detachment.name ?? []) : form.opponentDetachments
   const some = (names: string | string[]) => (names.length ? [names].flat() : undefined)
   const patrols = withFields({ me: boxes.me?.id, opponent: boxes.opponent?.id })
-  return withFields<NewRecord>({
+  return withFields<NewBattleRecord>({
     date: form.date,
     startedOn: form.date,
     myName: doubles ? teamLabel([tr('You'), form.partnerName], tr('You')) : undefined,

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
-import type { NewRecord } from '../store/battleRecord'
+import type { NewBattleRecord } from '../store/battleRecord'
 import { createBattleStore } from '../store/battleStore'
 import { createTournamentRunStore, type NewTournamentRun } from './runStore'
 
@@ -14,7 +14,7 @@ const CUP: NewTournamentRun = {
   mode: 'tactical',
   rounds: 3,
 }
-const GAME: NewRecord = {
+const GAME: NewBattleRecord = {
   date: '2026-03-10',
   rosterName: 'A',
   myFactionId: 'orks',

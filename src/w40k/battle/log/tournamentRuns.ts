@@ -1,4 +1,4 @@
-import { everyField, withFields } from '@/basics/fields'
+import { exhaustiveRecord, withFields } from '@/basics/fields'
 import { groupBy } from '@/basics/grouping'
 import { randomText } from '@/basics/ids'
 import { DEFAULT_POINTS_LIMIT } from '@/basics/pointsLimit'
@@ -31,7 +31,7 @@ export function healTournamentRun(value: unknown): TournamentRun | undefined {
     isCount(rounds, TOURNAMENT_ROUNDS_MAX) &&
     isCount(pointsLimit, MOST_POINTS)
   if (!isRun) return undefined
-  return everyField<TournamentRun>({
+  return exhaustiveRecord<TournamentRun>({
     id,
     name,
     date,

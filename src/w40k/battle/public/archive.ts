@@ -2,8 +2,8 @@ import { backend } from '@/backend/client'
 import { isNetworkFailure, messageOf } from '@/backend/errors'
 import { portionsOf } from '@/backend/portions'
 import { dataOf, recordOf } from '@/backend/rows'
-import { everyField, withFields } from '@/basics/fields'
-import { asRecord, asText, asTexts, finite } from '@/basics/readers'
+import { exhaustiveRecord, withFields } from '@/basics/fields'
+import { asRecord, asText, asTexts, finiteNumber } from '@/basics/readers'
 import { playerName } from '@/events/records'
 import { attempt, type EventServiceResult } from '@/events/service/answers'
 import { Factions } from '@/theme/factionThemes'
@@ -112,7 +112,7 @@ function readList(value: unknown): ArchivedList | undefined {
     battleReady,
     units,
   } = recordOf<Partial<ArchivedList>>(row)
-  const list = everyField<Partial<ArchivedList>>({
+  const list = exhaustiveRecord<Partial<ArchivedList>>({
     id,
     edition: edition ?? UNNAMED_EDITION,
     faction: faction ?? '',
@@ -120,7 +120,7 @@ function readList(value: unknown): ArchivedList | undefined {
     factionName: Factions[faction ?? '']?.name ?? factionName ?? '',
     detachments: asTexts(detachments) ?? [],
     disposition: asText(disposition),
-    points: finite(points),
+    points: finiteNumber(points),
     pointsLimit,
     battleReady: battleReady === true || undefined,
     units: units ?? [],
@@ -132,8 +132,8 @@ function toPublicBattle(row: Record<string, unknown>): PublicBattle {
   const battle = recordOf<PublicBattle>(row)
   return withFields(battle, {
     factionA: battle.factionA ?? '',
-    scoreA: finite(row.score_a),
-    scoreB: finite(row.score_b),
+    scoreA: finiteNumber(row.score_a),
+    scoreB: finiteNumber(row.score_b),
     result: battle.result ?? 'draw',
     completed: row.completed === true,
     playerA: battle.playerA && playerName(battle.playerA),

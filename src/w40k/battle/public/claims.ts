@@ -20,11 +20,11 @@ export interface GameClaim {
   breakdown?: Required<Pick<BattleRecord, 'primaryByRound' | 'secondaryEvents'>>
 }
 
-const ASKED_FOR_MS = 30 * 24 * 60 * 60_000
+const ASK_WITHIN_MS = 30 * 24 * 60 * 60_000
 
 /** Whether the battle is recent enough to ask about. */
 export const isRecentBattle = ({ startedOn, date }: BattleRecord, now = Date.now()): boolean =>
-  now - Date.parse(startedOn ?? date) < ASKED_FOR_MS
+  now - Date.parse(startedOn ?? date) < ASK_WITHIN_MS
 
 export const canBeDisputed = (battle: BattleRecord, now?: number): boolean =>
   battle.roomCode !== undefined && isRecentBattle(battle, now)

@@ -2,7 +2,7 @@ import { backend } from '@/backend/client'
 import { readAllPages } from '@/backend/readAllPages'
 import { dataOf, recordOf } from '@/backend/rows'
 import { groupBy } from '@/basics/grouping'
-import { asRecord, asTexts, finite } from '@/basics/readers'
+import { asRecord, asTexts, finiteNumber } from '@/basics/readers'
 import { attempt, type EventServiceResult } from '@/events/service/answers'
 import { decimalsLocal, tr } from '@/i18n/tr'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
@@ -75,7 +75,7 @@ export function completeWeeks(rows: readonly MetaFactionRow[]): readonly MetaFac
   return open.size ? rows.filter(({ periodStart }) => !open.has(periodStart)) : rows
 }
 
-const MOST_WEEKS = 20_000
+const MOST_FACTION_ROWS = 20_000
 
 /** Returns the newest week first; empty if the results can't be read. */
 export async function fetchMetaFactionStats(): Promise<readonly MetaFactionRow[]> {
@@ -89,7 +89,7 @@ export async function fetchMetaFactionStats(): Promise<readonly MetaFactionRow[]
       .order('faction_raw', newestFirst)
       .order('disposition', newestFirst)
       .range(from, to)
-  const rows = await rowsOf(readAllPages(page, { most: MOST_WEEKS }))
+  const rows = await rowsOf(readAllPages(page, { most: MOST_FACTION_ROWS }))
   return completeWeeks(
     rows.map((row) => ({
       ...recordOf<MetaFactionRow>(row),
@@ -193,11 +193,11 @@ export async function fetchFactionMatchups(): Promise<FactionMatchup[]> {
   const rows = await rowsOf(readAllPages(page))
   return rows.map((row) => {
     const matchup = recordOf<FactionMatchup>(row)
-    const games = finite(row.gf_games)
+    const games = finiteNumber(row.gf_games)
     return {
       ...matchup,
       winRate: rate(matchup.wins, matchup.games),
-      goingFirst: { games, winRate: rate(finite(row.gf_wins), games) },
+      goingFirst: { games, winRate: rate(finiteNumber(row.gf_wins), games) },
     }
   })
 }

@@ -7,17 +7,19 @@ import { submitBattle } from './submitBattle'
 
 const KEPT_MS = 7 * 86_400_000
 
-interface Untold {
+interface UnsentBattle {
   id: string
   since: number
 }
 
-const isUntold = isListOf(rowOf({ id: isText, since: isNumber }))
+const isUnsentBattles = isListOf(rowOf({ id: isText, since: isNumber }))
 
-function readUntold(text: string | null): Untold[] {
+function readUnsent(text: string | null): UnsentBattle[] {
   try {
     const rows: unknown = JSON.parse(text ?? '[]')
-    return isUntold(rows) ? (rows as Untold[]).filter(({ since }) => Date.now() - since < KEPT_MS) : []
+    return isUnsentBattles(rows)
+      ? (rows as UnsentBattle[]).filter(({ since }) => Date.now() - since < KEPT_MS)
+      : []
   } catch {
     return []
   }
@@ -30,14 +32,14 @@ export function createOutbox(
   send: typeof submitBattle = submitBattle,
   key = 'quorvel.untoldBattles.v1',
 ) {
-  const change = (next: (untold: Untold[]) => Untold[]) =>
+  const change = (next: (untold: UnsentBattle[]) => UnsentBattle[]) =>
     storage
       .edit([key], ([text = null]) => {
-        const rows = next(readUntold(text))
+        const rows = next(readUnsent(text))
         return [[key, rows.length ? JSON.stringify(rows) : null]]
       })
       .catch((error) => console.warn('Battles to tell of later were not noted', error))
-  const others = (battle: BattleRecord, untold: Untold[]) => untold.filter(({ id }) => id !== battle.id)
+  const others = (battle: BattleRecord, untold: UnsentBattle[]) => untold.filter(({ id }) => id !== battle.id)
 
   async function tell(battle: BattleRecord): Promise<void> {
     const since = Date.now()
@@ -49,7 +51,7 @@ export function createOutbox(
   async function tellOfEach(): Promise<ReadonlySet<string>> {
     const left = new Set<string>()
     try {
-      for (const { id } of readUntold(await storage.get(key))) {
+      for (const { id } of readUnsent(await storage.get(key))) {
         const battle = log().find((logged) => logged.id === id)
         if (battle && (await send(battle))) await change((untold) => others(battle, untold))
         else left.add(id)

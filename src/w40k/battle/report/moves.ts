@@ -1,5 +1,5 @@
 import { memoize } from '@/basics/memoize'
-import { finite, within } from '@/basics/readers'
+import { finiteNumber, within } from '@/basics/readers'
 import type { BySide, Side } from '@/battle/sides'
 import { tg } from '@/i18n/content'
 import { joinWithColon, tr } from '@/i18n/tr'
@@ -172,8 +172,8 @@ export function moveDetail(move: ReportMove): string {
 /** The victory points of a scoring move, or the command points of any other; undefined where a move has none. */
 export function moveAmount(move: ReportMove): { vp: number } | { cp: number } | undefined {
   if (move.kind !== 'cp') return undefined
-  if (isScore(move.entry)) return { vp: finite(move.entry.vp) }
-  const cp = finite(move.entry.delta)
+  if (isScore(move.entry)) return { vp: finiteNumber(move.entry.vp) }
+  const cp = finiteNumber(move.entry.delta)
   return cp === 0 ? undefined : { cp }
 }
 

@@ -1,5 +1,5 @@
 import { memoize } from '@/basics/memoize'
-import { finite } from '@/basics/readers'
+import { finiteNumber } from '@/basics/readers'
 import type { BySide, Side } from '@/battle/sides'
 import { tr } from '@/i18n/tr'
 import { BATTLE_READY_VP } from '@/w40k/data/missions'
@@ -35,18 +35,25 @@ export const scoresByRound = memoize((battle: BattleRecord): ScoreBreakdown => {
   const primary = (side: Side) => (battle.primaryByRound?.[side] ?? []).slice(0, MAX_LOGGED_ROUNDS)
   const scored = (battle.secondaryEvents ?? []).flatMap(({ side, name, points, roundScored, discarded }) =>
     isKnown(roundScored) && !discarded
-      ? [{ side, name: textOrEmpty(name), points: finite(points), round: Math.round(finite(roundScored)) }]
+      ? [
+          {
+            side,
+            name: textOrEmpty(name),
+            points: finiteNumber(points),
+            round: Math.round(finiteNumber(roundScored)),
+          },
+        ]
       : [],
   )
   const last = Math.max(
-    finite(battle.roundsPlayed),
+    finiteNumber(battle.roundsPlayed),
     primary('me').length,
     primary('opponent').length,
     ...scored.map(({ round }) => round),
   )
 
   const sideInRound = (side: Side, round: number): SideRoundScore => {
-    const points = finite(primary(side)[round - 1])
+    const points = finiteNumber(primary(side)[round - 1])
     const secondaries = scored.filter((event) => event.side === side && event.round === round)
     return {
       primary: points,
@@ -92,7 +99,7 @@ export const secondariesOf = (battle: BattleRecord, side: Side): SecondaryEvent[
       ...event,
       id: String(at),
       name: textOrEmpty(event.name),
-      points: finite(event.points),
+      points: finiteNumber(event.points),
     }))
 
 export function secStatus({ roundScored, discarded, roundDrawn }: SecondaryEvent): SecondaryStatus {

@@ -1,6 +1,6 @@
 import { withFields } from '@/basics/fields'
 import { asGameResult, resultFromScores } from '@/basics/gameResult'
-import { asRecord, type Fields, finite, type ValueCheck, within } from '@/basics/readers'
+import { asRecord, type Fields, finiteNumber, type ValueCheck, within } from '@/basics/readers'
 import type { BySide, Side } from '@/battle/sides'
 import { playerLabel } from '@/community/labels'
 import type { FeedItem } from '@/community/records'
@@ -81,12 +81,12 @@ export const cardRecord = (card: SharedGamePayload, item: FeedItem): BattleRecor
 const MOST_ROUNDS = 8
 
 const readRound = (value: unknown): number | undefined =>
-  finite(value) >= 1 && finite(value) <= MOST_ROUNDS ? Math.round(value as number) : undefined
+  finiteNumber(value) >= 1 && finiteNumber(value) <= MOST_ROUNDS ? Math.round(value as number) : undefined
 
 function readPrimary(value: unknown): BySide<number[]> | undefined {
   const sides = asRecord(value)
   const points = (side: unknown) =>
-    Array.isArray(side) ? side.slice(0, MOST_ROUNDS).map((entry) => Math.round(finite(entry))) : []
+    Array.isArray(side) ? side.slice(0, MOST_ROUNDS).map((entry) => Math.round(finiteNumber(entry))) : []
   return sides && { me: points(sides.me), opponent: points(sides.opponent) }
 }
 

@@ -1,14 +1,14 @@
 import { fittedText, textWidth } from '@/battle/pictureText'
 import type { BySide, Side } from '@/battle/sides'
 import {
-  BAND_HEIGHT,
+  ART_BAND_HEIGHT,
   CELL_HEIGHT,
   drawCell,
   drawHead,
   finished,
   PICTURE_EDGES,
   type PictureDraft,
-  SMALL_LINE,
+  SMALL_LINE_HEIGHT,
   type SummaryPicture,
   write,
 } from '@/battle/summaryPicture'
@@ -61,7 +61,7 @@ export function summaryPicture(battle: BattleRecord): SummaryPicture {
     rules: [],
   }
   drawBand(draft)
-  return finished(draft, drawArmies(draft, drawMissions(draft, drawScores(draft, BAND_HEIGHT))))
+  return finished(draft, drawArmies(draft, drawMissions(draft, drawScores(draft, ART_BAND_HEIGHT))))
 }
 
 function drawBand(draft: Draft): void {
@@ -190,7 +190,7 @@ function drawMissions(draft: Draft, top: number): number {
     drawCell(draft, 'me', y, { label: tr('Twist'), value, more: reason ? [reason] : [] })
     const table = playsInArena(battle) ? tr('Colosseum') : tr('Other table')
     if (kotc) drawCell(draft, 'opponent', y, { label: tr('Battlefield'), value: table })
-    y += CELL_HEIGHT + (reason ? SMALL_LINE : 0)
+    y += CELL_HEIGHT + (reason ? SMALL_LINE_HEIGHT : 0)
   }
 
   if (layout) {
@@ -219,5 +219,5 @@ function drawArmies(draft: Draft, top: number): number {
     colour: accents.opponent,
     more: theirs,
   })
-  return y + 32 + Math.max(mine.length, theirs.length) * SMALL_LINE + 26
+  return y + 32 + Math.max(mine.length, theirs.length) * SMALL_LINE_HEIGHT + 26
 }

@@ -1,6 +1,6 @@
 import type { RealtimeChannel } from '@supabase/supabase-js'
 import { createStore } from 'zustand/vanilla'
-import { everyField, isSameJson, withFields } from '@/basics/fields'
+import { exhaustiveRecord, isSameJson, withFields } from '@/basics/fields'
 import { randomText } from '@/basics/ids'
 import { asRecord, asText, type Fields } from '@/basics/readers'
 import { type ChannelClient, freshChannel, leaveChannel, listen, retryDelay } from '@/battle/channel'
@@ -429,7 +429,7 @@ export function createBattleRoom(client: ChannelClient, events: RoomEvents) {
       sendTable()
     },
     announceGameSize(size: number, gameType?: GameType): void {
-      const next = everyField<GameSize>({ size, gameType })
+      const next = exhaustiveRecord<GameSize>({ size, gameType })
       if (sameGameSize(gameSize, next)) return
       gameSize = next
       sendSize()

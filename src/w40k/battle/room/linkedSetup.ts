@@ -62,7 +62,7 @@ export const ownArmy = ({ list, myName, themePref }: Setup): SharedArmy | undefi
   list && rosterToShared(list, myName, myShareAccent(themePref, list.colour))
 
 /** Caches the player's army until the list or its player changes, so that other choices don't send it again. */
-function createOwnArmy() {
+function createOwnArmyCache() {
   let of: unknown[] = []
   let army: SharedArmy | undefined
   return (setup: Setup): SharedArmy | undefined => {
@@ -75,7 +75,7 @@ function createOwnArmy() {
 
 export function createLinkedSetup(setup: SetupStore, client: ChannelClient, beginBattle: () => void) {
   const now = () => setup.data.getState()
-  const rememberedArmy = createOwnArmy()
+  const rememberedArmy = createOwnArmyCache()
   const myArmy = () => rememberedArmy(now())
   /** The room to rejoin once this phone has its list. */
   const rejoining = createStore<{ code?: string }>(() => ({}))

@@ -1,4 +1,4 @@
-import { everyField } from '@/basics/fields'
+import { exhaustiveRecord } from '@/basics/fields'
 import { flip } from '@/battle/sides'
 import { tr } from '@/i18n/tr'
 import type { LiveSetup } from '../link/messages'
@@ -29,7 +29,7 @@ export function buildProposal(setup: Setup): BeginProposal | undefined {
   if (!firstTurn || !defender) return undefined
   const gameType = playedGameType(setup)
   const isKotc = gameType === 'kotc'
-  const proposed = everyField<LiveSetup>({
+  const proposed = exhaustiveRecord<LiveSetup>({
     name: myName || list?.name || tr('Your opponent'),
     pointsLimit: choices.pointsLimit,
     gameType,

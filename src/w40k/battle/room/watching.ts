@@ -12,7 +12,7 @@ import {
   reactiveAbilities,
   reactiveStratagems,
 } from '../rules/rows/gathering'
-import { limitsReached, spentLimit } from '../rules/rows/stratagemUses'
+import { blockingLimit, stratagemLimitsReached } from '../rules/rows/stratagemUses'
 
 /** A doubles battle as seen by a player whose teammate tracks it. */
 export interface WatchedBattle {
@@ -79,7 +79,8 @@ export function usableRowsOf(force: BattleForce, state: LiveState, position: Wat
       (row): UsableRow => ({
         row,
         kind: 'stratagem',
-        isUsed: spentLimit(limitsReached(log, 'me', row.name, at), row.limit ?? 'phase') !== undefined,
+        isUsed:
+          blockingLimit(stratagemLimitsReached(log, 'me', row.name, at), row.limit ?? 'phase') !== undefined,
         isTooDear: (row.cost ?? 0) > me.cp,
         limit: 'phase',
       }),

@@ -13,10 +13,10 @@ import {
   repeatedKitRules,
   wargearRuleKey,
 } from '@/w40k/lists/loadout/kitRules'
-import { modelsFielded, shapeOf } from '@/w40k/lists/loadout/unitSizes'
+import { modelsFielded, unitShapeOf } from '@/w40k/lists/loadout/unitSizes'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { companionsOf, squadOf } from '@/w40k/lists/rules/attachment/attachment'
-import { donorAsEquipped, familyKeywordConferrals } from '@/w40k/lists/rules/grants/leaderGrants'
+import { familyKeywordGrants, withEquippedAbilities } from '@/w40k/lists/rules/grants/leaderGrants'
 import { musteredKeywords } from '@/w40k/lists/rules/muster'
 import { crusadeUnitWindows } from '@/w40k/lists/stats/crusadeEffects'
 import { asGrantingCharacter } from '@/w40k/lists/stats/family'
@@ -24,8 +24,8 @@ import { unitData } from '@/w40k/lists/unitData'
 import type { BattleArmy, BattleForce, ForceReach, ForceStratagem, ForceUnit } from '../force'
 import type { BattleSession, CpClaim } from '../records'
 import { forceKindOf } from './formats/doubles'
-import { usedTwiceBy } from './rows/activations'
-import { rosterTriggeredCp, sharedArmyTriggeredCp, sheetsByName, type TeamScan } from './rows/cpSources'
+import { abilitiesUsableTwice } from './rows/activations'
+import { datasheetsByName, rosterTriggeredCp, sharedArmyTriggeredCp, type TeamScan } from './rows/cpSources'
 import { enhancementOf, fightsFirstMarks, fightsFirstRules, upgradeOf } from './rows/fightsFirst'
 
 // Converts the army lists that are played into each side's force, which the battle's rules work with.
@@ -44,7 +44,7 @@ export function familyKeywordGains(roster: Roster, unit: RosterUnit): string[] {
       : []
   })
   return characters.length
-    ? familyKeywordConferrals(characters, unitData(roster, host)).map(({ keyword }) => keyword)
+    ? familyKeywordGrants(characters, unitData(roster, host)).map(({ keyword }) => keyword)
     : []
 }
 
@@ -70,7 +70,7 @@ interface Kit {
 }
 
 function kitOf(datasheet: Datasheet, unit: RosterUnit): Kit {
-  const { composition, size } = shapeOf(datasheet, unit)
+  const { composition, size } = unitShapeOf(datasheet, unit)
   const models = modelsFielded(datasheet, unit, size)
   if (!composition) return { battlegear: [], pieces: {}, granted: new Set(), models }
   const chosen = chosenWargearAbilities({ composition, comp: unit.comp, size }, datasheet.abilities)
@@ -106,7 +106,7 @@ function forceUnit(
       ...(unit.alliedFactionId && { alliedFactionId: unit.alliedFactionId }),
       ...(isCrucibleId(unit.unitId) && { crucibleId: unit.unitId }),
     },
-    sheet: donorAsEquipped(datasheet, kit?.granted),
+    sheet: withEquippedAbilities(datasheet, kit?.granted),
   }
 }
 
@@ -136,7 +136,7 @@ function armyOf(
   }))
   const marks = fightsFirstMarks(probes, fightsFirstRules(edition, factionId, detachments))
   const chosen = (rosterFaction(roster)?.detachments ?? []).filter(({ name }) => detachments.includes(name))
-  const usedTwice = usedTwiceBy(chosen.flatMap(({ rules = [] }) => rules))
+  const usedTwice = abilitiesUsableTwice(chosen.flatMap(({ rules = [] }) => rules))
   return {
     ...(owner !== undefined && { owner }),
     factionId,
@@ -161,7 +161,7 @@ function withKnownSheets(roster: Roster): Roster {
   const units = roster.units.map((unit) => {
     if (unitData(roster, unit)) return unit
     const faction = getFactionData(edition, factionOf(roster, unit))
-    const unitId = faction && sheetsByName(faction).get(plainWords(unit.name))?.id
+    const unitId = faction && datasheetsByName(faction).get(plainWords(unit.name))?.id
     return unitId === undefined ? unit : { ...unit, unitId }
   })
   return { ...roster, units }

@@ -1,9 +1,9 @@
 import { shownName, tg, tgRule } from '@/i18n/content'
 import { phraseOf, say } from '@/i18n/phrase'
 import { joinWithColon, tr, trc, trk } from '@/i18n/tr'
-import type { CpKind, CpLogEntry } from '../records'
+import type { CpLogEntry, CpLogEntryKind } from '../records'
 
-const KIND_LABELS: Record<CpKind, () => string> = {
+const KIND_LABELS: Record<CpLogEntryKind, () => string> = {
   turn: () => tr('Command CP'),
   ability: () => tr('CP ability'),
   discard: () => trc('ledger', 'Discard'),

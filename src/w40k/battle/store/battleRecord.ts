@@ -1,7 +1,7 @@
 import { isSameJson, withFields } from '@/basics/fields'
 import { asGameResult, resultFromScores } from '@/basics/gameResult'
 import { genId } from '@/basics/ids'
-import { asRecord, asText, type Fields, finite, isMapOf, keepOnly, within } from '@/basics/readers'
+import { asRecord, asText, type Fields, finiteNumber, isMapOf, keepOnly, within } from '@/basics/readers'
 import { healClockTotals } from '@/battle/clock'
 import { flip, isSide, type Side } from '@/battle/sides'
 import { tr, trk } from '@/i18n/tr'
@@ -12,7 +12,7 @@ import type { Roster } from '@/w40k/lists/records'
 import { isCrusadeList } from '@/w40k/lists/rules/openPlay'
 import { encodeRosterShare } from '@/w40k/lists/shareCode'
 import type { BattleRecord, BattleResult, BattleSession } from '../records'
-import { loggedEvents } from '../rules/cards/secondaryEvents'
+import { loggedSecondaryEvents } from '../rules/cards/secondaryEvents'
 import { teamLabel } from '../rules/formats/teams'
 import { recordedTwistDp } from '../rules/formats/twistPoints'
 import { highWaterOf, LAST_ROUND } from '../rules/positions'
@@ -32,7 +32,7 @@ export function todayISO(now = new Date()): string {
 // ---- From a battle to its record ----
 
 /** A record before it gets its id and times. */
-export type NewRecord = Omit<BattleRecord, 'id' | 'createdAt' | 'updatedAt'>
+export type NewBattleRecord = Omit<BattleRecord, 'id' | 'createdAt' | 'updatedAt'>
 
 function wasCompleted(session: BattleSession): boolean {
   const { round, activeTurn, phase } = highWaterOf(session)
@@ -67,7 +67,7 @@ const archived = (army: SharedArmy | undefined) =>
  * Creates the record of a battle. Missing fields are set to undefined, to clear them if the battle already has a
  * record.
  */
-export function recordFromSession(session: BattleSession): NewRecord {
+export function recordFromSession(session: BattleSession): NewBattleRecord {
   const { doubles, opponentArmy } = session
   const scores = finalScores(session)
   const startedOn = session.startedAt.slice(0, 10)
@@ -129,7 +129,7 @@ export function recordFromSession(session: BattleSession): NewRecord {
     completed: wasCompleted(session),
     roundsPlayed: highWaterOf(session).round,
     primaryByRound: session.primaryByRound,
-    secondaryEvents: loggedEvents(session),
+    secondaryEvents: loggedSecondaryEvents(session),
     cpLog: session.cpLog.slice(-MAX_LEDGER_ENTRIES),
     destroyedLog: session.destroyedLog ?? [],
     armyChoices: session.armyChoices ?? [],
@@ -159,7 +159,7 @@ export function listAsPlayed(
  * The fields that stay in a record when its battle is resumed and ends again: the date, the list as it was played (it
  * may have been changed for the next battle since), and what was changed in the log.
  */
-export function keptFromLog(record: BattleRecord, next: NewRecord): Partial<BattleRecord> {
+export function keptFromLog(record: BattleRecord, next: NewBattleRecord): Partial<BattleRecord> {
   const { date, tournament, clock, opponentListAdded } = record
   const { myList, myListCode, myUnits } = record.myList && record.rosterId === next.rosterId ? record : next
   const { opponentList, opponentListPrivate, opponentFactionId, opponentDetachments } = record
@@ -187,7 +187,7 @@ export function keptFromLog(record: BattleRecord, next: NewRecord): Partial<Batt
  */
 export function correctedScores(
   record: BattleRecord,
-  next: NewRecord,
+  next: NewBattleRecord,
   before: BattleSession,
 ): Partial<BattleRecord> {
   const last = finalScores(before)
@@ -200,7 +200,7 @@ export function correctedScores(
   const [me, opponent] = [mine.primaryByRound?.me, theirs.primaryByRound?.opponent]
   const known = new Set(before.secondaryEvents.map(({ id }) => id))
   const since = next.secondaryEvents?.filter(({ id, points }) => !points && !known.has(id)) ?? []
-  const cardsOf = (from: NewRecord, side: Side) =>
+  const cardsOf = (from: NewBattleRecord, side: Side) =>
     [...(from.secondaryEvents ?? []), ...(from === next ? [] : since)].filter((event) => event.side === side)
   return {
     myScore,
@@ -258,9 +258,9 @@ export function migrateBattleRecord(value: unknown): BattleRecord | undefined {
   const stored = asRecord(value)
   if (!stored) return undefined
   const now = new Date().toISOString()
-  const myScore = finite(stored.myScore)
-  const opponentScore = finite(stored.opponentScore)
-  const rounds = finite(stored.roundsPlayed)
+  const myScore = finiteNumber(stored.myScore)
+  const opponentScore = finiteNumber(stored.opponentScore)
+  const rounds = finiteNumber(stored.roundsPlayed)
   const repaired: Partial<BattleRecord> = {
     id: textOr(stored.id, genBattleId()),
     date: textOr(stored.date, todayISO()),

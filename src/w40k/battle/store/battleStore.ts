@@ -16,7 +16,7 @@ import {
   genBattleId,
   keptFromLog,
   listAsPlayed,
-  type NewRecord,
+  type NewBattleRecord,
   recordFromSession,
 } from './battleRecord'
 import { createEndedBattle } from './endedBattle'
@@ -55,14 +55,14 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
   /** Records that another device has just changed or deleted, as they were before. */
   let overtaken: readonly BattleRecord[] = []
 
-  const recordOf = (session: BattleSession, roster?: Roster): NewRecord => ({
+  const recordOf = (session: BattleSession, roster?: Roster): NewBattleRecord => ({
     ...recordFromSession(session),
     clock: clockTotals(currentClock(), session.startedAt, Date.now()),
     ...listAsPlayed(roster),
   })
 
   /** Adds a record. `former` is the id of an earlier record of the same battle that is no longer in the log. */
-  function addBattle(fields: NewRecord, former?: string, id = former ?? genBattleId()): string {
+  function addBattle(fields: NewBattleRecord, former?: string, id = former ?? genBattleId()): string {
     const now = new Date().toISOString()
     // Use a later time than the deletion's: a deletion wins a tie, and may come from a device whose clock is ahead.
     // Devices that still have the record see by `scoredAt` that these scores are later.
@@ -81,7 +81,7 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
    * still among the games logged while signed out, a new record reuses its id: others know the game by that id, and
    * would count a second game.
    */
-  function keepRecord({ endedAs, recordId }: BattleSession, fields: NewRecord): string {
+  function keepRecord({ endedAs, recordId }: BattleSession, fields: NewBattleRecord): string {
     const id = endedAs ?? recordId
     const known = id && log.get(id)
     if (!known) return addBattle(fields, endedAs, id)

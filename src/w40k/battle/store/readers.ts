@@ -1,7 +1,7 @@
 import {
   asRecord,
   type Fields,
-  finite,
+  finiteNumber,
   isCount,
   isListOf,
   isName,
@@ -19,7 +19,7 @@ import type { BattleSession, TournamentTag } from '../records'
 const ROUNDS = 5
 
 export const readRounds = (value: unknown): number[] =>
-  Array.isArray(value) ? value.slice(0, ROUNDS).map((points) => finite(points)) : []
+  Array.isArray(value) ? value.slice(0, ROUNDS).map((points) => finiteNumber(points)) : []
 
 export const readPrimaryByRound = ({ me, opponent }: Fields): BySide<number[]> => ({
   me: readRounds(me),
@@ -27,20 +27,20 @@ export const readPrimaryByRound = ({ me, opponent }: Fields): BySide<number[]> =
 })
 
 /** Drops invalid fields; returns the same object if there are none. */
-function keepFields(stored: Fields, test: (value: unknown) => boolean): Fields {
+function keepValidFields(stored: Fields, test: (value: unknown) => boolean): Fields {
   const fields = Object.entries(stored)
   const known = fields.filter(([, value]) => test(value))
   return known.length === fields.length ? stored : Object.fromEntries(known)
 }
 
 export const readTicks = (stored: Fields) =>
-  keepFields(stored, (value) => {
+  keepValidFields(stored, (value) => {
     const counts = asRecord(value)
     return counts !== undefined && Object.values(counts).every((count) => Number.isFinite(count))
   }) as BattleSession['ticks']
 
 export const readWindowPoints = (stored: Fields) =>
-  keepFields(stored, Number.isFinite) as BattleSession['windowPoints']
+  keepValidFields(stored, Number.isFinite) as BattleSession['windowPoints']
 
 export const isUnaskedPosition = rowOf({
   round: isNumber,

@@ -1,5 +1,5 @@
 import { withFields } from '@/basics/fields'
-import { asRecord, finite } from '@/basics/readers'
+import { asRecord, finiteNumber } from '@/basics/readers'
 import type { BySide, Side } from '@/battle/sides'
 import { createSignal } from '@/platform/signal'
 import { storage } from '@/platform/storage'
@@ -82,21 +82,21 @@ export interface SetupDraft {
 
 const KEY = 'quorvel.battleSetup.v1'
 const ANON_KEY = `${KEY}:${ANON}`
-const REST_MS = 400
+const SAVE_DELAY_MS = 400
 /** After this long, the choices no longer apply to the next battle. */
-const LASTS_MS = 12 * 60 * 60_000
+const EXPIRES_AFTER_MS = 12 * 60 * 60_000
 
 let key = KEY
 let draft: SetupDraft | null = null
 let chosenAt = 0
-let resting: ReturnType<typeof setTimeout> | undefined
+let saveTimer: ReturnType<typeof setTimeout> | undefined
 let loads = 0
 /** Whether the stored draft has been read. Until then it isn't overwritten, since it may hold the link to a room. */
 let isRead = false
 let isLoaded = false
 const queue = createTextQueue(storage)
 const loaded = createSignal()
-const heard = createSignal()
+const changedElsewhere = createSignal()
 const watchedEnd = createSignal<string>()
 
 /**
@@ -105,7 +105,7 @@ const watchedEnd = createSignal<string>()
 export const onSetupDraftLoaded = loaded.on
 
 /** Subscribes to changes that another window makes to the draft. Returns the function that unsubscribes. */
-export const onSetupDraftChangedElsewhere = heard.on
+export const onSetupDraftChangedElsewhere = changedElsewhere.on
 
 /** Subscribes to the end of battles that this phone has only watched. Listeners get the room's code. */
 export const onWatchedBattleEnd = watchedEnd.on
@@ -118,13 +118,13 @@ export const isSetupDraftLoaded = (): boolean => isLoaded
 const keep = (): void => queue.put(key, draft && JSON.stringify({ ...draft, chosenAt }))
 
 function save(ms = 0): void {
-  clearTimeout(resting)
+  clearTimeout(saveTimer)
   const store = () => {
     if (!isRead) return void readStored()
     keep()
     tellOtherWindows({ setup: key, draft, chosenAt })
   }
-  if (ms) resting = setTimeout(store, ms)
+  if (ms) saveTimer = setTimeout(store, ms)
   else store()
 }
 
@@ -132,15 +132,15 @@ function save(ms = 0): void {
 const armiesOf = ({ doubles, army, opponentArmy, myPartnerArmy, opponentPartnerArmy }: SetupDraft) =>
   doubles ? { army, myPartnerArmy, opponentArmy, opponentPartnerArmy } : { opponentArmy }
 
-const linkPart = (whole: SetupDraft): SetupDraft => {
+const roomFields = (whole: SetupDraft): SetupDraft => {
   const { linkedCode, doubles, myRoomTeam, soloTeam, prepDone } = whole
   return withFields<SetupDraft>({ linkedCode, doubles, myRoomTeam, soloTeam, prepDone, ...armiesOf(whole) })
 }
 
 /** The part of a stored draft that still applies: all of it for 12 hours, then only the link to a room. */
-function stillMeant({ chosenAt: at, ...stored }: SetupDraft & { chosenAt?: number }): SetupDraft | null {
-  if (Math.abs(Date.now() - finite(at)) < LASTS_MS) return stored
-  return stored.linkedCode ? linkPart(stored) : null
+function stillValidPart({ chosenAt: at, ...stored }: SetupDraft & { chosenAt?: number }): SetupDraft | null {
+  if (Math.abs(Date.now() - finiteNumber(at)) < EXPIRES_AFTER_MS) return stored
+  return stored.linkedCode ? roomFields(stored) : null
 }
 
 /** Adds the joined room to the new choices, unless they have a room of their own. */
@@ -153,7 +153,7 @@ function keepingLink(next: SetupDraft, before: SetupDraft | null): SetupDraft {
 
 /** Loads the draft of a user. */
 export function loadSetupDraft(identity: string): Promise<void> {
-  clearTimeout(resting)
+  clearTimeout(saveTimer)
   key = identity ? `${KEY}:${identity}` : KEY
   draft = null
   isRead = false
@@ -180,14 +180,14 @@ async function readStored(): Promise<void> {
     const comesAlong = !text && signedOut && key !== ANON_KEY
     if (comesAlong) queue.put(ANON_KEY, null)
     const stored = asRecord(JSON.parse((comesAlong ? signedOut : text) || 'null'))
-    const before = stored ? stillMeant(stored) : null
+    const before = stored ? stillValidPart(stored) : null
     // If the player has already begun to choose, keep those choices and add only the room.
     if (draft) draft = keepingLink(draft, before)
     else {
       draft = before
-      chosenAt = finite(stored?.chosenAt)
+      chosenAt = finiteNumber(stored?.chosenAt)
     }
-    clearTimeout(resting)
+    clearTimeout(saveTimer)
     if (stored || draft) keep()
   } catch (error) {
     console.warn('Failed to load battle setup draft', error)
@@ -200,7 +200,7 @@ async function readStored(): Promise<void> {
 export function setSetupDraft(next: SetupDraft): void {
   draft = keepingLink(next, draft)
   chosenAt = Date.now()
-  save(REST_MS)
+  save(SAVE_DELAY_MS)
 }
 
 /** Clears the choices. `next`: choices that were put aside earlier and now apply again. */
@@ -216,10 +216,10 @@ export function clearSetupDraft(next: SetupDraft | null = null): void {
 onOtherWindow((message) => {
   const told = message as { setup?: string; draft: SetupDraft | null; chosenAt: number }
   if (told.setup !== key) return
-  clearTimeout(resting)
+  clearTimeout(saveTimer)
   draft = told.draft
   chosenAt = told.chosenAt
-  heard.emit()
+  changedElsewhere.emit()
 })
 
 /** Call when a watched battle is over, so that the next battle begins without its room and armies. */

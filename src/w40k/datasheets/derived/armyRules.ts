@@ -5,7 +5,7 @@ import { carriesRuleAbility, type ExtraRow } from '../ruleScopes'
 // Adds army rules to the datasheets that have them.
 
 /** Whether the faction's cards print its army rules. If so, a unit whose card leaves a rule out doesn't have it. */
-const cardsPrintThem = memoByRecord((faction: Faction): boolean =>
+const cardsPrintArmyRules = memoByRecord((faction: Faction): boolean =>
   (faction.armyRules ?? []).some((rule) =>
     faction.units.some((datasheet) => carriesRuleAbility(datasheet.abilities, rule.name)),
   ),
@@ -36,7 +36,7 @@ export function armyRuleRows(
    */
   const textOf = ({ name, description }: ArmyRule): string =>
     (datasheet.codexPreview && ownText(name)) || description || ownText(name) || ''
-  const printed = faction !== undefined && cardsPrintThem(faction)
+  const printed = faction !== undefined && cardsPrintArmyRules(faction)
   const rows = rules.flatMap((rule) => {
     const selfScoped = rule.selfScoped || printed
     if (rule.detail || !(selfScoped ? carriesRuleAbility(datasheet.abilities, rule.name) : listed)) return []

@@ -1,14 +1,14 @@
 import { norm } from '@/basics/names'
 import type { DatasheetAbility, EditionId, StatMod, WeaponKind } from '@/w40k/data/records'
 import { type Twist, twistAppliesToUnit, twistByName } from '@/w40k/data/twists'
-import { detachmentsFor } from '@/w40k/lists/rules/allies/listAllies'
+import { detachmentsAffecting } from '@/w40k/lists/rules/allies/listAllies'
 import { sentencesIn } from '@/w40k/lists/rules/phrases'
 import { applyStatDelta } from '@/w40k/lists/stats/characteristics'
 import type { StatBlock } from '@/w40k/lists/stats/statBlocks'
 import { bracketedKeywords } from '@/w40k/lists/stats/weaponSubjects'
 import { carriesRuleAbility, detachmentRuleReaches, type ExtraRow } from '../ruleScopes'
 import type { BattleChoice, GivenKeyword, SheetInput } from './records'
-import { foldAbility, type RoundEffects, roundEffects } from './roundEffects'
+import { abilityKey, type RoundEffects, roundEffects } from './roundEffects'
 import type { SheetContext } from './sheetContext'
 
 export function twistOf({ input, fielded }: SheetContext): Twist | undefined {
@@ -25,7 +25,7 @@ export function roundEffectsOf({ input }: SheetContext): RoundEffects | undefine
     round,
     detachmentNames: roster?.detachmentNames ?? [],
     enhancements: family?.enhancements ?? own,
-    hasAbility: (name) => unit.abilities.some((ability) => foldAbility(ability.name) === name),
+    hasAbility: (name) => unit.abilities.some((ability) => abilityKey(ability.name) === name),
   })
 }
 
@@ -47,7 +47,7 @@ const weaponKeywordsOf = ({ text }: BattleChoice): GivenKeyword[] =>
 const isOffered = ({ roster, rosterUnit }: SheetInput, { rule }: BattleChoice): boolean =>
   !roster ||
   !rosterUnit?.alliedFactionId ||
-  detachmentsFor(roster, rosterUnit.alliedFactionId).some(({ rules = [] }) =>
+  detachmentsAffecting(roster, rosterUnit.alliedFactionId).some(({ rules = [] }) =>
     rules.some(({ name }) => name === rule),
   )
 
@@ -83,7 +83,7 @@ export function choicesInForce({ input, fielded }: SheetContext, innate: readonl
   }
 }
 
-export function withChoices(
+export function withStatChoices(
   blocks: StatBlock[],
   choices: readonly StatMod[],
   edition: EditionId,

@@ -13,7 +13,7 @@ import { canAttach } from '@/w40k/lists/rules/attachment/attachClauses'
 import { abilitiesWhileAttached } from '@/w40k/lists/rules/attachment/attachedModel'
 import { bodyguardOf, loadoutPreview } from '@/w40k/lists/rules/attachment/attachment'
 import { withoutKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
-import { donorWithEnhancement } from '@/w40k/lists/rules/grants/leaderGrants'
+import { withEnhancementAbility } from '@/w40k/lists/rules/grants/leaderGrants'
 import { crusadeAbilityExtras } from '@/w40k/lists/stats/crusadeEffects'
 import type { WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
 import { bearerInvulnRow, givenSaveRows, wargearInvulnRow } from '@/w40k/lists/stats/saveRows'
@@ -31,7 +31,7 @@ import {
 } from '../ruleScopes'
 import { orderedAbilityRows } from './abilityRows'
 import { armyRuleRows } from './armyRules'
-import { choicesInForce, roundEffectsOf, twistOf, withChoices } from './battle'
+import { choicesInForce, roundEffectsOf, twistOf, withStatChoices } from './battle'
 import { detachmentGrantsFor } from './detachmentKeywords'
 import type { BattlegearItem, DerivedSheet, SheetInput, SheetProfile } from './records'
 import { type SheetContext, sheetContextOf } from './sheetContext'
@@ -63,7 +63,7 @@ const profileOf = (gathered: Gathered): SheetProfile => {
   const { place, innate, choiceMods } = gathered
   const { unit, edition } = place.input
   return {
-    statBlocks: withChoices(unitStatBlocks(place.asked), choiceMods, edition),
+    statBlocks: withStatChoices(unitStatBlocks(place.asked), choiceMods, edition),
     abilityRows: orderedAbilityRows({
       innate,
       extras: extraRows(gathered),
@@ -196,7 +196,7 @@ function extraRows({ place, own, battlegear, held, round, twist, choices }: Gath
   )
   if (twist) rows.push({ name: twist.name, description: twist.text, kind: 'Active' })
   if (!rosterUnit) return rows
-  const equipped = donorWithEnhancement(unit, held.enhancement?.item)
+  const equipped = withEnhancementAbility(unit, held.enhancement?.item)
   for (const name of abilitiesWhileAttached(equipped, family?.units ?? []))
     rows.push({ name, description: '', kind: '' })
   rows.push(...detachmentRows(place))

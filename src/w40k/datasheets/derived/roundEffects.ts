@@ -79,7 +79,7 @@ export interface RoundEffects {
   weaponKeywords: GivenKeyword[]
 }
 
-export const foldAbility = (name: string): string => norm(name).replace(/\s*\([^()]*\)$/, '')
+export const abilityKey = (name: string): string => norm(name).replace(/\s*\([^()]*\)$/, '')
 
 export function roundEffects(input: RoundInput): RoundEffects {
   const { factionId, round, detachmentNames, enhancements, hasAbility } = input
@@ -88,7 +88,7 @@ export function roundEffects(input: RoundInput): RoundEffects {
   const result: RoundEffects = { rows: [], weaponKeywords: [] }
   for (const effect of ROUND_EFFECTS.get(factionId) ?? []) {
     if ('label' in effect) {
-      if (!hasAbility(foldAbility(effect.gateAbility))) continue
+      if (!hasAbility(abilityKey(effect.gateAbility))) continue
       const limit = effect.max ? ` (to a maximum of ${effect.max} after modifiers)` : ''
       result.rows.push({
         name: `${effect.label}: Battle round ${round}`,

@@ -3,7 +3,7 @@ import { getFactionData } from '@/w40k/data/registry'
 import { unitLoadout } from '@/w40k/lists/loadout/defaults'
 import { rosterShape } from '@/w40k/lists/loadout/unitSizes'
 import type { Roster, UnitComp } from '@/w40k/lists/records'
-import { admittingRule, detachmentsFor } from '@/w40k/lists/rules/allies/listAllies'
+import { allyRuleFor, detachmentsAffecting } from '@/w40k/lists/rules/allies/listAllies'
 import { carriedKeywordChanges, withKeywordChanges } from '@/w40k/lists/rules/grants/carriedKeywords'
 import { musteredKeywords } from '@/w40k/lists/rules/muster'
 import { chosenDetachments } from '@/w40k/lists/rules/roles'
@@ -45,9 +45,9 @@ function keywordChanges({ unit, roster, rosterUnit, family }: SheetInput) {
  * units are left out.
  */
 export function admittingDetachments(roster: Roster, ally: string): Detachment[] {
-  const isOwn = admittingRule(roster, ally)?.ownKeywords !== undefined
+  const isOwn = allyRuleFor(roster, ally)?.ownKeywords !== undefined
   const scoped = ({ appliesTo }: { appliesTo?: UnitScope }) => isOwn || appliesTo !== undefined
-  return detachmentsFor(roster, ally).map((detachment) => ({
+  return detachmentsAffecting(roster, ally).map((detachment) => ({
     ...detachment,
     rules: detachment.rules?.filter(scoped),
     stratagems: detachment.stratagems?.filter(scoped),

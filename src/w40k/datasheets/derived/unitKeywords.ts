@@ -6,7 +6,7 @@ import { modelKeywordRows } from '@/w40k/lists/rules/grants/carriedKeywords'
 import { phrasesOfFaction } from '@/w40k/lists/rules/warlord'
 import type { UnitView, UnitViewInput, UnitViewMember } from './records'
 
-type KeywordPart = Pick<
+type KeywordFields = Pick<
   UnitView,
   | 'keywords'
   | 'extraKeywords'
@@ -21,11 +21,11 @@ type KeywordPart = Pick<
 const among = (keywords: readonly string[], keyword: string) =>
   keywords.some((other) => sameFactionKeyword(other, keyword))
 
-export function keywordPart(
+export function keywordFields(
   members: readonly UnitViewMember[],
   armyId: string,
   edition: UnitViewInput['edition'],
-): KeywordPart {
+): KeywordFields {
   const printed = members.flatMap(({ unit, state }) => withoutKeywords(unit.keywords, state.lostKeywords))
   const keywords = withoutKeywords(printed, [])
   const extraKeywords = withoutKeywords(

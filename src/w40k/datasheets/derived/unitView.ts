@@ -5,7 +5,7 @@ import type { Stratagem } from '@/w40k/data/records'
 import { unitPointsInRoster } from '@/w40k/lists/loadout/points'
 import { canLeadNoteText, isAttachRow, settledAttachText } from '@/w40k/lists/rules/attachment/leaderText'
 import { withFieldedKeywords } from '@/w40k/lists/rules/grants/carriedKeywords'
-import { attachmentFamily, familyOf, heldEnhancement } from '@/w40k/lists/stats/family'
+import { attachmentFamily, familyBonuses, heldEnhancement } from '@/w40k/lists/stats/family'
 import type { FamilyMember, GrantedAbility } from '@/w40k/lists/stats/familyRecords'
 import { repeatsInvulnCell } from '@/w40k/lists/stats/modelSaves'
 import { isMarkedDead } from '@/w40k/lists/unitMarks'
@@ -14,7 +14,7 @@ import { byAbilityBand } from './abilityRows'
 import { deriveDatasheet, deriveProfile } from './datasheet'
 import type { BattlegearItem, UnitAbilityRow, UnitView, UnitViewInput, UnitViewMember } from './records'
 import { distinctStratagems } from './stratagems'
-import { keywordPart } from './unitKeywords'
+import { keywordFields } from './unitKeywords'
 
 /** All members of the unit, each with the input for its sheet. */
 function unitSheets(input: UnitViewInput) {
@@ -25,7 +25,7 @@ function unitSheets(input: UnitViewInput) {
     unit: member.ru ? withFieldedKeywords(member.unit, member.ru.comp, member.ru.tierIndex) : member.unit,
     dead: isDead(input, member),
   }))
-  const { inputs, ...given } = familyOf(roster, living)
+  const { inputs, ...given } = familyBonuses(roster, living)
   const sheets = living.map((member, at) => ({
     member,
     input: {
@@ -73,8 +73,8 @@ export function deriveUnitView(input: UnitViewInput): UnitView {
     unitName,
     totalPoints: priced.length ? priced.reduce((sum, points) => sum + points, 0) : undefined,
     settled,
-    ...abilityPart(members, settled, unitName, grantedAbilities),
-    ...keywordPart(members, roster?.factionId ?? factionId, edition),
+    ...abilityFields(members, settled, unitName, grantedAbilities),
+    ...keywordFields(members, roster?.factionId ?? factionId, edition),
     grantedKeywords: distinctBy(
       [
         ...weaponKeywords,
@@ -119,7 +119,7 @@ function mergedGear(items: readonly BattlegearItem[]): BattlegearItem[] {
 const holdsForAll = ({ tag, modelsOnly }: UnitAbilityRow, everyone: boolean) =>
   !modelsOnly && (tag === 'Detachment' || (tag === 'Army' && everyone))
 
-function abilityPart(
+function abilityFields(
   members: readonly UnitViewMember[],
   settled: boolean,
   unitName: string,

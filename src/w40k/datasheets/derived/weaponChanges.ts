@@ -5,7 +5,7 @@ import type { BuffedWeapon } from '@/w40k/lists/stats/weaponBuffs'
 import { weaponMatches } from '@/w40k/lists/stats/weaponScope'
 import type { SheetContext } from './sheetContext'
 
-export function withTwist(buffed: BuffedWeapon, twist: Twist | undefined): BuffedWeapon {
+export function withWeaponTwist(buffed: BuffedWeapon, twist: Twist | undefined): BuffedWeapon {
   const range = twistWeaponChange(twist, buffed.weapon)
   if (!twist || range === undefined) return buffed
   return {

@@ -25,7 +25,7 @@ import {
 } from '@/w40k/lists/stats/weaponBuffs'
 import type { DerivedSheet, GivenKeyword } from './records'
 import type { SheetContext } from './sheetContext'
-import { withTwist, withWeaponChoices } from './weaponChanges'
+import { withWeaponChoices, withWeaponTwist } from './weaponChanges'
 
 /** One weapon row of the sheet. A weapon has several if its copies aren't all alike. */
 interface Row {
@@ -129,12 +129,12 @@ export interface WeaponInputs {
   choices: readonly StatMod[]
 }
 
-type WeaponPart = Pick<
+type WeaponFields = Pick<
   DerivedSheet,
   'ranged' | 'melee' | 'rangedCount' | 'meleeCount' | 'badge' | 'buffWeapon'
 >
 
-export function weaponRows(place: SheetContext, inputs: WeaponInputs): WeaponPart {
+export function weaponRows(place: SheetContext, inputs: WeaponInputs): WeaponFields {
   const { input, composition, size, comp, asked } = place
   const { unit, rosterUnit, family, edition } = input
   const carried = comp && composition ? carriedWeaponCounts(composition, comp, size) : undefined
@@ -209,7 +209,7 @@ export function weaponRows(place: SheetContext, inputs: WeaponInputs): WeaponPar
       return copies > 1 ? copies : undefined
     },
     buffWeapon: (weapon) =>
-      withWeaponChoices(withTwist(ofList(weapon), inputs.twist), weapon, { choices, edition }),
+      withWeaponChoices(withWeaponTwist(ofList(weapon), inputs.twist), weapon, { choices, edition }),
   }
 }
 

@@ -4,7 +4,7 @@ import { REQUISITIONS, type Requisition, rowWithId } from '@/w40k/data/crusadeTa
 import { unitLoadout } from '../loadout/defaults'
 import { hasLoadoutChoices } from '../loadout/edit'
 import { rosterPoints } from '../loadout/points'
-import { canGrow, shapeOf } from '../loadout/unitSizes'
+import { hasLargerSize, unitShapeOf } from '../loadout/unitSizes'
 import { memoByRecord } from '../memo'
 import type { Roster, RosterUnit } from '../records'
 import { enhancementEligibility } from '../rules/cards/enhancementEligibility'
@@ -71,7 +71,7 @@ function canBearAny(roster: Roster, unit: RosterUnit): boolean {
 /** Whether the unit has any wargear to choose from: many datasheets have none. */
 function hasOtherWargear(roster: Roster, unit: RosterUnit): boolean {
   const data = unitData(roster, unit)
-  const { composition, size } = shapeOf(data, unit)
+  const { composition, size } = unitShapeOf(data, unit)
   if (!composition || data?.wargear?.length) return true
   return hasLoadoutChoices({ composition, size, comp: unitLoadout(composition, size, unit.comp) })
 }
@@ -93,7 +93,7 @@ function blockedFor(roster: Roster, { id }: Requisition, unit: RosterUnit): stri
     if (card.xp < 30) return tr('Needs 30 XP.')
   }
   if (id === 'rearm' && !hasOtherWargear(roster, unit)) return tr('The unit has no other wargear.')
-  if (id === 'recruits' && !canGrow(unitData(roster, unit), unit))
+  if (id === 'recruits' && !hasLargerSize(unitData(roster, unit), unit))
     return tr('The unit is at its largest size.')
   return id === 'repair' && !card.scars.length ? tr('The unit has no Battle Scar.') : undefined
 }

@@ -6,7 +6,7 @@ import {
   isText,
   type ValueCheck,
 } from '@/basics/readers'
-import { entriesOf, oneOf } from '@/basics/repaired'
+import { isOneOf, repairedList } from '@/basics/repaired'
 import { pref } from '@/prefs/pref'
 import { readObject } from '@/prefs/readers'
 import type { Roster } from '../records'
@@ -29,7 +29,7 @@ export const forgetSettlementDraft = (battleId: string): void =>
 
 type Entered = Pick<SettleDraftUnit, 'destroyed' | 'kills' | 'bonusXp' | 'marked'> & OutOfActionAnswer
 
-const isFlag = oneOf(true, false)
+const isFlag = isOneOf(true, false)
 const isCount: ValueCheck = (value) => asWholeNumber(value) !== undefined
 
 const ENTERED: ChecksOf<Entered> = {
@@ -38,7 +38,7 @@ const ENTERED: ChecksOf<Entered> = {
   bonusXp: isCount,
   marked: isFlag,
   roll: isCount,
-  choice: oneOf('blow', 'scar'),
+  choice: isOneOf('blow', 'scar'),
   honourId: isText,
   scar: isText,
 }
@@ -54,7 +54,7 @@ const enteredOf = (unit: Fields): Partial<Entered> =>
 export function restoredSettlementDraft(draft: SettleDraft, force: Roster): SettleDraft {
   const { units, devouring } = asRecord(begun.get()[draft.battleId]) ?? {}
   const isKnown = Object.hasOwn(DEVOURING_RP, String(devouring))
-  const before = new Map(entriesOf(units, 'uid', (unit) => unit).map((unit) => [unit.uid, unit]))
+  const before = new Map(repairedList(units, 'uid', (unit) => unit).map((unit) => [unit.uid, unit]))
   return draft.units.reduce(
     (next, { uid, fell }) => {
       const unit = before.get(uid)

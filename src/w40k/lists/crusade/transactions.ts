@@ -188,10 +188,10 @@ export const removeScarTx = (roster: Roster, uid: string, id: string, now: strin
 
 // ---- Numbers ----
 
-export const CARD_NUMBERS = ['xp', 'battles', 'survived', 'destroyed', 'honoursDue'] as const
-export type CardNumbers = Pick<CrusadeCard, (typeof CARD_NUMBERS)[number]>
+export const CRUSADE_CARD_NUMBERS = ['xp', 'battles', 'survived', 'destroyed', 'honoursDue'] as const
+export type CrusadeCardNumbers = Pick<CrusadeCard, (typeof CRUSADE_CARD_NUMBERS)[number]>
 
-export const crusadeNumbersOf = (unit: Pick<RosterUnit, 'crusade'>): CardNumbers => {
+export const crusadeNumbersOf = (unit: Pick<RosterUnit, 'crusade'>): CrusadeCardNumbers => {
   const { xp, battles, survived, destroyed, honoursDue } = cardOf(unit)
   return { xp, battles, survived, destroyed, honoursDue }
 }
@@ -199,12 +199,12 @@ export const crusadeNumbersOf = (unit: Pick<RosterUnit, 'crusade'>): CardNumbers
 export const patchCardTx = (
   roster: Roster,
   uid: string,
-  numbers: Partial<CardNumbers>,
+  numbers: Partial<CrusadeCardNumbers>,
   now: string,
 ): Roster =>
   changeCard(roster, uid, now, (card) => {
     const patched = { ...card }
-    for (const key of CARD_NUMBERS) {
+    for (const key of CRUSADE_CARD_NUMBERS) {
       const number = numbers[key]
       if (Number.isFinite(number)) patched[key] = Math.max(0, Math.floor(number as number))
     }

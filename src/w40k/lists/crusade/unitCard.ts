@@ -17,11 +17,11 @@ import { rosterEdition } from '@/w40k/data/registry'
 import { carriedWeaponCounts, weaponIsCarried } from '../loadout/carriedWeapons'
 import { weaponKey } from '../loadout/nameKeys'
 import { unitPointsInRoster } from '../loadout/points'
-import { shapeOf } from '../loadout/unitSizes'
+import { unitShapeOf } from '../loadout/unitSizes'
 import { memoByUnit } from '../memoByUnit'
 import type { Roster, RosterUnit } from '../records'
 import { isCharacterUpgraded } from '../rules/warlord'
-import { modifiedNames } from '../stats/crusadeEffects'
+import { modifiedWeaponNames } from '../stats/crusadeEffects'
 import { unitData } from '../unitData'
 import {
   crusadePoints,
@@ -111,10 +111,12 @@ function relicTierOffer(id: RelicTierId, character: boolean, rank: string): Reli
 export function modifiableWeapons(roster: Roster, unit: RosterUnit): ModifiableWeapon[] {
   const data = unitData(roster, unit)
   const names = (data?.weapons ?? []).filter(({ ref }) => !ref).map(({ name }) => cleanWeaponName(name))
-  const { composition, size } = shapeOf(data, unit)
+  const { composition, size } = unitShapeOf(data, unit)
   const counts = carriedWeaponCounts(composition, unit.comp, size)
   const modified = new Set(
-    cardOf(unit).honours.flatMap(({ weapon }) => (weapon ? modifiedNames(weapon, data).map(weaponKey) : [])),
+    cardOf(unit).honours.flatMap(({ weapon }) =>
+      weapon ? modifiedWeaponNames(weapon, data).map(weaponKey) : [],
+    ),
   )
   return [...new Set(names)].map((name) => ({
     name,

@@ -75,7 +75,7 @@ const BOUNDS: CharacteristicBounds = new Map([
   ['d', { least: 1 }],
 ])
 
-export const ELEVENTH: PlayRules = {
+export const ELEVENTH_RULES: PlayRules = {
   edition: '11e',
   sizes: SIZES,
   pointsLimits: [500, 1000, 1500, 2000, 3000],

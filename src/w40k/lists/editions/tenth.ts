@@ -2,9 +2,9 @@ import { tg } from '@/i18n/content'
 import { tr, trk } from '@/i18n/tr'
 import { CORE_STRATAGEMS_10E } from '@/w40k/data/coreStratagems10e'
 import { TENTH_ARMY_RULE_ALLIES, TENTH_DETACHMENT_ALLIES } from '../rules/allies/allies'
-import { error, shown } from '../rules/findings'
+import { error, joinNames } from '../rules/findings'
 import { tenthDetachmentMods } from '../stats/tenthRules'
-import { ELEVENTH } from './eleventh'
+import { ELEVENTH_RULES } from './eleventh'
 import type { BattleSize, PlayRules } from './records'
 
 const TENTH_POINTS_LIMITS: readonly number[] = [1000, 2000, 3000]
@@ -102,7 +102,7 @@ const CORE_ABILITIES: ReadonlyMap<string, string> = new Map([
   ],
 ])
 
-export const TENTH: PlayRules = {
+export const TENTH_RULES: PlayRules = {
   edition: '10e',
   sizes: SIZES,
   pointsLimits: TENTH_POINTS_LIMITS,
@@ -113,7 +113,7 @@ export const TENTH: PlayRules = {
   missionLimits: { primary: 50, secondary: 40 },
   primaryFrom: 2,
   units: 'priced',
-  bounds: new Map([...ELEVENTH.bounds, ['skill', { least: 2 }]]),
+  bounds: new Map([...ELEVENTH_RULES.bounds, ['skill', { least: 2 }]]),
   enhancementEach: true,
   allies: { detachments: TENTH_DETACHMENT_ALLIES, armyRules: TENTH_ARMY_RULE_ALLIES, ruleAlone: true },
   noWarlordFactions: new Map(),
@@ -133,7 +133,7 @@ export const TENTH: PlayRules = {
         tr('A 10th Edition army takes one detachment'),
         names.length === 2
           ? tr('{a} and {b} are both selected. Keep one.', { a: tg(a), b: tg(b) })
-          : tr('{join} are all selected. Keep one.', { join: shown(names, ' & ') }),
+          : tr('{join} are all selected. Keep one.', { join: joinNames(names, ' & ') }),
       )
     },
     tooManyEnhancements: (choices, { enhancements: cap }) =>

@@ -4,7 +4,7 @@ import type { Datasheet } from '@/w40k/data/records'
 import { rosterEdition, rosterFaction } from '@/w40k/data/registry'
 import type { Roster, RosterUnit, ValidationIssue } from '../records'
 import { clusterByAttachment } from '../rules/attachment/attachment'
-import { error, once, shown, warning } from '../rules/findings'
+import { error, joinNames, unique, warning } from '../rules/findings'
 import { fieldedDatasheet } from '../rules/muster'
 import { hasRole } from '../rules/roles'
 import { isCharacterUpgraded } from '../rules/warlord'
@@ -56,7 +56,7 @@ function factionOffers(roster: Roster) {
   return offer
 }
 
-const nameList = (names: readonly string[]) => shown(once(names))
+const nameList = (names: readonly string[]) => joinNames(unique(names))
 
 function detachmentIssues({ detachmentNames }: Roster): ValidationIssue[] {
   if (detachmentNames.length <= KOTC.detachments) return []

@@ -6,8 +6,8 @@ import { defaultComp } from './defaults'
 import {
   applyModelFloors,
   compositionAtTier,
-  countRange,
   instSharedRoom,
+  modelCountRange,
   setCount,
   setWeaponCount,
 } from './edit'
@@ -40,7 +40,7 @@ describe('changing the number of models of a type', () => {
     expect(counts).toEqual({ Sergeant: 1, Gunner: 4, Loader: 4, Trooper: 1 })
     // A ninth model would have no partner, so it isn't offered.
     const full = { composition: team, size: 10, comp: { counts, weapons: {} } }
-    expect(countRange(full, team.models[2]!).max).toBe(4)
+    expect(modelCountRange(full, team.models[2]!).max).toBe(4)
   })
   test('both models of a weapons team count against a cap that they share', () => {
     const models = ['Scout', 'Gunner', 'Loader']
@@ -54,8 +54,10 @@ describe('changing the number of models of a type', () => {
       { sharedCaps: [{ key: 'special', max: 3, models }] },
     )
     const offered = (Scout: number) =>
-      countRange({ composition: squad, size: 10, comp: { counts: { Scout }, weapons: {} } }, squad.models[2]!)
-        .max
+      modelCountRange(
+        { composition: squad, size: 10, comp: { counts: { Scout }, weapons: {} } },
+        squad.models[2]!,
+      ).max
     expect([offered(1), offered(2)]).toEqual([1, 0])
   })
   test('added models get the most common weapon, and when models leave, the rarer one is removed first', () => {

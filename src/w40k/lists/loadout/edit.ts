@@ -85,7 +85,7 @@ export interface EditedUnit extends ComposedUnit {
 }
 
 /** The fewest and the most models of a type that the unit can have beside its other models. */
-export function countRange(unit: ComposedUnit, model: CompModel): { min: number; max: number } {
+export function modelCountRange(unit: ComposedUnit, model: CompModel): { min: number; max: number } {
   const { composition, size, comp } = unit
   const mate = teamOf(composition, model)
   let free = size
@@ -112,7 +112,7 @@ export const hasLoadoutChoices = (unit: ComposedUnit): boolean =>
   unit.composition.models.some((model) => {
     if (model.weaponGroups.some((group) => !isFixedPick(group))) return true
     if (unit.composition.singleModel || isFillModel(unit.composition, model)) return false
-    const { min, max } = countRange(unit, model)
+    const { min, max } = modelCountRange(unit, model)
     return max > min
   })
 
@@ -124,7 +124,7 @@ export function setCount(unit: EditedUnit, modelName: string, wanted: number): U
   const mate = teamOf(composition, model)
   const countOf = (type: CompModel): number => comp.counts[type.name] ?? effectiveMin(type, size)
 
-  const { min, max } = countRange(unit, model)
+  const { min, max } = modelCountRange(unit, model)
   const count = Math.max(min, Math.min(wanted, max))
 
   const counts = { ...comp.counts, [model.name]: count }

@@ -9,7 +9,7 @@ import { unitLoadout } from './defaults'
 import { isPickOne } from './groups'
 import { type KitRule, wargearRuleKey } from './kitRules'
 import { displayWeaponKey, optKey, weaponKey } from './nameKeys'
-import { shapeOf } from './unitSizes'
+import { unitShapeOf } from './unitSizes'
 
 export interface CarriedWeapon {
   /** The label to show. */
@@ -51,7 +51,7 @@ export function modelInstances(
   unit: UnitLoadout,
   size: number,
 ): ModelInstance[] {
-  const { composition } = shapeOf(datasheet, unit)
+  const { composition } = unitShapeOf(datasheet, unit)
   if (!composition) return []
   const comp = unitLoadout(composition, size, unit.comp)
   const abilities = new Map<string, KitRule>()

@@ -1,7 +1,7 @@
 import { type EnhancementKind, findEnhancementFor } from '@/w40k/data/enhancements'
 import type { Datasheet, PricingTier } from '@/w40k/data/records'
 import { pricingFor, rosterFaction } from '@/w40k/data/registry'
-import { ELEVENTH } from '../editions/eleventh'
+import { ELEVENTH_RULES } from '../editions/eleventh'
 import { memoByRecord } from '../memo'
 import { battleSizeIn } from '../playRules'
 import type { Roster, RosterUnit } from '../records'
@@ -9,7 +9,7 @@ import { unitData } from '../unitData'
 import { unitLoadout } from './defaults'
 import { compositionPricedKeys, wargearCost } from './kitCost'
 import { costKey } from './nameKeys'
-import { shapeOf } from './unitSizes'
+import { unitShapeOf } from './unitSizes'
 
 export type MaybeDatasheet = Datasheet | undefined
 
@@ -76,7 +76,7 @@ export function enhancementPrice(roster: Roster, unit: RosterUnit, kind: Enhance
 function kitPrice(unit: RosterUnit, datasheet: MaybeDatasheet): number {
   if (!datasheet?.composition) return unit.wargearPoints ?? 0
   if (!datasheet.wargear?.length) return 0
-  const { composition, size } = shapeOf(datasheet, unit)
+  const { composition, size } = unitShapeOf(datasheet, unit)
   return composition
     ? wargearCost(composition, unitLoadout(composition, size, unit.comp), datasheet.wargear)
     : 0
@@ -101,4 +101,4 @@ export const rosterPoints: (roster: Roster) => number = memoByRecord((roster: Ro
 )
 
 /** The Detachment Points that go with a points limit. */
-export const defaultDp = (pointsLimit: number): number => battleSizeIn(ELEVENTH, pointsLimit).dp
+export const defaultDp = (pointsLimit: number): number => battleSizeIn(ELEVENTH_RULES, pointsLimit).dp

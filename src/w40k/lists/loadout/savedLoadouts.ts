@@ -1,7 +1,7 @@
 import { pref } from '@/prefs/pref'
 import { readObject } from '@/prefs/readers'
 import type { EditionId } from '@/w40k/data/records'
-import { isComp } from '../readers'
+import { isUnitComp } from '../readers'
 import type { UnitComp } from '../records'
 
 /** The size and loadout that a player has chosen for new copies of a datasheet. */
@@ -50,6 +50,6 @@ export function readDefaultLoadouts(text: string | null): DefaultLoadouts {
 
 function isLoadout(entry: unknown): entry is DefaultLoadout {
   const { tierIndex, at, comp } = (entry ?? {}) as Partial<DefaultLoadout>
-  const sound = comp === undefined || isComp(comp)
+  const sound = comp === undefined || isUnitComp(comp)
   return typeof tierIndex === 'number' && tierIndex >= 0 && typeof at === 'string' && sound
 }

@@ -31,7 +31,7 @@ export function rosterShape(datasheet: Sheet, tierIndex = 0, allied = false): Un
 }
 
 /** The composition and size of a unit in a list. */
-export const shapeOf = (
+export const unitShapeOf = (
   datasheet: Sheet,
   unit: Pick<RosterUnit, 'tierIndex' | 'alliedFactionId'>,
 ): UnitShape => rosterShape(datasheet, unit.tierIndex, Boolean(unit.alliedFactionId))
@@ -42,13 +42,13 @@ export const unitSizeAtTier = (datasheet: Sheet, tierIndex = 0): number =>
 
 const unitSizeFor = (datasheet: Sheet, unit: RosterUnit): number => unitSizeAtTier(datasheet, unit.tierIndex)
 
-export const canGrow = (datasheet: Sheet, unit: RosterUnit): boolean =>
+export const hasLargerSize = (datasheet: Sheet, unit: RosterUnit): boolean =>
   (pricingFor(datasheet, Boolean(unit.alliedFactionId)) ?? []).some(
-    (tier) => sizeOf(datasheet, tier) > shapeOf(datasheet, unit).size,
+    (tier) => sizeOf(datasheet, tier) > unitShapeOf(datasheet, unit).size,
   )
 
 /** How many models the saved loadout has, if a newer book has changed the number of models at its tier. */
-export function formerSize(
+export function formerUnitSize(
   datasheet: Sheet,
   comp: UnitComp | undefined,
   tier: PricingTier | undefined,
@@ -74,7 +74,7 @@ export function currentTierIndex(
   tiers: readonly PricingTier[] = [],
   saved: number,
 ): number {
-  const models = formerSize(datasheet, comp, tiers[saved])
+  const models = formerUnitSize(datasheet, comp, tiers[saved])
   return models && tiers.length ? nearestTier(tiers, models) : saved
 }
 

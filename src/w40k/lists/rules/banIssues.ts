@@ -7,7 +7,7 @@ import { armyRulesEndedByDetachments, rosterFaction } from '@/w40k/data/registry
 import type { Roster, ValidationIssue } from '../records'
 import { unitData } from '../unitData'
 import { armyRuleBanning, detachmentBanning } from './bans'
-import { error, once, shown } from './findings'
+import { error, joinNames, unique } from './findings'
 
 /** Banned datasheets of the list's own faction, grouped by the name of the rule or detachment that bans them. */
 function bannedBy(
@@ -15,12 +15,12 @@ function bannedBy(
   banning: (datasheet: Datasheet) => string | undefined,
 ): [string, Datasheet[]][] {
   const own = roster.units.flatMap((unit) => (unit.alliedFactionId ? [] : (unitData(roster, unit) ?? [])))
-  return [...groupBy(once(own), banning)]
+  return [...groupBy(unique(own), banning)]
 }
 
-const namesOf = (datasheets: Datasheet[]) => shown(once(datasheets.map(({ name }) => name)))
+const namesOf = (datasheets: Datasheet[]) => joinNames(unique(datasheets.map(({ name }) => name)))
 const kindsOf = (datasheets: Datasheet[]) =>
-  shown(once(datasheets.flatMap(({ name, cardFactionKeywords = [name] }) => cardFactionKeywords)))
+  joinNames(unique(datasheets.flatMap(({ name, cardFactionKeywords = [name] }) => cardFactionKeywords)))
 
 /** The detachment that ends an army rule, and with it the rule's ban. */
 const detachmentLifting = (roster: Roster, rule: string): string | undefined =>

@@ -66,7 +66,7 @@ export function exclusionBarring(
 
 const asPrinted = (keyword: string) => keyword
 
-export function bans(list: Bans | undefined, datasheet: Datasheet, fold = asPrinted): boolean {
+export function bansDatasheet(list: Bans | undefined, datasheet: Datasheet, fold = asPrinted): boolean {
   if (!list) return false
   const name = norm(codexBaseName(datasheet.name))
   const named = (names: readonly string[] | undefined) =>
@@ -87,7 +87,7 @@ export function detachmentBanning(
   return roster.detachmentNames.find((name) => {
     const own = chosen.find((detachment) => detachment.name === name)?.bans
     const rule = own || !allyRules ? undefined : detachmentAllyRule(roster.factionId, [name], edition)
-    return bans(own ?? (rule?.fromArmyRule ? undefined : rule?.bans), datasheet)
+    return bansDatasheet(own ?? (rule?.fromArmyRule ? undefined : rule?.bans), datasheet)
   })
 }
 
@@ -96,4 +96,4 @@ const rulesInForce = memoByRecord((roster: Roster) =>
 )
 
 export const armyRuleBanning = (roster: Roster, datasheet: Datasheet): string | undefined =>
-  rulesInForce(roster).find((rule) => bans(rule.bans, datasheet, norm))?.name
+  rulesInForce(roster).find((rule) => bansDatasheet(rule.bans, datasheet, norm))?.name

@@ -7,7 +7,7 @@ import { isCrucibleId } from '../formats/crucibleIds'
 import { unresolvedPicks } from '../loadout/migrate'
 import type { Roster, RosterUnit, ValidationIssue } from '../records'
 import { unitData } from '../unitData'
-import { error, once, shown, warning } from './findings'
+import { error, joinNames, unique, warning } from './findings'
 import { retiredDetachmentNames } from './sizes'
 
 const PICKS_SHOWN = 3
@@ -20,7 +20,7 @@ function retiredDetachmentIssue(roster: Roster, faction: Faction): ValidationIss
     return [
       error(
         'detachment-retired',
-        tr("{name} is no longer in this army's book", { name: shown(names) }),
+        tr("{name} is no longer in this army's book", { name: joinNames(names) }),
         tr(
           'Its rules, stratagems and enhancements no longer apply. Untick it under Detachments and pick a current one.',
         ),
@@ -37,7 +37,7 @@ function retiredDetachmentIssue(roster: Roster, faction: Faction): ValidationIss
       ),
       tr(
         '{names}. Their rules, stratagems and enhancements no longer apply. Untick them under Detachments and pick a current one.',
-        { names: shown(names) },
+        { names: joinNames(names) },
       ),
     ),
   ]
@@ -46,9 +46,9 @@ function retiredDetachmentIssue(roster: Roster, faction: Faction): ValidationIss
 function retiredPicks(roster: Roster, unit: RosterUnit): string[] {
   const composition = unitData(roster, unit)?.composition
   if (!composition || !unit.comp) return []
-  const keys = once(unresolvedPicks(composition, unit.comp).map(({ key }) => key.replace(/#\d+$/, '')))
+  const keys = unique(unresolvedPicks(composition, unit.comp).map(({ key }) => key.replace(/#\d+$/, '')))
   if (!keys.length) return []
-  const picks = shown(keys.slice(0, PICKS_SHOWN).map(titleCaseWeapon))
+  const picks = joinNames(keys.slice(0, PICKS_SHOWN).map(titleCaseWeapon))
   const more = keys.length > PICKS_SHOWN ? trn(keys.length - PICKS_SHOWN, ', +{n} more', ', +{n} more') : ''
   return [`${tg(unit.name)} (${picks}${more})`]
 }

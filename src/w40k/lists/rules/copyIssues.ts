@@ -10,7 +10,7 @@ import { unitData } from '../unitData'
 import { titanicCharacters } from './addLimits'
 import { armyExclusions, liftedMaxCopies } from './cards/cardBans'
 import { allyCopyContext, datasheetMax, ownCopyContext } from './copyLimits'
-import { error, shown } from './findings'
+import { error, joinNames } from './findings'
 import { subjectNamesUnit, subjectTokens } from './phrases'
 import { rosterBattleSize, sizeName } from './sizes'
 import { phrasesOfFaction } from './warlord'
@@ -125,7 +125,7 @@ export function copyIssues(roster: Roster): ValidationIssue[] {
         tr('Too many Titanic Characters ({count} of max {max})', { count: titans.length, max }),
         tr('{size} allows one TITANIC CHARACTER: {join}.', {
           size: sizeName(roster),
-          join: shown(titans.map((unit) => unit.name)),
+          join: joinNames(titans.map((unit) => unit.name)),
         }),
       ),
     )

@@ -8,7 +8,7 @@ import { patrolForDetachment } from '../formats/patrols'
 import { defaultDp } from '../loadout/points'
 import { playRulesOf } from '../playRules'
 import type { Roster, ValidationIssue } from '../records'
-import { error, shown, warning } from './findings'
+import { error, joinNames, warning } from './findings'
 import { rosterDetachments } from './roles'
 import { detachmentDpUsed, sizeName } from './sizes'
 
@@ -25,7 +25,7 @@ function budgetIssues(roster: Roster, chosen: readonly Detachment[]): Validation
           dpCap,
           '{size} allows {n} Detachment Point; {join} costs {dpUsed}.',
           '{size} allows {n} Detachment Points; {join} costs {dpUsed}.',
-          { size: sizeName(roster), join: shown(roster.detachmentNames, ' & '), dpUsed },
+          { size: sizeName(roster), join: joinNames(roster.detachmentNames, ' & '), dpUsed },
         ),
       ),
     )
@@ -37,7 +37,7 @@ function budgetIssues(roster: Roster, chosen: readonly Detachment[]): Validation
       error(
         `det-tag-${tag}`,
         tr("Detachments can't be combined ({tag})", { tag }),
-        tr('{join} both carry the {tag} tag, so pick only one.', { join: shown(names, ' & '), tag }),
+        tr('{join} both carry the {tag} tag, so pick only one.', { join: joinNames(names, ' & '), tag }),
       ),
     )
   }

@@ -20,7 +20,7 @@ export const error = finding('error')
 /** Makes an issue that is worth a look, although the list is legal. */
 export const warning = finding('warning')
 
-export const once = <T>(values: Iterable<T>): T[] => [...new Set(values)]
+export const unique = <T>(values: Iterable<T>): T[] => [...new Set(values)]
 
 /** Joins names from the game, translated into the language of the game data. */
-export const shown = (names: readonly string[], separator = ', '): string => names.map(tg).join(separator)
+export const joinNames = (names: readonly string[], separator = ', '): string => names.map(tg).join(separator)

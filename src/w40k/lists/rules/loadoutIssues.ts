@@ -7,7 +7,7 @@ import { pricingFor } from '@/w40k/data/registry'
 import { clampComp } from '../loadout/clamp'
 import { migrateSavedPicks } from '../loadout/migrate'
 import { type DroppedPicks, type PickOverflow, pickOverflow, rangedCapOverflow } from '../loadout/overflow'
-import { formerSize, rosterShape, shapeOf } from '../loadout/unitSizes'
+import { formerUnitSize, rosterShape, unitShapeOf } from '../loadout/unitSizes'
 import type { Roster, RosterUnit, UnitComp, ValidationIssue } from '../records'
 import { unitData } from '../unitData'
 import { warning } from './findings'
@@ -59,7 +59,7 @@ export function tierMakeupIssues(roster: Roster): ValidationIssue[] {
 
 /** Model types of which a newer book allows fewer than were saved, so that other models replaced the rest. */
 function exchangedModels(datasheet: Datasheet | undefined, unit: RosterUnit) {
-  const { composition, size, tier } = shapeOf(datasheet, unit)
+  const { composition, size, tier } = unitShapeOf(datasheet, unit)
   if (!datasheet?.codexOf || !composition || !unit.comp || tier?.counts) return []
   const { counts: saved } = migrateSavedPicks(composition, unit.comp)
   const { counts: now } = clampComp(composition, size, unit.comp)
@@ -78,8 +78,8 @@ function exchangedModels(datasheet: Datasheet | undefined, unit: RosterUnit) {
 export function resizedIssues(roster: Roster): ValidationIssue[] {
   return roster.units.flatMap((unit) => {
     const datasheet = unitData(roster, unit)
-    const { tier } = shapeOf(datasheet, unit)
-    const size = formerSize(datasheet, unit.comp, tier)
+    const { tier } = unitShapeOf(datasheet, unit)
+    const size = formerUnitSize(datasheet, unit.comp, tier)
     const exchanged = size ? [] : exchangedModels(datasheet, unit)
     if (!tier?.models || !(size || exchanged.length)) return []
     const models = (n: number) => trn(n, '{n} model', '{n} models')

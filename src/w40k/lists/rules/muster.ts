@@ -4,7 +4,7 @@ import type { Datasheet } from '@/w40k/data/records'
 import { rosterEdition, rosterFaction } from '@/w40k/data/registry'
 import type { Roster, RosterUnit, UnitComp } from '../records'
 import { unitData } from '../unitData'
-import { admittingRule, detachmentsFor } from './allies/listAllies'
+import { allyRuleFor, detachmentsAffecting } from './allies/listAllies'
 import { changesWhileAttached } from './attachment/attachedModel'
 import { chosenKeyword, chosenKeywordOption, rosterDatasheet, sameName } from './chosenKeyword'
 import {
@@ -100,7 +100,7 @@ export function musteredKeywords(
   const chosen = chosenKeyword(roster, unit)
   if (chosen) gains.push(chosen)
   const { alliedFactionId: ally } = unit
-  if (ally) gains.push(...(admittingRule(roster, ally)?.ownKeywords ?? []))
+  if (ally) gains.push(...(allyRuleFor(roster, ally)?.ownKeywords ?? []))
   if (isCharacterUpgraded(roster.detachmentNames ?? [], datasheet, unit)) gains.push('Character')
   const items = [
     findEnhancementFor(
@@ -119,7 +119,7 @@ export function musteredKeywords(
   )
   const soFar = withKeywordChanges(datasheet, { gains: [...gains, ...ofModels], losses })
   const phrases = phrasesOfFaction(edition, ally ?? roster.factionId)
-  gains.push(...conferredKeywords(detachmentsFor(roster, ally), soFar, phrases, rosterWarlord(roster)))
+  gains.push(...conferredKeywords(detachmentsAffecting(roster, ally), soFar, phrases, rosterWarlord(roster)))
   const mustered = withKeywordChanges(datasheet, { gains, losses }).keywords
   if (mustered === datasheet.keywords && !ofModels.length) return { keywords: mustered, gained: [], lost: [] }
   const printed = new Set(datasheet.keywords.map(lowerKey))

@@ -10,7 +10,7 @@ import { playRulesOf } from '../playRules'
 import type { Roster, ValidationIssue } from '../records'
 import { unitData } from '../unitData'
 import { keywordKeys } from './cards/cardKeywords'
-import { error, once, shown } from './findings'
+import { error, joinNames, unique } from './findings'
 import { rosterDetachments } from './roles'
 
 /** Formats with their own rules, such as Combat Patrol, are never Open Play. */
@@ -37,7 +37,7 @@ export interface ChapterHold {
 const same = (a: string, b: string) => norm(a) === norm(b)
 
 const chaptersIn = memoByRecord((faction: Faction): string[] =>
-  once((faction.detachments ?? []).flatMap(({ chapter }) => (chapter ? [chapter] : []))),
+  unique((faction.detachments ?? []).flatMap(({ chapter }) => (chapter ? [chapter] : []))),
 )
 
 function chaptersOf(edition: EditionId, factionId: string): string[] {
@@ -90,7 +90,7 @@ export function chapterIssues(roster: Roster): ValidationIssue[] {
   const present = [...rosterChapters(roster)]
   const issues: ValidationIssue[] = []
   if (present.length > 1) {
-    const list = present.map(([chapter, names]) => joinWithColon(tg(chapter), shown(names))).join('; ')
+    const list = present.map(([chapter, names]) => joinWithColon(tg(chapter), joinNames(names))).join('; ')
     issues.push(
       error(
         'chapter-mixed',
@@ -106,7 +106,7 @@ export function chapterIssues(roster: Roster): ValidationIssue[] {
     issues.push(
       error(
         'det-chapter',
-        tr("{detachment} can't include {units}", { detachment, units: shown(others) }),
+        tr("{detachment} can't include {units}", { detachment, units: joinNames(others) }),
         tr(
           '{detachment} is a detachment of the {chapter}: the army cannot include an Adeptus Astartes unit from another Chapter.',
           { detachment, chapter: tg(hold.chapter) },

@@ -2,7 +2,7 @@ import { tr } from '@/i18n/tr'
 import { rosterPoints } from '../loadout/points'
 import type { Roster, ValidationIssue } from '../records'
 import { unitData } from '../unitData'
-import { error, once, warning } from './findings'
+import { error, unique, warning } from './findings'
 import { enhancementDetachments } from './openPlay'
 
 export function pointsIssues(roster: Roster): ValidationIssue[] {
@@ -31,7 +31,7 @@ export function unpublishedPointsIssues(roster: Roster): ValidationIssue[] {
         'enh-points-tbd',
         tr('Enhancement points not yet published'),
         tr('{join}. Counted as 0 pts until official costs land.', {
-          join: once(cards.map((card) => card.name)).join(', '),
+          join: unique(cards.map((card) => card.name)).join(', '),
         }),
       ),
     )
@@ -43,7 +43,7 @@ export function unpublishedPointsIssues(roster: Roster): ValidationIssue[] {
         tr('Unit points not yet published'),
         tr(
           "{join}. Counted as 0 pts until official costs land, so this list's total is lower than it will be.",
-          { join: once(units.map((unit) => unit.name)).join(', ') },
+          { join: unique(units.map((unit) => unit.name)).join(', ') },
         ),
       ),
     )

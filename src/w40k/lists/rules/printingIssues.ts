@@ -5,13 +5,13 @@ import { evaluateCrucibleBuild } from '../crucible/builds'
 import { CRUCIBLE_MAX_PER_ARMY, decodeCrucibleId, isCrucibleId } from '../formats/crucibleIds'
 import type { Roster, RosterUnit, ValidationIssue } from '../records'
 import { unitData } from '../unitData'
-import { error, once, warning } from './findings'
+import { error, unique, warning } from './findings'
 
 const NAMES_SHOWN = 4
 
 export function printingIssues(roster: Roster): ValidationIssue[] {
   const namesOf = (game: 'current' | 'codex') =>
-    once(
+    unique(
       roster.units
         .filter((unit) => {
           const datasheet = unitData(roster, unit)
@@ -53,7 +53,7 @@ function buildIssues(roster: Roster, unit: RosterUnit): ValidationIssue[] {
   const missing = build.dropped.map((dropped) =>
     tr('{name} is not available with these choices', { name: tg(dropped) }),
   )
-  const problems = once([...build.result.errors.map(tg), ...missing])
+  const problems = unique([...build.result.errors.map(tg), ...missing])
   if (!problems.length) return []
   return [
     error(

@@ -1,11 +1,11 @@
 import { plainWords } from '@/basics/names'
 import type { Datasheet, OwnSplitRule } from '@/w40k/data/records'
 import { getFactionData, rosterEdition } from '@/w40k/data/registry'
-import { modelsFielded, shapeOf } from '../loadout/unitSizes'
+import { modelsFielded, unitShapeOf } from '../loadout/unitSizes'
 import { memoByRecord } from '../memo'
 import type { Roster, RosterUnit } from '../records'
 import { unitData } from '../unitData'
-import { once } from './findings'
+import { unique } from './findings'
 
 /** Number of models in the two halves, and the model names if each half has only one type. */
 export interface SplitHalves {
@@ -21,11 +21,11 @@ export type SplitSource = { kind: 'own'; ability: string } | { kind: 'transport'
  * Why a unit can't split. "size": not with its current models; "taken": every transport already splits another unit;
  * "no-transport": nothing in the list allows it.
  */
-export type SplitBlock = 'size' | 'taken' | 'no-transport'
+export type SplitObstacle = 'size' | 'taken' | 'no-transport'
 
 export type UnitSplit = { transports: string[]; own?: OwnSplitRule } & (
   | { source: SplitSource; halves: SplitHalves; blocked?: undefined }
-  | { blocked: SplitBlock; source?: undefined; halves?: undefined }
+  | { blocked: SplitObstacle; source?: undefined; halves?: undefined }
 )
 
 export type SplitPlan = ReadonlyMap<string, UnitSplit>
@@ -84,7 +84,7 @@ export const ownSplitRule = (datasheet: Datasheet | undefined): OwnSplitRule | u
 
 function splitHalves(roster: Roster, unit: RosterUnit, own?: OwnSplitRule): SplitHalves | undefined {
   const datasheet = unitData(roster, unit)
-  const { size, tier } = shapeOf(datasheet, unit)
+  const { size, tier } = unitShapeOf(datasheet, unit)
   if (own?.by === 'model') {
     const counts = Object.entries(tier?.counts ?? unit.comp?.counts ?? {})
     const countOf = (model: string | undefined) =>
@@ -101,8 +101,8 @@ function splitHalves(roster: Roster, unit: RosterUnit, own?: OwnSplitRule): Spli
 /** The names of transports that could split the unit, from all factions in the list. */
 function transportsNaming(roster: Roster, unit: RosterUnit): string[] {
   const key = splitNameKey(unit.name)
-  const factions = once([roster.factionId, ...roster.units.flatMap((entry) => entry.alliedFactionId ?? [])])
-  return once(
+  const factions = unique([roster.factionId, ...roster.units.flatMap((entry) => entry.alliedFactionId ?? [])])
+  return unique(
     factions
       .flatMap((factionId) => getFactionData(rosterEdition(roster), factionId)?.units ?? [])
       .filter((datasheet) => transportSplitTargets(datasheet).some((name) => splitNameKey(name) === key))
@@ -122,7 +122,7 @@ export const splitPlan = memoByRecord((roster: Roster): SplitPlan => {
   const planFor = (unit: RosterUnit): UnitSplit | undefined => {
     const key = carriers.length ? splitNameKey(unit.name) : ''
     const naming = carriers.filter((carrier) => carrier.unit.uid !== unit.uid && carrier.keys.has(key))
-    const transports = once(naming.map((carrier) => carrier.unit.name))
+    const transports = unique(naming.map((carrier) => carrier.unit.name))
     const own = ownSplitRule(unitData(roster, unit))
     if (own) {
       const halves = splitHalves(roster, unit, own)

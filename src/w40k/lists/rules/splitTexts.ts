@@ -1,10 +1,10 @@
 import { tg, tgModel, tgRule } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import type { Roster, ValidationIssue } from '../records'
-import { shown, warning } from './findings'
-import { type SplitBlock, type SplitHalves, type SplitSource, splitPlan, type UnitSplit } from './split'
+import { joinNames, warning } from './findings'
+import { type SplitHalves, type SplitObstacle, type SplitSource, splitPlan, type UnitSplit } from './split'
 
-const anyOf = (names: readonly string[]) => shown(names, tr(' or '))
+const anyOf = (names: readonly string[]) => joinNames(names, tr(' or '))
 
 export const halvesLabel = ({ a, b, aModel, bModel }: SplitHalves): string =>
   aModel && bModel
@@ -18,7 +18,7 @@ export const splitSourceLabel = (source: SplitSource): string =>
     ? tr('By its {ability} ability.', { ability: tgRule(source.ability) })
     : tr('By the {transport} in this list: one half starts embarked in it.', { transport: tg(source.name) })
 
-function markedInVain(blocked: SplitBlock, which: string): string {
+function markedInVain(blocked: SplitObstacle, which: string): string {
   if (blocked === 'taken')
     return tr('Marked to split, but every {which} here already splits a unit. Tap to clear', { which })
   if (blocked === 'size') return tr("Marked to split, but it can't split at this size. Tap to clear")
@@ -64,7 +64,7 @@ export function splitIssues(roster: Roster): ValidationIssue[] {
     if (!split?.blocked) return []
     const name = tg(unit.name)
     const which = anyOf(split.transports)
-    const messages: Record<SplitBlock, () => string> = {
+    const messages: Record<SplitObstacle, () => string> = {
       size: () => tr("{name} is marked to split, but its rule can't split it at this size", { name }),
       taken: () =>
         tr('{name} is marked to split, but every {which} in this list already splits a unit', {

@@ -4,7 +4,7 @@ import type { Datasheet } from '@/w40k/data/records'
 import type { Roster, ValidationIssue } from '../records'
 import { unitData } from '../unitData'
 import { requiresWarlord } from './cards/cardBans'
-import { error, shown, warning } from './findings'
+import { error, joinNames, warning } from './findings'
 import { namedWarlords } from './roles'
 import { standingOf } from './standing'
 import { rosterWarlord } from './warlord'
@@ -38,7 +38,7 @@ export function warlordIssues(roster: Roster): ValidationIssue[] {
   }
   const named = namedWarlords(roster)
   if (named && warlords.length && !named.names.includes(rosterWarlord(roster)?.name ?? '')) {
-    const join = shown(named.names, tr(' or '))
+    const join = joinNames(named.names, tr(' or '))
     issues.push(
       error('warlord-named', tr('One of {join} must be your Warlord', { join }), tg(named.sentence)),
     )

@@ -18,7 +18,7 @@ import {
   crusadeUnitWindows,
   crusadeWeapons,
 } from './crusadeEffects'
-import { CRUSADE_EFFECTS, CRUSADE_GAME_WINDOWS, MODIFICATION_STEPS } from './crusadeTable'
+import { CRUSADE_EFFECTS, CRUSADE_GAME_WINDOWS, WEAPON_MODIFICATION_STEPS } from './crusadeTable'
 import { type CustomEffect, cleanEffect } from './customEffect'
 
 test('every Crusade rule that has an effect is in the printed tables', () => {
@@ -33,7 +33,7 @@ test('every Crusade rule that has an effect is in the printed tables', () => {
   const missing = [
     ...[...CRUSADE_EFFECTS.keys()].filter((name) => !onCards.has(name)),
     ...[...CRUSADE_GAME_WINDOWS.keys()].filter((name) => !inBattle.has(name)),
-    ...[...MODIFICATION_STEPS.keys()].filter((name) => !mods.has(name)),
+    ...[...WEAPON_MODIFICATION_STEPS.keys()].filter((name) => !mods.has(name)),
   ]
   expect(missing).toEqual([])
 })

@@ -8,7 +8,7 @@ import {
 } from '@/w40k/data/crusadeTables'
 import type { Datasheet, StatMod, WeaponProfile } from '@/w40k/data/records'
 import { weaponKey } from '@/w40k/lists/loadout/nameKeys'
-import { CRUSADE_EFFECTS, type CrusadeWindow, MODIFICATION_STEPS } from './crusadeTable'
+import { CRUSADE_EFFECTS, type CrusadeWindow, WEAPON_MODIFICATION_STEPS } from './crusadeTable'
 import { type CustomEffect, cleanEffect, statDeltaOf } from './customEffect'
 
 interface Scar {
@@ -67,7 +67,7 @@ const printedText = (name: string): string | undefined =>
 const ruleText = ({ name, text }: Scar): string => text || printedText(name) || ''
 
 /** The name under which a weapon was modified, plus its new names if the datasheet has renamed it since. */
-export function modifiedNames(modified: string, datasheet: Datasheet | null | undefined): string[] {
+export function modifiedWeaponNames(modified: string, datasheet: Datasheet | null | undefined): string[] {
   const isMeant = (name = '') => weaponKey(name) === weaponKey(modified)
   if (datasheet?.weapons.some(({ name }) => isMeant(name))) return [modified]
   const renamed = (datasheet?.composition?.optionMigrations ?? []).filter(
@@ -92,9 +92,9 @@ export function crusadeStatMods(card: Card, datasheet?: Datasheet): StatMod[] {
   }
   for (const honour of honoursOf(card)) {
     if (honour.kind !== 'weapon-mod' || !honour.weapon) continue
-    const weaponScope = { names: modifiedNames(honour.weapon, datasheet) }
+    const weaponScope = { names: modifiedWeaponNames(honour.weapon, datasheet) }
     for (const source of modsOf(honour)) {
-      const weaponDelta = MODIFICATION_STEPS.get(source)
+      const weaponDelta = WEAPON_MODIFICATION_STEPS.get(source)
       if (weaponDelta) mods.push({ source, weaponScope, weaponDelta, oneWeapon: true, crusade: true })
     }
   }

@@ -88,7 +88,7 @@ export const CRUSADE_GAME_WINDOWS: ReadonlyMap<string, CrusadeWindow[]> = new Ma
   ['Prepared Positions', [{ phase: 'shooting', turn: 'opponent', rounds: [1] }]],
 ])
 
-export const MODIFICATION_STEPS: ReadonlyMap<string, Partial<Record<WeaponStatKey, number>>> = new Map<
+export const WEAPON_MODIFICATION_STEPS: ReadonlyMap<string, Partial<Record<WeaponStatKey, number>>> = new Map<
   string,
   Partial<Record<WeaponStatKey, number>>
 >([

@@ -3,20 +3,20 @@ import { findEnhancementFor } from '@/w40k/data/enhancements'
 import type { Datasheet, StatMod } from '@/w40k/data/records'
 import { rosterFaction } from '@/w40k/data/registry'
 import { equippedWargearNames, grantedAbilityNames } from '@/w40k/lists/loadout/kitRules'
-import { shapeOf } from '@/w40k/lists/loadout/unitSizes'
+import { unitShapeOf } from '@/w40k/lists/loadout/unitSizes'
 import { memoByRecord } from '@/w40k/lists/memo'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { attachRoleOf, companionsOf, squadOf } from '@/w40k/lists/rules/attachment/attachment'
 import type { LeaderStatGrant } from '@/w40k/lists/rules/grants/grantRecords'
 import {
-  donorAsEquipped,
-  donorWithEnhancement,
   familyAbilityGrants,
-  familyKeywordConferrals,
+  familyKeywordGrants,
   familySaveGrants,
   familyStatGrants,
   familyWeaponGrants,
   ownUnitGrants,
+  withEnhancementAbility,
+  withEquippedAbilities,
 } from '@/w40k/lists/rules/grants/leaderGrants'
 import { rosterDetachments } from '@/w40k/lists/rules/roles'
 import type {
@@ -28,7 +28,7 @@ import type {
 import { unitData } from '@/w40k/lists/unitData'
 import { crusadeFamilyMods, crusadeFamilySaves } from './crusadeEffects'
 import { familyDoctrineGrants } from './doctrines'
-import { savesFromBodyguard } from './saves'
+import { savesFromFamilyMember } from './saves'
 
 // A unit with everyone attached to it, and what its members give each other.
 
@@ -71,18 +71,18 @@ export const heldEnhancement = (roster: Roster | undefined, { ru }: Pick<FamilyM
 /** A character's datasheet with what it carries in the list. */
 export function asGrantingCharacter(roster: Roster | undefined, member: FamilyMember): Datasheet {
   const { ru, unit } = member
-  const shape = ru && shapeOf(unit, ru)
+  const shape = ru && unitShapeOf(unit, ru)
   const equipped = shape?.composition
     ? new Set([
         ...equippedWargearNames(shape.composition, ru?.comp, shape.size),
         ...grantedAbilityNames(shape.composition, ru?.comp, shape.size),
       ])
     : undefined
-  return donorWithEnhancement(donorAsEquipped(unit, equipped), heldEnhancement(roster, member))
+  return withEnhancementAbility(withEquippedAbilities(unit, equipped), heldEnhancement(roster, member))
 }
 
 function equippedOf({ ru, unit }: FamilyMember): ReadonlySet<string> {
-  const shape = ru && shapeOf(unit, ru)
+  const shape = ru && unitShapeOf(unit, ru)
   return shape?.composition ? equippedWargearNames(shape.composition, ru?.comp, shape.size) : new Set()
 }
 
@@ -106,7 +106,7 @@ const rulesOf = memoByRecord((roster: Roster) => [
  * The bonuses that attached units give each other. Destroyed ones no longer give any, except those that last for the
  * whole battle.
  */
-export function familyOf(roster: Roster | undefined, members: readonly FamilyMember[]): FamilyBonuses {
+export function familyBonuses(roster: Roster | undefined, members: readonly FamilyMember[]): FamilyBonuses {
   const attached = members.filter(({ role }) => role && role !== 'Bodyguard')
   const squad = members.find(({ role }) => role === 'Bodyguard')
   const bodyguard = squad?.unit
@@ -119,7 +119,7 @@ export function familyOf(roster: Roster | undefined, members: readonly FamilyMem
   const own = giver && ownGrants(giver.unit)
   const doctrines = familyDoctrineGrants(
     alone
-      ? members.map((member) => donorWithEnhancement(member.unit, heldEnhancement(roster, member)))
+      ? members.map((member) => withEnhancementAbility(member.unit, heldEnhancement(roster, member)))
       : living,
     members.map(({ unit }) => unit),
     roster ? rulesOf(roster) : [],
@@ -135,7 +135,7 @@ export function familyOf(roster: Roster | undefined, members: readonly FamilyMem
     ...(own?.stats ?? []),
   ]
   const saves = familySaveGrants(living, bodyguard)
-  const keywords = familyKeywordConferrals(living, bodyguard).map(({ keyword }) => keyword)
+  const keywords = familyKeywordGrants(living, bodyguard).map(({ keyword }) => keyword)
 
   const owners = new Map<string, string>()
   const enhancementFrom = new Map<string, string>()
@@ -165,7 +165,7 @@ export function familyOf(roster: Roster | undefined, members: readonly FamilyMem
       weaponKeywords,
       saves: [
         ...saves,
-        ...others.flatMap((other) => savesFromBodyguard(member.unit, asGrantingCharacter(roster, other))),
+        ...others.flatMap((other) => savesFromFamilyMember(member.unit, asGrantingCharacter(roster, other))),
         ...others.flatMap(({ ru, unit }) => crusadeFamilySaves(ru?.crusade, unit.name)),
       ],
       keywords,

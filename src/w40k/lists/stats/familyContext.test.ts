@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { model, unit } from '@/w40k/data/testing'
 import { army, sheet, stubFaction } from '@/w40k/lists/rules/testing'
-import { attachmentFamily, familyOf } from './family'
+import { attachmentFamily, familyBonuses } from './family'
 import { familyContextFor } from './familyContext'
 
 const LEADS = { attachTo: ['Squad', 'Captain'] }
@@ -69,7 +69,7 @@ test('a champion gives a save to the other Characters in the unit, but not to hi
     { uid: 'Champion', attachedToUid: 'Squad' },
   ])
   const members = attachmentFamily(guarded, guarded.units[0]!)!
-  const saved = familyOf(guarded, members).inputs.map(({ saves }) => saves.map(({ value }) => value))
+  const saved = familyBonuses(guarded, members).inputs.map(({ saves }) => saves.map(({ value }) => value))
   expect(members.map(({ unit }, at) => [unit.name, ...(saved[at] ?? [])])).toEqual([
     ['Captain', 4],
     ['Champion'],
@@ -79,6 +79,6 @@ test('a champion gives a save to the other Characters in the unit, but not to hi
 
 test('wargear that a leader always carries gives his unit its effects', () => {
   const led = army(['Squad', { uid: 'Lord', attachedToUid: 'Squad' }])
-  const { inputs } = familyOf(led, attachmentFamily(led, led.units[0]!)!)
+  const { inputs } = familyBonuses(led, attachmentFamily(led, led.units[0]!)!)
   expect(inputs.map(({ saves }) => saves.map(({ value }) => value))).toEqual([[5], [5]])
 })

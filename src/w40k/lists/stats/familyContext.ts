@@ -1,6 +1,6 @@
 import { memoByUnit } from '@/w40k/lists/memoByUnit'
 import { unitData } from '@/w40k/lists/unitData'
-import { attachmentFamily, familyOf } from './family'
+import { attachmentFamily, familyBonuses } from './family'
 import type { FamilyContext } from './statMods'
 
 /**
@@ -12,6 +12,6 @@ export const familyContextFor = memoByUnit((roster, ru): FamilyContext | undefin
   if (!unit) return undefined
   const alone = { ru, unit, factionId: ru.alliedFactionId ?? roster.factionId }
   const members = attachmentFamily(roster, ru) ?? [alone]
-  const own = familyOf(roster, members).inputs[members.findIndex((member) => member.ru?.uid === ru.uid)]
+  const own = familyBonuses(roster, members).inputs[members.findIndex((member) => member.ru?.uid === ru.uid)]
   return own && (members.length > 1 || own.conferred.length) ? own : undefined
 })

@@ -1,7 +1,7 @@
 import type { StatMod } from '@/w40k/data/records'
 import { type ModelInstance, modelInstances } from '@/w40k/lists/loadout/instances'
 import { weaponKey } from '@/w40k/lists/loadout/nameKeys'
-import { shapeOf } from '@/w40k/lists/loadout/unitSizes'
+import { unitShapeOf } from '@/w40k/lists/loadout/unitSizes'
 import type { RosterUnit } from '@/w40k/lists/records'
 import { characterModels, enhancementBearer } from './bearer'
 import { honoursOf } from './crusadeEffects'
@@ -21,7 +21,7 @@ export interface PickedWeapon {
 export function pickedWeapons(args: SheetUnit): PickedWeapon[] {
   const { data, roster, rosterUnit: unit } = args
   if (!roster || !unit) return []
-  const { composition, size } = shapeOf(data, unit)
+  const { composition, size } = unitShapeOf(data, unit)
   const modified = honoursOf(unit.crusade).flatMap(({ kind, weapon }) =>
     kind === 'weapon-mod' && weapon ? weapon : [],
   )

@@ -5,7 +5,7 @@ import {
   fnpFromRows,
   type GivenSave,
   invulnFromRows,
-  type WargearRow,
+  type WargearSaveRow,
 } from './saves'
 
 const INVULN_TEXT = /\d\+\s+invulnerable save/i
@@ -16,7 +16,7 @@ const TO_BEARER = /\b(?:the bearer|the equipped model|this model) has\b/i
 
 export type BearerCount = (name: string) => number
 
-const wargearRow = (description: string): WargearRow => ({
+const wargearRow = (description: string): WargearSaveRow => ({
   name: 'Invulnerable Save',
   description,
   kind: 'Wargear',
@@ -27,7 +27,7 @@ export function wargearInvulnRow(
   innate: readonly AbilityText[],
   size: number,
   bearers: BearerCount,
-): WargearRow | undefined {
+): WargearSaveRow | undefined {
   if (!battlegear.length) return undefined
   const own = saveRollOf(invulnFromRows(innate))
   const giver = battlegear.find(
@@ -43,7 +43,7 @@ export function bearerInvulnRow(
   innate: readonly AbilityText[],
   bearers: BearerCount,
   size: number,
-): WargearRow | undefined {
+): WargearSaveRow | undefined {
   if (size < 1 || invulnFromRows(innate)) return undefined
   const row = innate.find(
     ({ name, description }) => BEARER_SAVE.test(description.trim()) && bearers(name) >= size,

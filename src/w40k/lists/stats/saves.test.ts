@@ -4,7 +4,7 @@ import { model, unit } from '@/w40k/data/testing'
 import { sheet } from '@/w40k/lists/rules/testing'
 import { invulnHolders, profileInvuln, repeatsInvulnCell } from './modelSaves'
 import { bearerInvulnRow, givenSaveRows, wargearInvulnRow } from './saveRows'
-import { type AbilityText, fnpFromRows, invulnFromRows, savesFromBodyguard } from './saves'
+import { type AbilityText, fnpFromRows, invulnFromRows, savesFromFamilyMember } from './saves'
 
 const row = (description: string, name = 'Ward', tag?: string): AbilityText => ({ name, description, tag })
 const named = (description: string, tag?: string) => row(description, 'Invulnerable Save', tag)
@@ -163,7 +163,7 @@ test.each([
   'a save for other models in the attached unit goes only to those that the datasheet names: %s',
   (description, saves) => {
     const guard = { abilities: [{ name: 'Bodyguard', description }] }
-    const found = savesFromBodyguard({ keywords: ['Character', 'Cryptek'] }, guard)
+    const found = savesFromFamilyMember({ keywords: ['Character', 'Cryptek'] }, guard)
     expect(found.map(({ value }) => value)).toEqual(saves)
   },
 )

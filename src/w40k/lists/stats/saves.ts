@@ -12,7 +12,7 @@ export interface AbilityText {
   tag?: string
 }
 
-export interface WargearRow {
+export interface WargearSaveRow {
   name: 'Invulnerable Save'
   description: string
   kind: 'Wargear'
@@ -137,7 +137,7 @@ const FOR_ALL = /^An? (\d)\+ invulnerable save protects every model in the beare
  * The saves that one member of an attached unit gives to another: "A CRYPTEK model in the same unit as this one has
  * Feel No Pain 4+." Leave wargear that the giver doesn't carry out of `abilities`.
  */
-export const savesFromBodyguard = (
+export const savesFromFamilyMember = (
   { keywords }: Pick<Datasheet, 'keywords'>,
   { abilities }: Pick<Datasheet, 'abilities'>,
 ): GivenSave[] =>

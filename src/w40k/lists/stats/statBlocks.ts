@@ -3,7 +3,7 @@ import { rosterEdition } from '@/w40k/data/registry'
 import { modelAlloc } from '@/w40k/lists/loadout/composition'
 import { unitLoadout } from '@/w40k/lists/loadout/defaults'
 import { modelInstances } from '@/w40k/lists/loadout/instances'
-import { shapeOf } from '@/w40k/lists/loadout/unitSizes'
+import { unitShapeOf } from '@/w40k/lists/loadout/unitSizes'
 import { enhancementBearer, statlineOf } from './bearer'
 import { applyStatDelta, type Boosts } from './characteristics'
 import { hasKitSaves, kitInvuln } from './modelSaves'
@@ -56,7 +56,7 @@ type WoundedBlock = StatBlock & { wounds: number; kind: string }
 
 export function unitStatBlocks(args: BlockArgs): StatBlock[] {
   const { data, roster, rosterUnit: unit } = args
-  const shape = unit && shapeOf(data, unit)
+  const shape = unit && unitShapeOf(data, unit)
   if (!unit || !shape?.composition) return printedBlocks(data)
   if (!data.statlines.length) return []
   const { composition, size } = shape

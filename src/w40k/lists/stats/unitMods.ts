@@ -1,6 +1,6 @@
 import type { Datasheet, StatMod } from '@/w40k/data/records'
 import { equippedWargearNames } from '@/w40k/lists/loadout/kitRules'
-import { shapeOf } from '@/w40k/lists/loadout/unitSizes'
+import { unitShapeOf } from '@/w40k/lists/loadout/unitSizes'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { chosenKeyword } from '@/w40k/lists/rules/chosenKeyword'
 import { activeMods, type FamilyContext } from './statMods'
@@ -20,7 +20,7 @@ export function unitMods(
 ): StatMod[] {
   if (!roster) return []
   if (!unit) return activeMods(roster, data, { family, alliedFactionId: more.alliedFactionId })
-  const { composition, size } = shapeOf(data, unit)
+  const { composition, size } = unitShapeOf(data, unit)
   return activeMods(roster, data, {
     alliedFactionId: unit.alliedFactionId,
     enhancementName: unit.enhancementName,

@@ -15,7 +15,7 @@ import {
   allyRuleOfDetachment,
 } from '@/w40k/lists/rules/allies/listAllies'
 import { unitMatch } from '@/w40k/lists/unitSearch'
-import type { ListContext } from './cardRules'
+import type { ListRuleFields } from './cardRules'
 
 /** A datasheet that the list may take as an ally. */
 export interface AllyOffer {
@@ -84,7 +84,7 @@ export function allyCatalog(
 }
 
 /** Reads the data of the possible allies in advance, so that the catalog opens without waiting for it. */
-export function preloadAllies({ edition, factionId, detachmentNames }: ListContext): void {
+export function preloadAllies({ edition, factionId, detachmentNames }: ListRuleFields): void {
   for (const source of alliedUnitSources(factionId, detachmentNames, rosterEdition({ edition }))) {
     getFactionData(rosterEdition({ edition }), source.factionId)
   }

@@ -2,7 +2,7 @@ import { norm } from '@/basics/names'
 import type { Datasheet, DatasheetAbility } from '@/w40k/data/records'
 import { armyRulesFor, getFactionData, lostArmyRules, rosterEdition } from '@/w40k/data/registry'
 import { armyRuleRows } from '@/w40k/datasheets/derived/armyRules'
-import { ownAbility } from '@/w40k/datasheets/derived/sheetRules'
+import { ownAbilityTest } from '@/w40k/datasheets/derived/sheetRules'
 import {
   detachmentRuleApplies,
   detachmentRuleRows,
@@ -23,10 +23,10 @@ export interface CardRules {
   rows: RuleRow[]
 }
 
-export type ListContext = Pick<Roster, 'edition' | 'factionId' | 'detachmentNames'>
+export type ListRuleFields = Pick<Roster, 'edition' | 'factionId' | 'detachmentNames'>
 
 export function datasheetRulesInList(
-  list: ListContext,
+  list: ListRuleFields,
   unit: Datasheet,
   alliedFactionId?: string,
 ): CardRules {
@@ -36,7 +36,7 @@ export function datasheetRulesInList(
   const detachments = offeredDetachments(faction, {})
   const lost = lostArmyRules(list, faction)
   const armyRules = armyRulesFor(faction, list.detachmentNames).filter(({ name }) => !lost.has(norm(name)))
-  const isOwn = ownAbility([...armyRules.map(({ name }) => norm(name)), ...lost], detachments)
+  const isOwn = ownAbilityTest([...armyRules.map(({ name }) => norm(name)), ...lost], detachments)
   const options = wargearOptionAbilityNames(unit.composition)
   const isWargear = (ability: DatasheetAbility) => isWargearAbility(ability, options)
   const innate = unit.abilities.filter((ability) => !isWargear(ability) && isOwn(ability))

@@ -10,7 +10,7 @@ import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { attachExtendsOf, canAttach } from '@/w40k/lists/rules/attachment/attachClauses'
 import { canAttachUnit } from '@/w40k/lists/rules/attachment/attachment'
 import { eligibleBodyguards, leadTargets } from '@/w40k/lists/rules/attachment/attachTargets'
-import { once } from '@/w40k/lists/rules/findings'
+import { unique } from '@/w40k/lists/rules/findings'
 import { keywordCondHolds } from '@/w40k/lists/rules/keywordConditions'
 import { chosenDetachments } from '@/w40k/lists/rules/roles'
 
@@ -84,9 +84,9 @@ export function unitSynergy(
   const synergy: Synergy = {
     detachmentRules: alliedFactionId
       ? []
-      : once(rulesForSome.filter((rule) => detachmentRuleApplies(rule, unit)).map(({ name }) => name)),
-    leads: once(eligibleBodyguards(withProbe, probe).map(({ name }) => name)),
-    ledBy: once(
+      : unique(rulesForSome.filter((rule) => detachmentRuleApplies(rule, unit)).map(({ name }) => name)),
+    leads: unique(eligibleBodyguards(withProbe, probe).map(({ name }) => name)),
+    ledBy: unique(
       freeLeaders(roster)
         .filter(mayLeadIt)
         .map(({ name }) => name),
@@ -147,6 +147,6 @@ function ledByText(army: readonly Datasheet[], unit: Datasheet, inList: readonly
       (leadTargets([unit], leader).names.length > 0 ||
         leader.attachToKeywords?.some((cond) => keywordCondHolds(cond.map(norm), keywords))),
   )
-  const names = once(leaders.map(({ name }) => name)).sort((a, b) => a.localeCompare(b))
+  const names = unique(leaders.map(({ name }) => name)).sort((a, b) => a.localeCompare(b))
   return [tr('In your list now:'), ...bullets(inList), '', tr('In this army:'), ...bullets(names)].join('\n')
 }

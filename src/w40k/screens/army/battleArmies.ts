@@ -105,7 +105,7 @@ const sourceOf = ({ key, roster }: BattleArmy) =>
 
 const editionOf = ({ roster, sharedArmy }: BattleArmy) => rosterEdition(roster ?? sharedArmy)
 
-export const armyUnitParams = (army: BattleArmy, { ru, factionId, data }: RosterItem) => ({
+export const armyUnitSheetParams = (army: BattleArmy, { ru, factionId, data }: RosterItem) => ({
   id: data?.id ?? ru.unitId,
   faction: factionId,
   edition: editionOf(army),
@@ -114,7 +114,10 @@ export const armyUnitParams = (army: BattleArmy, { ru, factionId, data }: Roster
   ...(army.key === 'me' && { battle: '1' }),
 })
 
-export const armyReferenceParams = (army: BattleArmy, { unitId, factionId, edition }: SpawnedUnitRef) => ({
+export const armyReferenceSheetParams = (
+  army: BattleArmy,
+  { unitId, factionId, edition }: SpawnedUnitRef,
+) => ({
   id: unitId,
   faction: factionId,
   edition,
@@ -122,7 +125,7 @@ export const armyReferenceParams = (army: BattleArmy, { unitId, factionId, editi
   spawned: '1',
 })
 
-export const armySpawnedParams = (army: BattleArmy, { id, unitId, factionId }: SpawnedInBattle) => ({
+export const armySpawnedSheetParams = (army: BattleArmy, { id, unitId, factionId }: SpawnedInBattle) => ({
   id: unitId,
   faction: factionId,
   edition: editionOf(army),

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { CodexViewMode } from '@/w40k/data/codex'
 import type { Faction } from '@/w40k/data/records'
 import { sheet } from '@/w40k/lists/rules/testing'
-import { armyRulesIn, type FactionPageFilters, unitGroups } from './factionBook'
+import { armyRulesInCodexView, type FactionPageFilters, unitGroups } from './factionBook'
 
 const BOOK = 'Codex: Orks'
 const orks: Faction = {
@@ -77,5 +77,5 @@ test.each<[CodexViewMode, string[]]>([
   ['codex', ['Waaagh! (Codex)']],
   ['current', ['Waaagh!']],
 ])('the army rules match the codex view "%s"', (view, names) => {
-  expect(armyRulesIn(orks, view).map(({ name }) => name)).toEqual(names)
+  expect(armyRulesInCodexView(orks, view).map(({ name }) => name)).toEqual(names)
 })

@@ -63,7 +63,7 @@ export function unitGroups({ units, hasDatasheets }: Faction, view: FactionPageF
 }
 
 /** The army rules of the current codex, of the upcoming one, or of both. */
-export function armyRulesIn(faction: Faction, view: CodexViewMode): ArmyRule[] {
+export function armyRulesInCodexView(faction: Faction, view: CodexViewMode): ArmyRule[] {
   const coming = (faction.armyRules ?? []).filter((rule) => rule.codexPreview)
   const current = armyRulesFor(faction)
   if (view === 'codex') return coming

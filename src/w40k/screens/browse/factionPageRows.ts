@@ -1,7 +1,7 @@
 import { tr } from '@/i18n/tr'
 import { type CodexViewMode, filterCodexView } from '@/w40k/data/codex'
 import type { ArmyRule, Datasheet, Detachment, Faction } from '@/w40k/data/records'
-import { armyRulesIn, type UnitGroup } from './factionBook'
+import { armyRulesInCodexView, type UnitGroup } from './factionBook'
 
 // The rows of a faction's page. Only those near the visible part are rendered.
 
@@ -35,7 +35,7 @@ export function factionPageRows(
     return [...head, ...inRowsOf(columns, group.units)]
   })
   if (!groups.length) rows.push({ type: 'note', key: 'none', text: noMatch(faction.hasDatasheets, asked) })
-  const rules = armyRulesIn(faction, codexView)
+  const rules = armyRulesInCodexView(faction, codexView)
   if (rules.length) rows.push({ type: 'rules', key: 'rules', rules })
   if (detachments.length) {
     const shown = filterCodexView(detachments, codexView)

@@ -11,7 +11,7 @@ import { Text } from '@/ui/Text'
 import type { CrucibleBook, CrucibleNode } from '@/w40k/data/crucible'
 import type { CrucibleGroupView } from '@/w40k/lists/crucible/groupView'
 import { crucibleOptionDetail } from '@/w40k/lists/crucible/optionDetail'
-import { choiceLimitText, groupTitle, isBelowMinimum } from './picks'
+import { choiceLimitText, isBelowMinimum, optionGroupTitle } from './picks'
 
 export type OnPickOption = (option: string, count: number) => void
 
@@ -33,7 +33,7 @@ export function OptionGroup({ group, depth, ...shared }: OptionGroupProps) {
     <View style={[styles.group, depth > 0 && styles.inner]}>
       <View style={styles.head}>
         <Text variant="label" tone={depth ? 'muted' : 'accent'} style={styles.title}>
-          {tg(groupTitle(group.node.name))}
+          {tg(optionGroupTitle(group.node.name))}
         </Text>
         <Text variant="caption" tone={isBelowMinimum(group) ? 'warning' : 'muted'}>
           {choiceLimitText(group)}

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { CrucibleGroupView } from '@/w40k/lists/crucible/groupView'
 import { node } from '@/w40k/lists/crucible/testing'
-import { choiceLimitText, groupTitle, pickOption } from './picks'
+import { choiceLimitText, optionGroupTitle, pickOption } from './picks'
 
 const group = (max: number): CrucibleGroupView => {
   const options = ['axe', 'bow'].map((key) => ({ node: node(key), visible: true, count: 0, max: 3 }))
@@ -36,5 +36,5 @@ test('a group says how many options to choose', () => {
     [0, Number.POSITIVE_INFINITY],
   ].map(([min = 0, max = 0]) => choiceLimitText({ min, max }))
   expect(limits).toEqual(['choose 1', 'choose 1 to 2', 'up to 2', 'at least 2', ''])
-  expect(['Ability', 'Psychic abilties'].map(groupTitle)).toEqual(['Abilities', 'Psychic Abilities'])
+  expect(['Ability', 'Psychic abilties'].map(optionGroupTitle)).toEqual(['Abilities', 'Psychic Abilities'])
 })

@@ -35,7 +35,7 @@ export function choiceLimitText({ min, max }: Pick<CrucibleGroupView, 'min' | 'm
 }
 
 /** Corrects the spellings of "Abilities" that the catalogues use. */
-export const groupTitle = (name: string): string =>
+export const optionGroupTitle = (name: string): string =>
   name.replace(/\babil(?:iti|it|ti)es\b/gi, 'Abilities').replace(/^Ability$/, 'Abilities')
 
 export const isBelowMinimum = ({ min, count }: Pick<CrucibleGroupView, 'min' | 'count'>): boolean =>

@@ -4,10 +4,10 @@ import { tr, trk } from '@/i18n/tr'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { ModelStepper } from '@/ui/ModelStepper'
 import { Text } from '@/ui/Text'
-import { CARD_NUMBERS, type CardNumbers } from '@/w40k/lists/crusade/transactions'
+import { CRUSADE_CARD_NUMBERS, type CrusadeCardNumbers } from '@/w40k/lists/crusade/transactions'
 import { ruleBoxStyles } from './RuleBox'
 
-const LABELS: Readonly<Record<keyof CardNumbers, string>> = {
+const LABELS: Readonly<Record<keyof CrusadeCardNumbers, string>> = {
   xp: trk('Experience points'),
   battles: trk('Battles played'),
   survived: trk('Battles survived'),
@@ -16,15 +16,15 @@ const LABELS: Readonly<Record<keyof CardNumbers, string>> = {
 }
 
 interface NumbersSheetProps {
-  values: CardNumbers
+  values: CrusadeCardNumbers
   /** Called with only the numbers that were changed. */
-  onSave: (changed: Partial<CardNumbers>) => void
+  onSave: (changed: Partial<CrusadeCardNumbers>) => void
   onClose: () => void
 }
 
 /** Corrects the tallies of a card by hand. */
 export function NumbersSheet({ values, onSave, onClose }: NumbersSheetProps) {
-  const [changed, setChanged] = useState<Partial<CardNumbers>>({})
+  const [changed, setChanged] = useState<Partial<CrusadeCardNumbers>>({})
   return (
     <CrusadeSheet
       visible
@@ -36,7 +36,7 @@ export function NumbersSheet({ values, onSave, onClose }: NumbersSheetProps) {
       )}
       primary={{ title: tr('Save'), onPress: () => onSave(changed) }}
     >
-      {CARD_NUMBERS.map((key) => (
+      {CRUSADE_CARD_NUMBERS.map((key) => (
         <View key={key} style={ruleBoxStyles.row}>
           <Text style={ruleBoxStyles.texts}>{tr(LABELS[key])}</Text>
           <ModelStepper

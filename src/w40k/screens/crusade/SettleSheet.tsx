@@ -31,7 +31,7 @@ import { currentTimeAndIds } from '@/w40k/lists/crusade/records'
 import { settleBattleTx } from '@/w40k/lists/crusade/settle'
 import {
   DEVOURING_BLESSING,
-  type Devouring,
+  type DevouredShare,
   draftToSettlement,
   killsGiven,
   mustBlow,
@@ -54,7 +54,7 @@ import { useRosters } from '@/w40k/lists/RostersProvider'
 import { ruleBoxStyles } from './RuleBox'
 import { ScarTable } from './ScarSheet'
 
-const DEVOURED: readonly { id: Devouring; label: string }[] = [
+const DEVOURED: readonly { id: DevouredShare; label: string }[] = [
   { id: 'none', label: trk('Less than half') },
   { id: 'half', label: trk('Half or more (+1 RP)') },
   { id: 'all', label: trk('All of it (+3 RP)') },
@@ -179,7 +179,7 @@ const Agendas = ({ names }: { names: readonly string[] }) =>
 
 interface BlessingsProps {
   draft: SettleDraft
-  onDevour: (devouring: Devouring) => void
+  onDevour: (devouring: DevouredShare) => void
 }
 
 const Blessings = ({ draft: { blessings, devouring }, onDevour }: BlessingsProps) =>

@@ -8,7 +8,7 @@ import { Labelled } from '@/ui/Labelled'
 import { pricingFor } from '@/w40k/data/registry'
 import { compositionPricedKeys } from '@/w40k/lists/loadout/kitCost'
 import { costKey } from '@/w40k/lists/loadout/nameKeys'
-import { shapeOf, tierMakeupLabel, tierOrder } from '@/w40k/lists/loadout/unitSizes'
+import { tierMakeupLabel, tierOrder, unitShapeOf } from '@/w40k/lists/loadout/unitSizes'
 import { playRulesOf } from '@/w40k/lists/playRules'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { resizedIssues, tierMakeupIssues } from '@/w40k/lists/rules/loadoutIssues'
@@ -61,7 +61,7 @@ export function SizePart({ roster, unit }: UnitPartProps) {
 export function LoadoutPart({ roster, unit }: UnitPartProps) {
   const setUnitComp = useRosters((state) => state.setUnitComp)
   const { data } = standingOf(roster, unit)
-  const { composition, size } = shapeOf(data, unit)
+  const { composition, size } = unitShapeOf(data, unit)
   if (!data || !composition || size <= 0 || playRulesOf(roster).units === 'fixed') return null
   return (
     <CompositionEditor
@@ -80,7 +80,7 @@ export function LoadoutPart({ roster, unit }: UnitPartProps) {
 export function WargearPart({ roster, unit }: UnitPartProps) {
   const toggleUnitWargear = useRosters((state) => state.toggleUnitWargear)
   const { data } = standingOf(roster, unit)
-  const { composition } = shapeOf(data, unit)
+  const { composition } = unitShapeOf(data, unit)
   const inLoadout = compositionPricedKeys(composition)
   const items = (data?.wargear ?? []).filter(({ name }) => !inLoadout.has(costKey(name)))
   if (!items.length || playRulesOf(roster).units === 'fixed') return null

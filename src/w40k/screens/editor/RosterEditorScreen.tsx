@@ -46,7 +46,7 @@ import { HeaderPanel } from './HeaderPanel'
 import { ListNotes } from './ListNotes'
 import { RosterPill } from './RosterPill'
 import { useReadAhead } from './readAhead'
-import { type ShownPart, SteadyUnitsContext, type WantedUnit } from './steadyUnits'
+import { type LinkableUnitPart, SteadyUnitsContext, type WantedUnit } from './steadyUnits'
 import { UnitEntry } from './UnitEntry'
 import { UnitList } from './UnitList'
 import { unitsCreatableInBattle } from './unitSections'
@@ -83,7 +83,7 @@ const Editor = memo(function Editor({ roster }: { roster: Roster }) {
   const { page, banner, farDown, steadyUnits, heads, ...scroll } = useEditorScroll(split)
 
   // The unit, or the part of it, that another page has sent the player to.
-  const { unit: asked, part } = useLocalSearchParams<{ unit?: string; part?: ShownPart }>()
+  const { unit: asked, part } = useLocalSearchParams<{ unit?: string; part?: LinkableUnitPart }>()
   /** The unit that is open beside the list on a wide screen. On a narrow screen, units open within the list. */
   const [selected, setSelected] = useState<WantedUnit | undefined>(
     asked === undefined ? undefined : { uid: asked, part },

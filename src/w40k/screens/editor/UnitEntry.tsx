@@ -15,7 +15,7 @@ import { useStickyHead } from '@/ui/StickyHeads'
 import { useDeferredRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { OwnedMark } from '../collection/ownership'
-import { spokenUnit, type UnitHeadModel, unitHeadIn } from './entry/head'
+import { spokenUnitSummary, type UnitHeadModel, unitHeadIn } from './entry/head'
 import { SteadyUnitsContext } from './steadyUnits'
 import { EditCharacterButton, UnitActions, UnitPrice, UnitSummary } from './UnitHead'
 import { UnitPanel } from './UnitPanel'
@@ -87,7 +87,7 @@ const Entry = memo(function Entry(props: UnitEntryProps & { head: UnitHeadModel 
           {...hold}
           accessibilityRole={press && 'button'}
           accessibilityLabel={press && head.name}
-          accessibilityValue={press && { text: spokenUnit(head) }}
+          accessibilityValue={press && { text: spokenUnitSummary(head) }}
           accessibilityState={active === undefined ? { expanded: open } : { selected: active }}
           onPressIn={prepare}
           onPress={press}

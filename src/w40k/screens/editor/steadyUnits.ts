@@ -14,20 +14,20 @@ export interface SteadyUnits {
 }
 
 /** A part of the unit panel that another page can send the player to. */
-export type ShownPart = 'enhancement'
+export type LinkableUnitPart = 'enhancement'
 
 export interface WantedUnit {
   uid: string
-  part?: ShownPart
+  part?: LinkableUnitPart
 }
 
 /** Key by which `SteadyUnits` finds a part of a unit. */
-export const unitPartKey = (uid: string, part: ShownPart): string => `${uid}/${part}`
+export const unitPartKey = (uid: string, part: LinkableUnitPart): string => `${uid}/${part}`
 
 export const SteadyUnitsContext = createContext<SteadyUnits | undefined>(undefined)
 
 /** Ref for the view of a unit's part, so that the page can scroll to it. */
-export function useUnitPartRef(uid: string, part: ShownPart): RefObject<View | null> {
+export function useUnitPartRef(uid: string, part: LinkableUnitPart): RefObject<View | null> {
   const view = useRef<View>(null)
   const steadyUnits = use(SteadyUnitsContext)
   useLayoutEffect(() => {

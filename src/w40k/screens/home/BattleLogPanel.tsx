@@ -8,7 +8,7 @@ import { useWayTo } from '@/ui/wayTo'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import { BattleRow, winLossDrawText } from '../shared/BattleRow'
 
-const NEWEST = 5
+const GAMES_SHOWN = 5
 
 /** The latest games, with a link to all of them. */
 export function BattleLogPanel() {
@@ -21,11 +21,11 @@ export function BattleLogPanel() {
       {...(battles.length > 0 && wayTo('/battle-stats'))}
     >
       {!battles.length && <NoBattles />}
-      {battles.slice(0, NEWEST).map((battle) => (
+      {battles.slice(0, GAMES_SHOWN).map((battle) => (
         <BattleRow key={battle.id} battle={battle} />
       ))}
       <View style={styles.buttons}>
-        {battles.length > NEWEST && (
+        {battles.length > GAMES_SHOWN && (
           <AccentButton
             fullWidth
             variant="outline"

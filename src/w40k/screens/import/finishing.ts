@@ -24,13 +24,13 @@ export function withForcedAttachments(imported: Roster): Roster {
 }
 
 /** Formats that list attachments, so that a Leader without one really isn't attached. */
-const TELLS_LEADERS: readonly ListFormat[] = ['gw', 'quorvel', 'discord']
+const FORMATS_WITH_ATTACHMENTS: readonly ListFormat[] = ['gw', 'quorvel', 'discord']
 
 export const unitsToAttach = (roster: Roster, format: ListFormat): RosterUnit[] =>
   attachableUnits(roster).filter(
     (unit) =>
       !unit.attachedToUid &&
-      (!TELLS_LEADERS.includes(format) || isSupportUnit(roster, unit)) &&
+      (!FORMATS_WITH_ATTACHMENTS.includes(format) || isSupportUnit(roster, unit)) &&
       eligibleBodyguards(roster, unit).length > 0,
   )
 

@@ -18,7 +18,7 @@ import { type MatchedArmy, matchArmySteps } from '@/w40k/sharing/import/matchArm
 import { noUnitsMessage } from '@/w40k/sharing/import/opponentList'
 import type { ParsedText } from '@/w40k/sharing/import/parseArmy'
 import { type ListFormat, mayHaveUnits } from '@/w40k/sharing/import/parsedArmy'
-import { MAX_FILE_BYTES, readRosterFile } from '@/w40k/sharing/import/rosterFile'
+import { MAX_ROSTER_FILE_BYTES, readRosterFile } from '@/w40k/sharing/import/rosterFile'
 import { linkProblem, readListPointer, resolveShortLink } from '@/w40k/sharing/listLinks'
 
 /** The result of reading a paste, a scan or a file. */
@@ -48,7 +48,7 @@ const OTHER_GAMES: readonly [RegExp, () => string][] = [
   [/^QVNE1/m, () => tr('That is a Necromunda gang. Switch to Necromunda and import it from its Gangs page.')],
 ]
 
-function ofOtherGame(text: string): ImportResult | undefined {
+function otherGameProblem(text: string): ImportResult | undefined {
   const found = OTHER_GAMES.find(([mark]) => mark.test(text))
   return found && problem(found[1]())
 }
@@ -100,7 +100,7 @@ export async function readPasted(pasted: string, edition: EditionId): Promise<Im
   if (pointer?.kind === 'short') return { kind: 'link', id: pointer.id }
   const list = readCode(pointer?.code ?? text, edition, 'paste')
   if (list) return list
-  const elsewhere = ofOtherGame(text)
+  const elsewhere = otherGameProblem(text)
   if (elsewhere) return elsewhere
 
   const language = detectListLanguage(pasted)
@@ -113,7 +113,7 @@ export async function readPasted(pasted: string, edition: EditionId): Promise<Im
 export function readScanned(text: string, edition: EditionId): ImportResult | undefined {
   const pointer = readListPointer(text)
   if (pointer?.kind === 'short') return { kind: 'link', id: pointer.id }
-  return pointer ? readCode(pointer.code, edition, 'scan') : ofOtherGame(text)
+  return pointer ? readCode(pointer.code, edition, 'scan') : otherGameProblem(text)
 }
 
 export const ROSTER_FILE_TYPES = [
@@ -130,7 +130,7 @@ export const ROSTER_FILE_ENDINGS = ['.ros', '.rosz', '.regiztry']
 
 export async function readPickedFile(file: PickedFile, edition: EditionId): Promise<ImportResult> {
   try {
-    const tooLarge = (file.size ?? 0) > MAX_FILE_BYTES
+    const tooLarge = (file.size ?? 0) > MAX_ROSTER_FILE_BYTES
     const parsed = tooLarge ? undefined : readRosterFile(await readPickedBytes(file))
     if (!parsed) {
       return problem(

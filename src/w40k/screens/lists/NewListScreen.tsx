@@ -186,7 +186,7 @@ const FactionGrid = memo(function FactionGrid(props: FactionGridProps) {
             selected={faction.id === selected}
             dimmed={boxless}
             width={width}
-            {...(boxless ? { onPress: tellBoxless } : wayOf(faction.id))}
+            {...(boxless ? { onPress: explainMissingPatrol } : wayOf(faction.id))}
           />
         )
       })}
@@ -194,7 +194,7 @@ const FactionGrid = memo(function FactionGrid(props: FactionGridProps) {
   )
 })
 
-const tellBoxless = () =>
+const explainMissingPatrol = () =>
   confirm({
     eyebrow: tr('COMBAT PATROL'),
     title: tr('Combat Patrol'),

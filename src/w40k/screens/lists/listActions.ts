@@ -2,7 +2,7 @@ import { useRouter } from 'expo-router'
 import { useMemo } from 'react'
 import { tr } from '@/i18n/tr'
 import { isLocked } from '@/lists/locks'
-import { takesTheSeat } from '@/lists/newListsActive'
+import { newItemBecomesActive } from '@/lists/newListsActive'
 import { singleTap } from '@/platform/doubleTap'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { confirm } from '@/ui/confirm'
@@ -16,7 +16,7 @@ import type { Roster } from '@/w40k/lists/records'
 import { isSubmitted } from '@/w40k/lists/submittedLists'
 
 /** Warning about anything else that is lost when the list is deleted. */
-function lossWith(roster: Roster, getRoster: (id: string) => Roster | undefined): string | undefined {
+function deletionWarning(roster: Roster, getRoster: (id: string) => Roster | undefined): string | undefined {
   if (roster.crusade)
     return tr('Its Crusade is lost too: every unit’s Crusade card, the Requisition points and the log.')
   const force = roster.crusadeArmyOf === undefined ? undefined : getRoster(roster.crusadeArmyOf)
@@ -65,7 +65,7 @@ export function useListActions() {
       },
 
       duplicate: singleTap(({ id, factionId, colour }: Roster) => {
-        const seated = takesTheSeat(activeRosterId, (active) => getRoster(active) !== undefined)
+        const seated = newItemBecomesActive(activeRosterId, (active) => getRoster(active) !== undefined)
         duplicateRoster(id)
         if (seated) setFaction(factionId, colour)
       }),
@@ -85,7 +85,10 @@ export function useListActions() {
         if (isLocked(roster)) return askToUnlock(roster, tr('Unlock “{name}” to delete it.', { name }))
         confirm({
           title: tr('Delete List'),
-          message: [tr("Delete “{name}”? This can't be undone.", { name }), lossWith(roster, getRoster)]
+          message: [
+            tr("Delete “{name}”? This can't be undone.", { name }),
+            deletionWarning(roster, getRoster),
+          ]
             .filter(Boolean)
             .join(' '),
           buttons: [

@@ -10,7 +10,7 @@ import { Text } from '@/ui/Text'
 import { PATROL_SETUP_LINES } from '@/w40k/battle/rules/formats/patrolBattle'
 import { DISPOSITIONS } from '@/w40k/data/missions'
 import { editionRules } from '@/w40k/lists/playRules'
-import { formatsOf } from '../shared/gameFormats'
+import { gameFormatsOf } from '../shared/gameFormats'
 import { useGameForm } from './useGameForm'
 
 /** Short label for a game size: "1.5k" for 1500 points. */
@@ -31,7 +31,7 @@ export function GamePanel() {
         format={sizeLabel}
         variant="subheading"
         sizes={pointsLimits}
-        formats={formatsOf(edition)}
+        formats={gameFormatsOf(edition)}
         gameType={form.gameType}
         onGameType={(gameType) => change({ gameType, ...(gameType && { doubles: false }) })}
       />

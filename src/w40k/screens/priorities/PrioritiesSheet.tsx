@@ -31,7 +31,7 @@ import {
   PREVIEW_PHASES,
   type PreviewTurn,
   previewForce,
-  previewList,
+  previewListKey,
   previewRows,
 } from './preview'
 
@@ -55,7 +55,7 @@ export function PrioritiesSheet({ of: sheet, roster, accent, opponent }: Priorit
   const [phase, setPhase] = useState<PhaseId>('command')
   const [against, setAgainst] = useState(hasOwnOrder(priorities, opponent) ? opponent : undefined)
   const [dragging, setDragging] = useState(false)
-  const isLow = useShortScreen(HEIGHT)
+  const isLow = useShortScreen(LOW_WINDOW_HEIGHT)
   const parts = (
     <>
       <SheetHeader
@@ -131,9 +131,9 @@ interface RowsProps {
 
 function Rows({ roster, turn, phase, against, accent, dragging, onDragging }: RowsProps) {
   const priorities = useRowPriorities()
-  const isLow = useShortScreen(HEIGHT)
+  const isLow = useShortScreen(LOW_WINDOW_HEIGHT)
   const rows = useMemo(() => previewRows(previewForce(roster), phase, turn), [roster, phase, turn])
-  const list = previewList(roster)
+  const list = previewListKey(roster)
   const arranged = arrangePreview(rows, priorityView(priorities, against), list)
   if (!arranged.length) return <Nothing />
 
@@ -266,7 +266,7 @@ function Against({ opponent, against, accent, onAgainst }: AgainstProps) {
 
 const CHIPS = { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.one + 2 } as const
 /** Window height below which fewer than two rows would fit between the other controls. */
-const HEIGHT = 700
+const LOW_WINDOW_HEIGHT = 700
 const PARTS = { gap: Spacing.three }
 const SCROLL = { flexShrink: 1, flexGrow: 0, maxHeight: 360 }
 /** On a low screen, the list scrolls together with everything around it. */

@@ -46,7 +46,8 @@ export interface PreviewRow {
 export const previewForce = memoByRecord((roster: Roster) => buildForce(armyFromRoster(roster))!)
 
 /** The key under which a battle with this list looks up the row priorities. */
-export const previewList = ({ id }: Roster): string => priorityListKey({ ...NO_SESSION, rosterId: id }, 'me')
+export const previewListKey = ({ id }: Roster): string =>
+  priorityListKey({ ...NO_SESSION, rosterId: id }, 'me')
 
 const NEW_ORDERS: PreviewRow = { key: 'new-orders', row: NEW_ORDERS_ROW }
 const REROLL: PreviewRow = { key: 'command-reroll', row: COMMAND_REROLL_ROW }

@@ -9,12 +9,12 @@ import type { PressHandlers } from '@/ui/wayTo'
 import { useLayout } from '@/ui/windowLayout'
 import type { HitTexts } from './hitTexts'
 import { searchRowStyle } from './searchRowStyle'
-import type { HitPart } from './searchRows'
+import type { HitRowData } from './searchRows'
 
 export type FoundUnit = NonNullable<HitTexts['opens']>
 
 interface HitRowProps {
-  row: HitPart
+  row: HitRowData
   open: boolean
   onToggle: (id: string) => void
   wayOf: (unit: FoundUnit) => PressHandlers

@@ -19,7 +19,7 @@ import { searchRowStyle } from './searchRowStyle'
 import { hitCount, type SearchRow, searchGroups, shownSearchRows } from './searchRows'
 import { useSearch } from './useSearch'
 
-interface Search {
+interface SearchState {
   query: string
   /** Key of the one row that is unfolded. */
   open?: string
@@ -27,7 +27,7 @@ interface Search {
   whole: ReadonlySet<keyof SearchableKinds>
 }
 
-const newSearch = (query: string): Search => ({ query, whole: new Set() })
+const newSearch = (query: string): SearchState => ({ query, whole: new Set() })
 
 /** Finds units and rules in all armies of the edition. */
 export function SearchScreen() {

@@ -1,4 +1,4 @@
-import { nameHasWord, normalizeSearch } from '@/basics/searching'
+import { nameMatchesPlural, normalizeSearch } from '@/basics/searching'
 import { type GlossaryEntry, glossaryKey } from '@/i18n/glossary'
 import { filterCodexView } from '@/w40k/data/codex'
 import type {
@@ -63,14 +63,15 @@ export function createSearch(edition: EditionId): Search {
   const enhancements = createRecordIndex<SearchableKinds['enhancements']>()
   const armyRules = createRecordIndex<ArmyRule>()
   const coreRules = createRecordIndex<GlossaryEntry>()
-  for (const entry of keywordsOf(edition).entries()) coreRules.add([entry.title], entry, soughtEntry(entry))
+  for (const entry of keywordsOf(edition).entries())
+    coreRules.add([entry.title], entry, textsOfGlossaryEntry(entry))
 
   function add(faction: Faction) {
     for (const unit of filterCodexView(faction.units, 'current')) {
-      units.add([unit.id, unit.name], unit, soughtUnit(unit), faction)
+      units.add([unit.id, unit.name], unit, textsOfUnit(unit), faction)
     }
     for (const rule of filterCodexView(faction.armyRules ?? [], 'current')) {
-      armyRules.add([rule.name, rule.description], rule, soughtRule(rule), faction)
+      armyRules.add([rule.name, rule.description], rule, textsOfRule(rule), faction)
     }
     for (const detachment of filterCodexView(offeredDetachments(faction, {}), 'current')) {
       const {
@@ -81,17 +82,17 @@ export function createSearch(edition: EditionId): Search {
         upgrades = [],
       } = detachment
       const texts = rules.map(({ description }) => description)
-      detachments.add([name, ...texts], detachment, soughtDetachment(detachment), faction)
+      detachments.add([name, ...texts], detachment, textsOfDetachment(detachment), faction)
       for (const stratagem of ploys) {
         const item = { ...stratagem, detachment: name }
-        stratagems.add([stratagem.name, name, stratagem.effect], item, soughtStratagem(stratagem), faction)
+        stratagems.add([stratagem.name, name, stratagem.effect], item, textsOfStratagem(stratagem), faction)
       }
       for (const enhancement of [...relics, ...upgrades]) {
         const item = { ...enhancement, detachment: name }
         enhancements.add(
           [enhancement.name, name, enhancement.text],
           item,
-          soughtEnhancement(enhancement),
+          textsOfEnhancement(enhancement),
           faction,
         )
       }
@@ -126,7 +127,7 @@ interface Match {
 }
 
 /** A record's texts, normalised for searching. Shared by all armies that have the same record. */
-interface Sought {
+interface RecordTexts {
   /** As stored, without its translation. */
   name: string
   bothNames: string
@@ -138,28 +139,30 @@ interface Sought {
 
 const IN_TEXT: Match = { rank: 3 }
 
-function soughtIn(
+function recordTexts(
   name: string,
   texts: readonly string[],
-  inTexts: Sought['inTexts'] = () => IN_TEXT,
-): Sought {
+  inTexts: RecordTexts['inTexts'] = () => IN_TEXT,
+): RecordTexts {
   const bothNames = searchText(name)
   return { name: normalizeSearch(name), bothNames, everything: [bothNames, ...texts].join('|'), inTexts }
 }
 
-const soughtRule = memoByRecord(({ name, description }: ArmyRule) =>
-  soughtIn(name, [searchText(description)]),
+const textsOfRule = memoByRecord(({ name, description }: ArmyRule) =>
+  recordTexts(name, [searchText(description)]),
 )
-const soughtStratagem = memoByRecord(({ name, when, target, effect }: Stratagem) =>
-  soughtIn(name, [searchText(when, target, effect)]),
+const textsOfStratagem = memoByRecord(({ name, when, target, effect }: Stratagem) =>
+  recordTexts(name, [searchText(when, target, effect)]),
 )
-const soughtEnhancement = memoByRecord(({ name, text }: Enhancement) => soughtIn(name, [searchText(text)]))
-const soughtEntry = memoByRecord(({ title }: GlossaryEntry) => soughtIn(title, []))
+const textsOfEnhancement = memoByRecord(({ name, text }: Enhancement) =>
+  recordTexts(name, [searchText(text)]),
+)
+const textsOfGlossaryEntry = memoByRecord(({ title }: GlossaryEntry) => recordTexts(title, []))
 
 /** Datasheets aren't searched by ability, weapon or role, since too many units share them. */
-const soughtUnit = memoByRecord((unit: Datasheet) => {
+const textsOfUnit = memoByRecord((unit: Datasheet) => {
   const { formerNames, keywordWords } = searchTextsOf(unit)
-  return soughtIn(unit.name, [...formerNames.map(({ text }) => text), keywordWords], (term) => {
+  return recordTexts(unit.name, [...formerNames.map(({ text }) => text), keywordWords], (term) => {
     const former = formerNameHit(unit, term)
     if (former) return { rank: 2, reason: former }
     const keyword = keywordHit(unit, term)
@@ -167,27 +170,28 @@ const soughtUnit = memoByRecord((unit: Datasheet) => {
   })
 })
 
-const soughtDetachment = memoByRecord(({ name, rules = [] }: Detachment) => {
+const textsOfDetachment = memoByRecord(({ name, rules = [] }: Detachment) => {
   const texts = rules.map((rule) => searchText(rule.name, rule.description))
-  return soughtIn(name, texts, (term) => ({
+  return recordTexts(name, texts, (term) => ({
     rank: 3,
     reason: rules[texts.findIndex((text) => text.includes(term))]?.name,
   }))
 })
 
-function nameRank({ name, bothNames }: Sought, term: string): Rank | undefined {
+function nameRank({ name, bothNames }: RecordTexts, term: string): Rank | undefined {
   if (name.startsWith(term)) return 0
-  if (!bothNames.includes(term)) return nameHasWord(bothNames, term) ? 2 : undefined
+  if (!bothNames.includes(term)) return nameMatchesPlural(bothNames, term) ? 2 : undefined
   return name.split(' ').some((word) => word.startsWith(term)) ? 1 : 2
 }
 
-type Answer = Pick<SearchHit<unknown>, 'rank' | 'reasons'>
+type RecordMatch = Pick<SearchHit<unknown>, 'rank' | 'reasons'>
 
 /** Matches a record against all terms. The worst match decides its rank. */
-function answerOf(sought: Sought, terms: readonly string[]): Answer | undefined {
+function matchRecord(sought: RecordTexts, terms: readonly string[]): RecordMatch | undefined {
   const { everything, bothNames } = sought
   // A quick check first, since few records contain all terms.
-  if (!terms.every((term) => everything.includes(term) || nameHasWord(bothNames, term))) return undefined
+  if (!terms.every((term) => everything.includes(term) || nameMatchesPlural(bothNames, term)))
+    return undefined
   let worst: Rank = 0
   const reasons = new Set<string>()
   for (const term of terms) {
@@ -201,47 +205,47 @@ function answerOf(sought: Sought, terms: readonly string[]): Answer | undefined 
 }
 
 /** One army's copy of a record. */
-interface Print<T> {
+interface RecordCopy<T> {
   item: T
-  sought: Sought
+  sought: RecordTexts
   army?: Faction
 }
 
 /** All armies' copies of the same record, which make a single search result. */
-type Thing<T> = [Print<T>, ...Print<T>[]]
+type RecordCopies<T> = [RecordCopy<T>, ...RecordCopy<T>[]]
 
 /**
  * Sorts alphabetically. Not by `localeCompare`, which calls into the phone's system each time and is slow for thousands
  * of names.
  */
-const byName = ([{ sought: a }]: Thing<unknown>, [{ sought: b }]: Thing<unknown>) =>
+const byName = ([{ sought: a }]: RecordCopies<unknown>, [{ sought: b }]: RecordCopies<unknown>) =>
   a.name < b.name ? -1 : Number(a.name > b.name)
 
 /** An index of all records of one kind, such as units. A record that several armies have gives a single hit. */
 function createRecordIndex<T>() {
-  const things = new Map<string, Thing<T>>()
-  let sorted: Thing<T>[] | undefined
-  let latest: { terms: readonly string[]; found: Thing<T>[] } | undefined
+  const records = new Map<string, RecordCopies<T>>()
+  let sorted: RecordCopies<T>[] | undefined
+  let latest: { terms: readonly string[]; found: RecordCopies<T>[] } | undefined
   return {
-    add(identity: readonly (string | undefined)[], item: T, sought: Sought, army?: Faction) {
+    add(identity: readonly (string | undefined)[], item: T, sought: RecordTexts, army?: Faction) {
       sorted = latest = undefined
       const key = identity.join('|')
-      const print = { item, sought, army }
-      const prints = things.get(key)
-      if (prints) prints.push(print)
-      else things.set(key, [print])
+      const copy = { item, sought, army }
+      const knownCopies = records.get(key)
+      if (knownCopies) knownCopies.push(copy)
+      else records.set(key, [copy])
     },
     find(terms: readonly string[]): SearchHit<T>[] {
       if (!terms.length) return []
-      sorted ??= [...things.values()].sort(byName)
+      sorted ??= [...records.values()].sort(byName)
       // If the player has only added letters, every match is among the previous results.
       const among = latest?.terms.every((term, at) => terms[at]?.startsWith(term)) ? latest.found : sorted
       const hits: SearchHit<T>[] = []
-      const found: Thing<T>[] = []
-      for (const prints of among) {
-        const hit = hitAmong(prints, terms)
+      const found: RecordCopies<T>[] = []
+      for (const candidate of among) {
+        const hit = hitOf(candidate, terms)
         if (!hit) continue
-        found.push(prints)
+        found.push(candidate)
         hits.push(hit)
       }
       latest = { terms, found }
@@ -251,14 +255,14 @@ function createRecordIndex<T>() {
 }
 
 /** The hit for a record: the armies whose copy matches, with the best match among them. */
-function hitAmong<T>(prints: readonly Print<T>[], terms: readonly string[]): SearchHit<T> | undefined {
+function hitOf<T>(copies: readonly RecordCopy<T>[], terms: readonly string[]): SearchHit<T> | undefined {
   let hit: SearchHit<T> | undefined
-  let asked: Sought | undefined
-  let answer: Answer | undefined
-  for (const { item, sought, army } of prints) {
+  let asked: RecordTexts | undefined
+  let answer: RecordMatch | undefined
+  for (const { item, sought, army } of copies) {
     if (sought !== asked) {
       asked = sought
-      answer = answerOf(sought, terms)
+      answer = matchRecord(sought, terms)
     }
     if (!answer) continue
     hit ??= { item, armies: [], ...answer }

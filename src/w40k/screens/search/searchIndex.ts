@@ -12,7 +12,14 @@ interface PackedIndex {
   factions: (Pick<Faction, 'id' | 'name' | 'edition'> & Places)[]
 }
 
-const soughtInUnit = ({ id, name, legends, keywords, cardFactionKeywords, legacyNames }: Datasheet) => ({
+const searchedUnitFields = ({
+  id,
+  name,
+  legends,
+  keywords,
+  cardFactionKeywords,
+  legacyNames,
+}: Datasheet) => ({
   id,
   name,
   legends,
@@ -21,7 +28,7 @@ const soughtInUnit = ({ id, name, legends, keywords, cardFactionKeywords, legacy
   legacyNames,
 })
 
-const soughtInDetachment = ({ name, rules, stratagems, enhancements, upgrades }: Detachment) => ({
+const searchedDetachmentFields = ({ name, rules, stratagems, enhancements, upgrades }: Detachment) => ({
   name,
   rules,
   stratagems,
@@ -41,10 +48,10 @@ export function packSearchIndex(factions: readonly Faction[]): PackedIndex {
     id: faction.id,
     name: faction.name,
     edition: faction.edition,
-    units: filterCodexView(faction.units, 'current').map((unit) => placeOf(soughtInUnit(unit))),
+    units: filterCodexView(faction.units, 'current').map((unit) => placeOf(searchedUnitFields(unit))),
     armyRules: filterCodexView(faction.armyRules ?? [], 'current').map(placeOf),
     detachments: filterCodexView(offeredDetachments(faction, {}), 'current').map((detachment) =>
-      placeOf(soughtInDetachment(detachment)),
+      placeOf(searchedDetachmentFields(detachment)),
     ),
   }))
   return { items: [...places.keys()].map((text) => JSON.parse(text)), factions: packed }

@@ -21,14 +21,16 @@ interface Part {
   last: boolean
 }
 
-export interface HitPart extends Part {
+export interface HitRowData extends Part {
   type: 'hit'
   /** Called only for rows that are rendered. */
   texts: () => HitTexts
 }
 
 export type SearchRow =
-  HitPart | (Part & { type: 'group'; title: string }) | (Part & { type: 'more'; kind: Kind; count: number })
+  | HitRowData
+  | (Part & { type: 'group'; title: string })
+  | (Part & { type: 'more'; kind: Kind; count: number })
 
 interface Group {
   kind: Kind

@@ -17,15 +17,15 @@ type Source = readonly (string | Faction)[]
 const sourceOf = (edition: EditionId): Source =>
   isBuiltInEdition(edition) ? packedDataFile('search') : getEditionFactions(edition)
 
-interface Read {
+interface CachedSearch {
   coming?: Promise<void>
   search?: Search
 }
 
 /** The search made from each source, kept so that reopening the page doesn't read everything again. */
-const readOf = memoByRecord((_: Source): Read => ({}))
+const cachedSearchOf = memoByRecord((_: Source): CachedSearch => ({}))
 
-function* reading(source: Source, edition: EditionId): Generator<void, Search> {
+function* buildSearchSteps(source: Source, edition: EditionId): Generator<void, Search> {
   const search = createSearch(edition)
   for (const part of source) {
     for (const faction of typeof part === 'string' ? readSearchIndex(part) : [part]) {
@@ -39,10 +39,10 @@ function* reading(source: Source, edition: EditionId): Generator<void, Search> {
   return search
 }
 
-async function read(known: Read, source: Source, edition: EditionId): Promise<void> {
+async function read(known: CachedSearch, source: Source, edition: EditionId): Promise<void> {
   // Let the page itself render first.
   await new Promise((resume) => setTimeout(resume))
-  known.search = await runInSlices(reading(source, edition), SLICE_MS)
+  known.search = await runInSlices(buildSearchSteps(source, edition), SLICE_MS)
 }
 
 /**
@@ -52,9 +52,9 @@ async function read(known: Read, source: Source, edition: EditionId): Promise<vo
 export function useSearch(edition: EditionId): { search: Search; ready: boolean } {
   useSyncExternalStore(subscribeEditions, dataVersion, dataVersion)
   const source = sourceOf(edition)
-  const known = readOf(source)
+  const known = cachedSearchOf(source)
   const found = known.search
-  const [, setRead] = useState<Read>()
+  const [, setRead] = useState<CachedSearch>()
   usePageEffect(() => {
     if (!source.length) return
     let wanted = true

@@ -9,7 +9,7 @@ import { hexToRgba } from '@/theme/colour'
 import { DEFAULT_FACTION, FactionList } from '@/theme/factionThemes'
 import { applyLookChoice, lookChoiceRows } from '@/theme/lookChoices'
 import { ThemeOfPage, useFactionTheme, useTextScale, useThemeRepaint } from '@/theme/ThemeProvider'
-import { CUSTOM_THEME } from '@/theme/themePrefs'
+import { CUSTOM_THEME_PREFIX } from '@/theme/themePrefs'
 import { accentOnPage, Palette, Radius, Spacing, scaledType, themedSheet } from '@/theme/tokens'
 import { useLayoutLock } from '@/ui/arrange/arrangementPrefs'
 import { ColorWheel } from '@/ui/ColourWheel'
@@ -242,7 +242,9 @@ function FactionPill({ ref, name, accent, selected, onPress }: FactionPillProps)
 
 const CustomColour = memo(function CustomColour({ onMixing }: ThemePanelProps) {
   const { themePref, setThemePref, faction, mode, look } = useFactionTheme()
-  const chosen = themePref.startsWith(CUSTOM_THEME) ? themePref.slice(CUSTOM_THEME.length) : undefined
+  const chosen = themePref.startsWith(CUSTOM_THEME_PREFIX)
+    ? themePref.slice(CUSTOM_THEME_PREFIX.length)
+    : undefined
   // The last mixed colour can still be chosen while another theme is selected. It is reset when the appearance changes,
   // since the accents then change too.
   const appearance = `${mode} ${look}`
@@ -252,7 +254,7 @@ const CustomColour = memo(function CustomColour({ onMixing }: ThemePanelProps) {
 
   function choose(colour: string) {
     setOffer({ appearance, colour })
-    setThemePref(CUSTOM_THEME + colour)
+    setThemePref(CUSTOM_THEME_PREFIX + colour)
   }
 
   return (

@@ -54,7 +54,7 @@ export function BattleSetupScreen() {
           <RoomProvider>
             <SideColoursProvider>
               <Steps onStep={() => page.current?.scrollTo({ y: 0, animated: false })} />
-              <SettledDisposition />
+              <AutoDisposition />
               <RoomSheets />
             </SideColoursProvider>
           </RoomProvider>
@@ -108,7 +108,7 @@ function Steps({ onStep }: { onStep: () => void }) {
     <>
       <StepTracker steps={steps} step={step} onSelect={select} />
       {/* The event or tournament that a battle counts for can't be changed once it has begun. */}
-      {isRunning ? <GameThatWaits /> : <TournamentSection />}
+      {isRunning ? <WaitingGameWarning /> : <TournamentSection />}
       {step && (
         <View
           ref={start}
@@ -135,7 +135,7 @@ function Steps({ onStep }: { onStep: () => void }) {
 }
 
 /** Warns a player who wants to start a game of an event or a tournament while another battle is still running. */
-function GameThatWaits() {
+function WaitingGameWarning() {
   const name = useSetup(waitingEventName)
   if (!name) return null
   return (
@@ -148,7 +148,7 @@ function GameThatWaits() {
   )
 }
 
-function SettledDisposition() {
+function AutoDisposition() {
   useAutoDisposition(useSetup(({ list }) => list?.id ?? ''))
   return null
 }

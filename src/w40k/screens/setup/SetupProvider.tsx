@@ -29,7 +29,7 @@ function useListInBattle(): Roster | undefined {
   )
 }
 
-function useSurroundings(): SetupInputs {
+function useSetupInputs(): SetupInputs {
   const battle = useBattles(({ session }) => session)
   const played = useListInBattle()
   const myName = useAuth().profile?.displayName || undefined
@@ -59,7 +59,7 @@ function useSurroundings(): SetupInputs {
 
 /** Holds the setup for as long as its screen is open. */
 export function SetupProvider({ children }: { children: ReactNode }) {
-  const surroundings = useSurroundings()
+  const surroundings = useSetupInputs()
   const [store] = useState(() => createSetupStore(surroundings))
   const version = useDatasheetsOf(useStore(store.data, ({ list }) => list?.edition))
   // biome-ignore lint/correctness/useExhaustiveDependencies: the setup reads the datasheets anew when others have come

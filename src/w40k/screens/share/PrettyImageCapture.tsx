@@ -25,7 +25,7 @@ import {
 } from '@/w40k/sharing/picture/sheetFile'
 
 /** A banner that takes longer to load is left out, since the player is waiting for the share sheet. */
-const BANNER_AT_MOST_MS = 3000
+const MAX_BANNER_WAIT_MS = 3000
 /** The off-screen picture is small, since the capture renders it again in full size. */
 const SHOWN_WIDTH = 135
 
@@ -101,7 +101,7 @@ interface BackstageProps {
 function Backstage({ scene, onDrawn, ref }: BackstageProps) {
   const hasBanner = scene.prims.some(({ k }) => k === 'img')
   usePageEffect(() => {
-    const timer = setTimeout(onDrawn, hasBanner ? BANNER_AT_MOST_MS : 0)
+    const timer = setTimeout(onDrawn, hasBanner ? MAX_BANNER_WAIT_MS : 0)
     return () => clearTimeout(timer)
   }, [hasBanner, onDrawn])
   return (

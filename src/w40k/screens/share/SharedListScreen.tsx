@@ -14,7 +14,7 @@ import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { usePageFaction } from '@/ui/usePageFaction'
-import { datasheetsProblem, useDatasheetsOf, withDatasheetsOf } from '@/w40k/data/downloads'
+import { datasheetsProblem, runWithDatasheetsOf, useDatasheetsOf } from '@/w40k/data/downloads'
 import { useEdition } from '@/w40k/data/edition'
 import { editionReady, rosterEdition } from '@/w40k/data/registry'
 import { useRosters } from '@/w40k/lists/RostersProvider'
@@ -59,7 +59,7 @@ async function readCode(text: string): Promise<Opened> {
   if (!editionReady(edition) && !offered)
     return { kind: 'problem', message: otherEditionCodeMessage(edition, offered) }
   try {
-    return await withDatasheetsOf(code, edition, () => {
+    return await runWithDatasheetsOf(code, edition, () => {
       const roster = compactToRoster(code)
       return { kind: 'list', roster, leftOut: unitsLeftOut(code, roster) }
     })
@@ -77,7 +77,7 @@ async function openPointer(pointer: ListPointer | null): Promise<Opened> {
 }
 
 /** The list that the page's URL names: by the id of a short link, or after the "#". */
-function usePointer(): ListPointer | null {
+function useListPointer(): ListPointer | null {
   const { id, '#': rest = '' } = useLocalSearchParams<{ id?: string; '#'?: string }>()
   return useMemo(() => {
     if (id === undefined) return readListPointer(`#${rest}`)
@@ -88,7 +88,7 @@ function usePointer(): ListPointer | null {
 
 /** The page behind a link to a list. The list is only imported if the visitor asks for it. */
 export function SharedListScreen() {
-  const pointer = usePointer()
+  const pointer = useListPointer()
   const [opened, setOpened] = useState<Opened>()
   const [attempts, tryAgain] = useReducer((made: number) => made + 1, 0)
   // biome-ignore lint/correctness/useExhaustiveDependencies: each attempt asks again
@@ -130,7 +130,7 @@ function SharedList({ roster, leftOut }: { roster: Roster; leftOut: string[] }) 
   const version = useDatasheetsOf(edition)
   // biome-ignore lint/correctness/useExhaustiveDependencies: names may come late in the reader's language
   const write = useCallback(
-    () => withDatasheetsOf(roster, edition, () => prettyDocument(roster)),
+    () => runWithDatasheetsOf(roster, edition, () => prettyDocument(roster)),
     [roster, edition, version],
   )
   usePageFaction(roster.factionId)

@@ -28,12 +28,12 @@ interface PasteListSheetProps {
   afterGame?: { factionId?: string }
 }
 
-const REST_MS = 300
+const TYPING_PAUSE_MS = 300
 /** A shorter text is probably still being typed, so no problem is shown. */
-const TOLD_FROM = 20
+const SHORT_TEXT = 20
 
 /** The result of reading a text. Until it is ready, the result for the previous text. */
-function useRead(text: string, displayName?: string, edition?: EditionId) {
+function useOpponentListResult(text: string, displayName?: string, edition?: EditionId) {
   const [known, setKnown] = useState<{ text: string; result: OpponentListResult }>({
     text: '',
     result: { kind: 'empty' },
@@ -43,7 +43,7 @@ function useRead(text: string, displayName?: string, edition?: EditionId) {
     const timer = setTimeout(async () => {
       const found = await readOpponentArmy(text, edition, displayName)
       if (latest) setKnown({ text, result: found })
-    }, REST_MS)
+    }, TYPING_PAUSE_MS)
     return () => {
       latest = false
       clearTimeout(timer)
@@ -56,9 +56,9 @@ function useRead(text: string, displayName?: string, edition?: EditionId) {
 export function PasteListSheet({ playerName, edition, onUse, onClose, afterGame }: PasteListSheetProps) {
   const [text, setText] = useState('')
   const [ready, setReady] = useState(true)
-  const { result, isReading } = useRead(text, playerName, edition)
+  const { result, isReading } = useOpponentListResult(text, playerName, edition)
   const army = result.kind === 'army' ? result.army : undefined
-  const problem = text.trim().length > TOLD_FROM ? opponentListProblem(result) : null
+  const problem = text.trim().length > SHORT_TEXT ? opponentListProblem(result) : null
 
   const use = () => {
     if (!army) return

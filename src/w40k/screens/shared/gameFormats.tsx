@@ -28,7 +28,7 @@ export const patrolFormat = (): SizedFormat<GameType> => ({
 })
 
 /** The special game formats of an edition, such as Combat Patrol. */
-export const formatsOf = (edition: EditionId): SizedFormat<GameType>[] => [
+export const gameFormatsOf = (edition: EditionId): SizedFormat<GameType>[] => [
   ...(edition === KOTC.edition ? [kotcFormat()] : []),
   ...(edition === PATROL.edition ? [patrolFormat()] : []),
 ]

@@ -3,7 +3,7 @@ import { tgRule } from '@/i18n/content'
 import { gearLine } from '@/i18n/gearNames'
 import { tr, trc } from '@/i18n/tr'
 import { FactLines, UnitRow } from '@/lists/UnitRow'
-import { copyKeyFor } from '@/photos/listPhotos'
+import { listUnitPhotoKey } from '@/photos/listPhotos'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { relicGold } from '@/theme/tokens'
 import type { HoldHandlers } from '@/ui/Panel'
@@ -16,7 +16,7 @@ import { unitStatSummary } from '@/w40k/datasheets/statRows'
 import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import { unitPointsInRoster } from '@/w40k/lists/loadout/points'
 import { loadoutSummary } from '@/w40k/lists/loadout/summary'
-import { shapeOf } from '@/w40k/lists/loadout/unitSizes'
+import { unitShapeOf } from '@/w40k/lists/loadout/unitSizes'
 import type { Roster } from '@/w40k/lists/records'
 import { splitPlan, splitShown } from '@/w40k/lists/rules/split'
 import { halvesLabel } from '@/w40k/lists/rules/splitTexts'
@@ -46,7 +46,7 @@ export const SheetRow = memo(function SheetRow(props: SheetRowProps) {
     return sheet && unitStatSummary(sheet)
   }, [roster, ru, destroyed])
   const loadout = useMemo(() => {
-    const { composition, size } = shapeOf(data, ru)
+    const { composition, size } = unitShapeOf(data, ru)
     return composition ? loadoutSummary(composition, size, ru.comp, true) : []
   }, [data, ru])
   const halves = ru.split && splitShown(splitPlan(roster), ru)
@@ -55,7 +55,7 @@ export const SheetRow = memo(function SheetRow(props: SheetRowProps) {
     <UnitRow
       name={ru.name}
       points={isPatrol(roster) ? undefined : unitPointsInRoster(roster, ru)}
-      photoKey={copyKeyFor(roster, ru)}
+      photoKey={listUnitPhotoKey(roster, ru)}
       active={active}
       hold={hold}
       {...wayOf(item)}

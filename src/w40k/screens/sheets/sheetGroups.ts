@@ -10,7 +10,7 @@ import {
   sinkDestroyed,
 } from '@/w40k/lists/listItems'
 import { carriedWeaponCounts, weaponIsCarried } from '@/w40k/lists/loadout/carriedWeapons'
-import { shapeOf } from '@/w40k/lists/loadout/unitSizes'
+import { unitShapeOf } from '@/w40k/lists/loadout/unitSizes'
 import { memoByUnit } from '@/w40k/lists/memoByUnit'
 import type { Roster } from '@/w40k/lists/records'
 import { asGrantingCharacter } from '@/w40k/lists/stats/family'
@@ -44,7 +44,7 @@ export interface FoundSheets {
 /** The datasheet with only the weapons that the unit carries, since a search for plasma at the table means those. */
 const asCarried = memoByUnit((roster, ru): Datasheet | undefined => {
   const unit = unitData(roster, ru)
-  const { composition, size } = shapeOf(unit, ru)
+  const { composition, size } = unitShapeOf(unit, ru)
   if (!unit || !composition) return unit
   const carried = carriedWeaponCounts(composition, ru.comp, size)
   const factionId = ru.alliedFactionId ?? roster.factionId

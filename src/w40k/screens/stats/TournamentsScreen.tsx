@@ -32,7 +32,7 @@ const WINDOWS = [
 ] as const
 
 /** The search field is shown from this number of events. */
-const SEARCHED_FROM = 7
+const MIN_EVENTS_FOR_SEARCH = 7
 
 /** The normalised texts by which an event is found. Cached. */
 const searchForms = memoize((event: TourneyEvent): string[] => [
@@ -81,7 +81,7 @@ export function TournamentsScreen() {
   const lists = useSheetOf<OpenPlacing>()
 
   const events = answer?.events ?? []
-  const isSearched = events.length >= SEARCHED_FROM
+  const isSearched = events.length >= MIN_EVENTS_FOR_SEARCH
   const query = useDeferredValue(isSearched ? normalizeSearch(typed) : '')
   const shown = useMemo(
     () => events.filter((event) => !query || searchForms(event).some((form) => form.includes(query))),
@@ -149,7 +149,7 @@ export function TournamentsScreen() {
             />
           )}
           {mirrored && <Credit />}
-          <State answer={answer} mirrored={mirrored} />
+          <EventsPlaceholder answer={answer} mirrored={mirrored} />
         </View>
       }
       overlays={
@@ -176,7 +176,7 @@ const Credit = () =>
   )
 
 /** Shown instead of the events while there are none. */
-function State({ answer, mirrored }: { answer?: Answer; mirrored: boolean }) {
+function EventsPlaceholder({ answer, mirrored }: { answer?: Answer; mirrored: boolean }) {
   const { faction } = useFactionTheme()
   if (!answer) return <ActivityIndicator color={faction.accent} />
   if (answer.events.length) return null

@@ -6,7 +6,7 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
 import { Pill } from '@/ui/Pill'
-import { AttackerRow, RowButton } from '@/ui/simulator/AttackerRow'
+import { AttackerRow, AttackerRowButton } from '@/ui/simulator/AttackerRow'
 import type { ThreatRun, TogetherRun } from '@/w40k/threat/run'
 import { COMPARED_METRICS, type ComparedMetric, comparedFigure } from './texts'
 
@@ -62,7 +62,7 @@ export function Attackers(props: AttackersProps) {
                 {...(row.run && comparedFigure(metric, row.run.result))}
                 onPress={() => onEdit(at)}
               >
-                <RowButton
+                <AttackerRowButton
                   icon="close"
                   label={tr('Remove {name}', { name: label })}
                   onPress={() => onRemove(at)}

@@ -13,14 +13,14 @@ import { useStableCallback } from '@/ui/useStableCallback'
 import type { PressHandlers } from '@/ui/wayTo'
 import { getFactionData } from '@/w40k/data/registry'
 import { unitPointsInRoster } from '@/w40k/lists/loadout/points'
-import { shapeOf, tierMakeupLabel, tierOrder } from '@/w40k/lists/loadout/unitSizes'
+import { tierMakeupLabel, tierOrder, unitShapeOf } from '@/w40k/lists/loadout/unitSizes'
 import { enhancementBearer } from '@/w40k/lists/stats/bearer'
 import { toggleCustomFx } from '@/w40k/threat/customFx'
 import { sideStatBlocks, sideWeaponBuff } from '@/w40k/threat/display'
 import { type EffectToggle, tapStratToggle } from '@/w40k/threat/offers'
 import type { ThreatPhase } from '@/w40k/threat/records'
 import type { ThreatRun } from '@/w40k/threat/run'
-import { pickShown, type ResolvedSide, type SideUnit } from '@/w40k/threat/sides'
+import { carriedEnhancementName, type ResolvedSide, type SideUnit } from '@/w40k/threat/sides'
 import { toggleWeaponProfile } from '@/w40k/threat/state'
 import { CompositionEditor } from '../editor/loadout/CompositionEditor'
 import { ArtHeader } from './ArtHeader'
@@ -109,7 +109,7 @@ export const SideCard = memo(function SideCard(props: SideCardProps) {
   )
 })
 
-const unitModels = ({ unit, entry }: SideUnit): number => shapeOf(unit, entry).size || 1
+const unitModels = ({ unit, entry }: SideUnit): number => unitShapeOf(unit, entry).size || 1
 const modelsOf = ({ side }: ResolvedSide): number =>
   side.force.units.reduce((sum, unit) => sum + unitModels(unit), 0)
 
@@ -219,7 +219,7 @@ function UnitParts(props: SideCardProps & Choosing & { resolved: ResolvedSide; a
   const toggles = (attacks ? run?.attackerToggles : run?.defenderToggles) ?? []
   const modifiers = (attacks ? run?.attackerCustom : run?.defenderCustom) ?? []
   const blocks = (attacks ? run?.attackerStats : run?.defenderStats) ?? sideStatBlocks(side)
-  const pick = pickShown(side)
+  const pick = carriedEnhancementName(side)
 
   const named = (name: string) => toggles.find((row) => row.name === name)
   const toggle = useStableCallback((name: string) => {
@@ -290,7 +290,7 @@ function Loadout({
   onPatch: (patch: SidePatch) => void
 }) {
   const { unit, entry } = side.force.units[0]
-  const { composition, size } = shapeOf(unit, entry)
+  const { composition, size } = unitShapeOf(unit, entry)
   if (!composition) return null
   return (
     <CompositionEditor

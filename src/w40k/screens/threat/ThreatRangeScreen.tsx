@@ -11,7 +11,7 @@ import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Segments } from '@/ui/Segments'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
-import { AddAttacker } from '@/ui/simulator/AttackerRow'
+import { AddAttackerButton } from '@/ui/simulator/AttackerRow'
 import { SwapSides } from '@/ui/simulator/SwapSides'
 import { useEditionId } from '@/w40k/data/edition'
 import { KeywordsOfEdition } from '@/w40k/datasheets/KeywordsOfEdition'
@@ -189,7 +189,7 @@ export function ThreatRangeScreen() {
             asked={asked.attacker}
             {...card}
           />
-          <AddAttacker count={rows.length} onPress={add} />
+          <AddAttackerButton count={rows.length} onPress={add} />
         </AccentScope>
         <SwapSides
           left={themes.attacker.accent}

@@ -7,7 +7,7 @@ export type SidePatch = Partial<SideSetup>
 /** Resets the switches, since another unit has different ones. */
 const ALL_OFF = { activeStrats: [], disabledWeapons: [], enabledWeapons: [] } satisfies SidePatch
 const NO_PICKS = { enhancementName: undefined, enhancementDetachment: undefined } satisfies SidePatch
-const AS_IT_COMES = { comp: undefined, tierIndex: undefined, ...NO_PICKS, ...ALL_OFF } satisfies SidePatch
+const UNIT_DEFAULTS = { comp: undefined, tierIndex: undefined, ...NO_PICKS, ...ALL_OFF } satisfies SidePatch
 const NO_DETACHMENTS = { detachmentNames: undefined } satisfies SidePatch
 
 /**
@@ -17,26 +17,26 @@ const NO_DETACHMENTS = { detachmentNames: undefined } satisfies SidePatch
 export const sourcePatch = (source: SideSetup['source']): SidePatch => ({
   source,
   ...NO_DETACHMENTS,
-  ...AS_IT_COMES,
+  ...UNIT_DEFAULTS,
 })
 
 export const factionPatch = (factionId: string): SidePatch => ({
   factionId,
   unitId: undefined,
   ...NO_DETACHMENTS,
-  ...AS_IT_COMES,
+  ...UNIT_DEFAULTS,
 })
 
-export const sheetPatch = (unitId: string): SidePatch => ({ unitId, ...AS_IT_COMES })
+export const sheetPatch = (unitId: string): SidePatch => ({ unitId, ...UNIT_DEFAULTS })
 
 export const listPatch = (rosterId: string): SidePatch => ({
   rosterId,
   unitUid: undefined,
   ...NO_DETACHMENTS,
-  ...AS_IT_COMES,
+  ...UNIT_DEFAULTS,
 })
 
-export const listUnitPatch = (unitUid: string): SidePatch => ({ unitUid, ...AS_IT_COMES })
+export const listUnitPatch = (unitUid: string): SidePatch => ({ unitUid, ...UNIT_DEFAULTS })
 
 export const sizePatch = (tierIndex: number): SidePatch => ({ tierIndex, comp: undefined })
 

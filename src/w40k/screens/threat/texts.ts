@@ -8,7 +8,7 @@ export const chanceText = (share: number): string =>
   `${decimalsLocal((share * 100).toFixed(share >= 0.1 ? 0 : 1))}%`
 
 /** Matches the name of an ability, such as "Soul Sight (Psychic)", but not a condition. */
-const TELLS_ITS_KIND = / \([A-Z][^()]*\)$/
+const ENDS_WITH_KIND = / \([A-Z][^()]*\)$/
 
 /**
  * Translates the name of a switch as on the player's cards. "Dark Pacts: Lethal Hits" is a rule with its choice or
@@ -17,7 +17,7 @@ const TELLS_ITS_KIND = / \([A-Z][^()]*\)$/
 export function switchText(name: string): string {
   const [rule = '', ...more] = name.split(': ')
   const whole = more.length ? tg(name) : name
-  const parts = more.map((part) => (TELLS_ITS_KIND.test(part) ? tgRule(part) : tg(part)))
+  const parts = more.map((part) => (ENDS_WITH_KIND.test(part) ? tgRule(part) : tg(part)))
   return whole === name ? [tgRule(rule), ...parts].reduce(joinWithColon) : whole
 }
 

@@ -158,13 +158,13 @@ function TakeBack({ view }: { view: TrackerView }) {
           />
         </View>
       )}
-      <OpenRequest view={view} />
+      <PendingRequest view={view} />
     </>
   )
 }
 
 /** The request that this phone has sent to the other one, until it is answered. */
-export function OpenRequest({ view }: { view: TrackerView }) {
+export function PendingRequest({ view }: { view: TrackerView }) {
   const { outgoingRequest, clearOutgoing } = useBattleEngine((engine) => ({
     outgoingRequest: engine.outgoingRequest,
     clearOutgoing: engine.clearOutgoing,

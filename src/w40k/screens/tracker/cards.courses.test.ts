@@ -12,17 +12,23 @@ import type { TrackerSheetOf } from './automatic/flow/sheets'
 import { cardSheetForm, pointsOfCard, scoreCardSheet } from './automatic/scores/cardForm'
 import { scorePrimarySheet } from './automatic/scores/primaryForm'
 import { scoringActions } from './scoring/scoringActions'
-import { effectiveTicks, pointsOf, type ScoringForm, secondaryForm, shownTicks } from './scoring/scoringForm'
 import {
+  effectiveTicks,
+  pointsOfForm,
+  type ScoringForm,
+  secondaryForm,
+  shownTicks,
+} from './scoring/scoringForm'
+import {
+  answerSheets,
   isByHand,
   type LinePoints,
-  linesOf,
+  linePointsOf,
   randomSideAndRound,
   type ScoreEntry,
   type ScoreTable,
   SIDES,
   scoreCourses,
-  settle,
   sum,
   tapAndNote,
   tapRandomLine,
@@ -100,7 +106,7 @@ const add = (lines: LinePoints, others: LinePoints, sign = 1): LinePoints =>
 
 /** A card is full at five models, so no line counts more than five. */
 function countable(form: ScoringForm, lines: LinePoints): LinePoints {
-  const most = linesOf(form, { '0-0': 5, '0-1': 5 })
+  const most = linePointsOf(form, { '0-0': 5, '0-1': 5 })
   return Object.fromEntries(Object.entries(lines).map(([name, vp]) => [name, Math.min(most[name] ?? vp, vp)]))
 }
 
@@ -121,7 +127,7 @@ async function answer(table: ScoreTable, sheet: TrackerSheetOf<'card'>, chance: 
     return `${key} is put away`
   }
   // The ticks and the rest of the round must add up to the score.
-  if (asked && form && entry.turns) expect(form.base + pointsOf(form, form.ticked)).toBe(entry.vp)
+  if (asked && form && entry.turns) expect(form.base + pointsOfForm(form, form.ticked)).toBe(entry.vp)
   // Dismiss the sheet if the round had no room for all the points: a turn's share is then unknown.
   if (!form || chance.oneIn(8) || (asked && !entry.turns)) return close()
   const score = async (points: number, next: Omit<ScoreEntry, 'vp'>, ticks?: TickCounts) => {
@@ -129,7 +135,7 @@ async function answer(table: ScoreTable, sheet: TrackerSheetOf<'card'>, chance: 
     await tapAndNote(
       table,
       ({ engine }) => {
-        const now = ticks ? pointsOf(form, ticks) : points
+        const now = ticks ? pointsOfForm(form, ticks) : points
         scoreCardSheet(engine, sheet, { base: form.base, points: now, ticks, ended: asked?.ended })
         flow.close()
       },
@@ -160,8 +166,8 @@ async function answer(table: ScoreTable, sheet: TrackerSheetOf<'card'>, chance: 
     return `${key} is kept`
   }
   const ticks = effectiveTicks(form, tapForm(form, form.ticked, chance))
-  if (!pointsOf(form, ticks)) return close()
-  const lines = linesOf(form, ticks)
+  if (!pointsOfForm(form, ticks)) return close()
+  const lines = linePointsOf(form, ticks)
   return asked ? scoreTurn(asked.ended, lines, ticks) : score(totalOf(lines), { lines }, ticks)
 }
 
@@ -176,11 +182,12 @@ async function enter(table: ScoreTable, card: Card, chance: Chance): Promise<str
   if (form) {
     const ticked = cardTicks(session, { ...row, ...card })
     const shown = shownTicks(form, ticked, entry.vp, secondaryCardMax(session, side, round, name))
-    if (shown === ticked) expect(linesOf(form, shown)).toEqual(entry.vp ? countable(form, entry.lines) : {})
+    if (shown === ticked)
+      expect(linePointsOf(form, shown)).toEqual(entry.vp ? countable(form, entry.lines) : {})
     if (chance.oneIn(2)) {
       // Drop the ticks of closed lines: the points of the next turn could open these lines again.
       const ticks = effectiveTicks(form, tapRandomLine(form, shown, chance))
-      const lines = linesOf(form, ticks)
+      const lines = linePointsOf(form, ticks)
       const after = entered(table, card, totalOf(lines), { lines })
       await tapAndNote(table, () => byHand.tickSecondary(form, ticks, name), after)
       return JSON.stringify(after)
@@ -200,7 +207,7 @@ async function score(table: ScoreTable, chance: Chance) {
   const card = { ...place, name: isFree ? FREE_SECONDARY : chance.oneOf(hand).name }
   if (!isFree && !isByHand(table)) {
     await tapAndNote(table, ({ flow }) => flow.open({ kind: 'card', ...card }))
-    return settle(table, chance, `the sheet of ${keyOf(card)}`)
+    return answerSheets(table, chance, `the sheet of ${keyOf(card)}`)
   }
   const told = ['by hand']
   for (let taps = 1 + chance.below(4); taps > 0; taps--) told.push(await enter(table, card, chance))

@@ -3,7 +3,7 @@ import type { Side } from '@/battle/sides'
 import { type Chance, playRandomCourses } from '@/platform/testing/courses'
 import type { BattleSession } from '@/w40k/battle/records'
 import { missionOf } from '@/w40k/battle/rules/cards/primaryMissions'
-import { roundTicks } from '@/w40k/battle/rules/cards/primaryWindows'
+import { primaryTicksInRound } from '@/w40k/battle/rules/cards/primaryWindows'
 import missions from '@/w40k/data/primaryMissions.json'
 import { patrolBoxes } from '@/w40k/lists/formats/patrolBoxes'
 import type { TrackerSheetOf } from './automatic/flow/sheets'
@@ -12,16 +12,16 @@ import { wholeRoundSheet, withScoreAnswered } from './automatic/scores/queue'
 import { scoringActions } from './scoring/scoringActions'
 import { primaryForm } from './scoring/scoringForm'
 import {
+  answerSheets,
   isByHand,
   type LinePoints,
-  linesOf,
-  namesOn,
+  lineNamesOf,
+  linePointsOf,
   randomSideAndRound,
   type ScoreEntry,
   type ScoreTable,
   SIDES,
   scoreCourses,
-  settle,
   sum,
   tapAndNote,
   tapRandomLine,
@@ -82,15 +82,15 @@ async function answer(table: ScoreTable, sheet: TrackerSheetOf<'primary'>, chanc
     })
     return `${key} is full`
   }
-  const shown = namesOn(form)
+  const shown = lineNamesOf(form)
   const others = Object.entries(entry.lines).filter(([name]) => !shown.includes(name))
   const withOthers = (lines: LinePoints) => ({ ...Object.fromEntries(others), ...lines })
   let ticks = (window !== 'all' && session.ticks?.[`${round}|${side}|${window}`]) || {}
-  if (window !== 'all') expect(withOthers(linesOf(form, ticks))).toEqual(entry.lines)
+  if (window !== 'all') expect(withOthers(linePointsOf(form, ticks))).toEqual(entry.lines)
   // Tick nothing if the round was entered as a number.
   const isTyped = window !== 'all' && entry.vp !== pointsOf(entry.lines)
   for (let taps = isTyped ? 0 : chance.below(5); taps > 0; taps--) ticks = tapRandomLine(form, ticks, chance)
-  const lines = withOthers(linesOf(form, ticks))
+  const lines = withOthers(linePointsOf(form, ticks))
   return put(tickedPoints(form, ticks), isTyped ? entry : { lines, vp: pointsOf(lines) }, ticks)
 }
 
@@ -101,11 +101,11 @@ async function enter(table: ScoreTable, side: Side, round: number, chance: Chanc
   const entry = entryOf(table, side, round)
   const form = primaryForm(missionOf(session, side), round)
   const byHand = scoringActions(engine, side, round)
-  const before = roundTicks(session, side, round)
-  if (form) expect(linesOf(form, before)).toEqual(entry.lines)
+  const before = primaryTicksInRound(session, side, round)
+  if (form) expect(linePointsOf(form, before)).toEqual(entry.lines)
   if (form && !chance.oneIn(4)) {
     const ticks = tapRandomLine(form, before, chance)
-    const lines = linesOf(form, ticks)
+    const lines = linePointsOf(form, ticks)
     await tapAndNote(table, () => byHand.tickPrimary(form, ticks), { [key]: { lines, vp: pointsOf(lines) } })
     return JSON.stringify(lines)
   }
@@ -121,7 +121,7 @@ async function score(table: ScoreTable, chance: Chance) {
   if (!isByHand(table)) {
     const vp = counted(table, side)[round - 1]!
     await tapAndNote(table, ({ flow }) => flow.open(wholeRoundSheet(side, round, vp)))
-    return settle(table, chance, `the primary sheet of ${keyOf(side, round)}`)
+    return answerSheets(table, chance, `the primary sheet of ${keyOf(side, round)}`)
   }
   const told = [`${keyOf(side, round)} by hand`]
   for (let taps = 1 + chance.below(4); taps > 0; taps--) told.push(await enter(table, side, round, chance))

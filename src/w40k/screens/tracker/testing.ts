@@ -4,10 +4,10 @@ import type { Chance, CourseMove, Courses } from '@/platform/testing/courses'
 import { createMemoryStore, type MemoryStore } from '@/platform/testing/memoryStore'
 import { inTwoWindows } from '@/platform/testing/windows'
 import type { BattleSession, TickCounts } from '@/w40k/battle/records'
-import { lineKey, primaryLineMax, primaryLineOpen } from '@/w40k/battle/rules/cards/primaryMissions'
+import { primaryLineMax, primaryLineOpen, scoringLineKey } from '@/w40k/battle/rules/cards/primaryMissions'
 import type { TrackerSheet } from './automatic/flow/sheets'
-import { startEndRun } from './automatic/scores/endRun'
-import { advance, undo } from './automatic/scores/queue'
+import { withEndRunStarted } from './automatic/scores/endRun'
+import { advanceAfterScoring, undoLastAction } from './automatic/scores/queue'
 import type { OpenTracker } from './automatic/testing'
 import { effectiveTicks, pickLine, type ScoringForm, tickLine } from './scoring/scoringForm'
 
@@ -95,7 +95,7 @@ export async function tapAndNote(
 }
 
 /** Answers the sheets that open after a move, and describes the move and the answers. */
-export async function settle(table: ScoreTable, chance: Chance, move: string): Promise<string> {
+export async function answerSheets(table: ScoreTable, chance: Chance, move: string): Promise<string> {
   const told = [move]
   while (told.length < 20) {
     await vi.advanceTimersByTimeAsync(250)
@@ -110,14 +110,16 @@ export async function settle(table: ScoreTable, chance: Chance, move: string): P
 
 const lineName = ({ round }: { round: string }, { text }: { text: string }) => `${round}: ${text}`
 
-export const namesOn = ({ blocks }: ScoringForm): string[] =>
+export const lineNamesOf = ({ blocks }: ScoringForm): string[] =>
   blocks.flatMap((block) => block.lines.map((line) => lineName(block, line)))
 
 /** The points of each line that players see ticked. */
-export function linesOf(form: ScoringForm, ticked: TickCounts): LinePoints {
+export function linePointsOf(form: ScoringForm, ticked: TickCounts): LinePoints {
   const counts = effectiveTicks(form, ticked)
   const points = form.blocks.flatMap((block, b) =>
-    block.lines.map((line, l) => [lineName(block, line), line.vp * (counts[lineKey(b, l)] ?? 0)] as const),
+    block.lines.map(
+      (line, l) => [lineName(block, line), line.vp * (counts[scoringLineKey(b, l)] ?? 0)] as const,
+    ),
   )
   return Object.fromEntries(points.filter(([, vp]) => vp))
 }
@@ -132,7 +134,7 @@ export function tapRandomLine(form: ScoringForm, ticked: TickCounts, chance: Cha
   if (block.alt) return pickLine(form, ticked, b, l)
   if (!line.per) return tickLine(form, ticked, b, l)
   const most = primaryLineMax(block, b, l, counts, form.countCap ?? form.cap)
-  return { ...ticked, [lineKey(b, l)]: chance.below(most + 1) }
+  return { ...ticked, [scoringLineKey(b, l)]: chance.below(most + 1) }
 }
 
 // ---- Moves besides scoring ----
@@ -146,8 +148,8 @@ const leadOn: CourseMove<ScoreTable> = async (table, chance) => {
   if (engine.isLastTurn && engine.atLastPhase) return
   const told: string[] = []
   do {
-    await tapAndNote(table, (tracker) => advance(tracker.flow, tracker.engine))
-    told.push(await settle(table, chance, 'Next Phase'))
+    await tapAndNote(table, (tracker) => advanceAfterScoring(tracker.flow, tracker.engine))
+    told.push(await answerSheets(table, chance, 'Next Phase'))
   } while (!table.windows[0]!.engine.atLastPhase && told.length < 6)
   return told.join('; ')
 }
@@ -156,13 +158,13 @@ const goBack: CourseMove<ScoreTable> = async (table, chance) => {
   if (isByHand(table)) return
   const phase = chance.oneOf(['command', 'fight'] as const)
   await tapAndNote(table, ({ engine }) => engine.goToPhase(phase))
-  return settle(table, chance, `back to ${phase}`)
+  return answerSheets(table, chance, `back to ${phase}`)
 }
 
 const changeTracker: CourseMove<ScoreTable> = async (table, chance) => {
   const next = isByHand(table) ? 'automatic' : 'manual'
   await tapAndNote(table, ({ engine }) => engine.setTracking(next))
-  return settle(table, chance, `${next} tracker`)
+  return answerSheets(table, chance, `${next} tracker`)
 }
 
 /** Checks that the battle is in a state it has been in before, and expects the entries of that state. */
@@ -184,11 +186,11 @@ const takeBack: CourseMove<ScoreTable> = async (table, chance) => {
   if (!engine.canUndo) return
   const before = onPage(table)
   if (isByHand(table)) engine.undoLast()
-  else undo(flow, engine)
+  else undoLastAction(flow, engine)
   await vi.advanceTimersByTimeAsync(1)
   expect(onPage(table)).not.toEqual(before)
   recall(table)
-  return settle(table, chance, 'Undo')
+  return answerSheets(table, chance, 'Undo')
 }
 
 const killApp: CourseMove<ScoreTable> = async (table, chance) => {
@@ -200,22 +202,22 @@ const killApp: CourseMove<ScoreTable> = async (table, chance) => {
   table.windows = [await openings[0](table.device)]
   recall(table)
   if (isSaved) expect(table.entries).toEqual(entries)
-  return settle(table, chance, 'the app is killed')
+  return answerSheets(table, chance, 'the app is killed')
 }
 
 const otherWindow: CourseMove<ScoreTable> = async (table, chance) => {
   await vi.advanceTimersByTimeAsync(100)
   const [left, other = await openings[1](table.device)] = table.windows
   table.windows = [other, left!]
-  return settle(table, chance, 'the other window')
+  return answerSheets(table, chance, 'the other window')
 }
 
 const endBattle: CourseMove<ScoreTable> = async (table, chance) => {
   const tracker = table.windows[0]!
   let told = 'End Battle'
   if (!isByHand(table)) {
-    await tapAndNote(table, ({ flow }) => flow.change((now) => startEndRun(now)))
-    told = await settle(table, chance, told)
+    await tapAndNote(table, ({ flow }) => flow.change((now) => withEndRunStarted(now)))
+    told = await answerSheets(table, chance, told)
     if (!tracker.flow.data.getState().endRun?.isOver) return told
     // The same as `EndOfBattle` does.
     tracker.flow.change(() => ({ endRun: null }))
@@ -226,7 +228,7 @@ const endBattle: CourseMove<ScoreTable> = async (table, chance) => {
   expect([myScore, opponentScore - 10]).toEqual([me, opponent].map((side) => side.primary + side.secondary))
   tracker.store.reopenBattle(id)
   await vi.advanceTimersByTimeAsync(1)
-  return settle(table, chance, `${told}; Resume`)
+  return answerSheets(table, chance, `${told}; Resume`)
 }
 
 interface Story extends Pick<Courses<ScoreTable>, 'always' | 'times'> {

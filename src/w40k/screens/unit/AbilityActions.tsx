@@ -10,7 +10,7 @@ import { unitTriggeredCp } from '@/w40k/battle/rules/rows/cpSources'
 import { claimableCpGrant } from '@/w40k/datasheets/derived/cpClaims'
 import type { BattlegearItem } from '@/w40k/datasheets/derived/records'
 import { UseToggle } from '../shared/UseToggle'
-import { createdBy, type ShownDatasheet } from './sheet'
+import { type ShownDatasheet, unitsCreatedBy } from './sheet'
 
 // What players do with an ability on the sheet of a unit in battle.
 
@@ -102,7 +102,7 @@ export function SpawnButtons({ sheet, ability }: { sheet: ShownDatasheet; abilit
     spawnedUnits,
     spawnUnit,
   }))
-  return createdBy(sheet, ability).map(({ key, factionId, unitId, data, by }) => {
+  return unitsCreatedBy(sheet, ability).map(({ key, factionId, unitId, data, by }) => {
     const name = tg(data.name)
     const n = spawnedUnits.filter((spawned) => spawned.side === play.side && spawned.unitId === unitId).length
     const values = { name: name.toUpperCase(), n }

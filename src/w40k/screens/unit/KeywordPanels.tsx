@@ -36,7 +36,7 @@ export function KeywordPanel({ sheet, hold }: SectionProps) {
         </Chips>
       )}
       {view.modelKeywords.map(({ keyword, models }) => (
-        <OnlySome key={keyword} keyword={keyword} names={models} />
+        <KeywordCarriers key={keyword} keyword={keyword} names={models} />
       ))}
       {factionKeywords.length > 0 && (
         <>
@@ -54,7 +54,7 @@ export function KeywordPanel({ sheet, hold }: SectionProps) {
             ))}
           </Chips>
           {view.factionKeywordMembers.map(({ keyword, members }) => (
-            <OnlySome key={keyword} keyword={keyword} names={members} />
+            <KeywordCarriers key={keyword} keyword={keyword} names={members} />
           ))}
         </>
       )}
@@ -77,7 +77,7 @@ function Keyword({ keyword, gained, gone }: { keyword: string; gained?: boolean;
 }
 
 /** Tells who carries a keyword that not everyone in the unit has. */
-function OnlySome({ keyword, names }: { keyword: string; names: readonly string[] }) {
+function KeywordCarriers({ keyword, names }: { keyword: string; names: readonly string[] }) {
   return (
     <Text variant="caption" tone="secondary" style={styles.some}>
       {tr('{keyword}: {join} only', { keyword: tg(keyword), join: names.map(tg).join(', ') })}

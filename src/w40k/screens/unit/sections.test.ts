@@ -5,7 +5,7 @@ import { spawnedView } from '@/w40k/datasheets/derived/spawned'
 import { deriveUnitView } from '@/w40k/datasheets/derived/unitView'
 import { entry, list } from '@/w40k/lists/testing'
 import { presentSections } from './sections'
-import { attachedCharactersText, createdBy, type ShownDatasheet } from './sheet'
+import { attachedCharactersText, type ShownDatasheet, unitsCreatedBy } from './sheet'
 
 const PLACE = { edition: '11e', factionId: 'space-marines' } as const
 
@@ -74,6 +74,6 @@ test('new units that a squad can create are also offered on its leader’s sheet
     play,
     view,
   }
-  const created = view.abilityRows.flatMap(({ name }) => createdBy(opened, name))
+  const created = view.abilityRows.flatMap(({ name }) => unitsCreatedBy(opened, name))
   expect(created.map(({ data, by }) => [data.name, by.ru?.uid])).toEqual([['Blue Horrors', 'pink']])
 })

@@ -2,10 +2,10 @@ import { norm } from '@/basics/names'
 import { photoKey } from '@/basics/photoKeys'
 import { tg } from '@/i18n/content'
 import { tr, trk } from '@/i18n/tr'
-import { copyKeyFor } from '@/photos/listPhotos'
+import { listUnitPhotoKey } from '@/photos/listPhotos'
 import type { HoldHandlers } from '@/ui/Panel'
 import type { SpawnedUnit } from '@/w40k/battle/records'
-import { countsForArmy } from '@/w40k/battle/rules/rows/activations'
+import { hasArmyWideLimit } from '@/w40k/battle/rules/rows/activations'
 import type { Datasheet, EditionId } from '@/w40k/data/records'
 import { getFactionData, lostArmyRules } from '@/w40k/data/registry'
 import { wargearOptionsView } from '@/w40k/datasheets/derived/options/view'
@@ -53,7 +53,7 @@ export function sheetPhotoKey({
   unit,
 }: ShownDatasheet): string | undefined {
   if (reference || !own) return undefined
-  return list && listUnit ? copyKeyFor(list, listUnit) : photoKey(factionId, unit.id)
+  return list && listUnit ? listUnitPhotoKey(list, listUnit) : photoKey(factionId, unit.id)
 }
 
 /** Props of every section. */
@@ -70,7 +70,7 @@ export const isAsPrinted = ({ listUnit, reference }: ShownDatasheet): boolean =>
  * The units that an ability of this unit, or of one attached to it, can create, each with the member that has the
  * ability.
  */
-export function createdBy({ play, list, view }: ShownDatasheet, ability: string) {
+export function unitsCreatedBy({ play, list, view }: ShownDatasheet, ability: string) {
   if (!play.own || !play.writes || !list) return []
   return spawnedReferences(list).flatMap((created) => {
     const by = view.members.find(({ ru }) =>
@@ -92,7 +92,7 @@ const FORCE_TAGS: readonly (string | undefined)[] = [trk('Army'), trk('Detachmen
 const isForceRuleRow = ({ tag }: UnitAbilityRow) => FORCE_TAGS.includes(tag)
 /** Whether the rule is used once for the whole army: the tracker records that, not each unit's sheet. */
 export const isUsedByArmy = (row: UnitAbilityRow): boolean =>
-  row.band === 'rules' && isForceRuleRow(row) && countsForArmy(row.description)
+  row.band === 'rules' && isForceRuleRow(row) && hasArmyWideLimit(row.description)
 const shownRows = ({ view }: ShownDatasheet) => view.abilityRows.filter((row) => !row.repeatsStat)
 
 /** The rules that come from the army, its detachments and the running battle. */

@@ -172,7 +172,7 @@ const unitPriceChange = (factionId: string, unitId: string): UnitPriceChange | u
   priceChangesOf(factionId)?.units?.find((change) => change.unitId === unitId)
 
 /** Names the changed weapons without their figures, since a datasheet shows those anyway. */
-function besideWeapons(lines: readonly ChangeLine[]): string[] {
+function linesForDatasheet(lines: readonly ChangeLine[]): string[] {
   const changed = lines.flatMap((line) => {
     if ('names' in line) return line.change === 'changedWeapons' ? line.names : []
     return line.of && isWeapon(line.figures) ? [line.of] : []
@@ -201,7 +201,7 @@ export function unitUpdateLines(
       const told =
         text &&
         (kind === 'faq' ? tr('{name} (FAQ): {text}', values) : joinWithColon(values.name, values.text))
-      return [...(told ? [told] : []), ...besideWeapons(lines)]
+      return [...(told ? [told] : []), ...linesForDatasheet(lines)]
     }),
     ...(price ? priceLines(price.was, price.now) : []),
   ]

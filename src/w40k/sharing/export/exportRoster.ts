@@ -5,7 +5,7 @@ import { rosterToText } from '@/w40k/lists/rules/listText'
 import { discordMessages } from './discord'
 import { newRecruitText } from './newRecruit'
 import { officialAppText } from './officialApp'
-import { listForgeText, simpleText } from './plainLists'
+import { listForgeText, simpleListText } from './plainLists'
 import { rosterXml } from './rosterXml'
 
 /** The layouts in the order in which they are offered. */
@@ -42,7 +42,7 @@ export const discordParts = (roster: Roster, { localized }: ExportOptions = {}):
 export function exportRoster(roster: Roster, format: ExportFormat, options: ExportOptions = {}): string {
   switch (format) {
     case 'simple':
-      return simpleText(roster, listVoice(options.localized))
+      return simpleListText(roster, listVoice(options.localized))
     case 'discord':
       return discordParts(roster, options).join('\n\n')
     case 'gw':

@@ -95,7 +95,7 @@ export const byRole = (rows: readonly ExportRow[]): [role: string, rows: ExportR
   [...groupBy(rows, ({ role }) => role)].sort(([a], [b]) => sectionRank(a) - sectionRank(b))
 
 /** Single units first, then the attached ones. */
-export const readingOrder = ({ solo, families }: ExportedArmy): ExportRow[] => [
+export const unitsInReadingOrder = ({ solo, families }: ExportedArmy): ExportRow[] => [
   ...solo,
   ...families.flatMap(({ leaders, anchor }) => [...leaders, anchor]),
 ]

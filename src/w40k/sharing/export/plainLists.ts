@@ -1,12 +1,12 @@
 import type { ListVoice } from '@/i18n/listWords'
 import type { Roster } from '@/w40k/lists/records'
-import { byRole, englishGameSize, exportedArmy, readingOrder, withPlainCount } from './exportedArmy'
+import { byRole, englishGameSize, exportedArmy, unitsInReadingOrder, withPlainCount } from './exportedArmy'
 
 /** The list in ListForge's layout. */
 export function listForgeText(roster: Roster): string {
   const army = exportedArmy(roster)
   const { box, total, disposition } = army
-  const sections = byRole(readingOrder(army)).flatMap(([role, rows]) => [
+  const sections = byRole(unitsInReadingOrder(army)).flatMap(([role, rows]) => [
     '',
     `${role}:`,
     ...rows.flatMap((row) => [
@@ -27,14 +27,14 @@ export function listForgeText(roster: Roster): string {
 }
 
 /** Units and their points, nothing else. */
-export function simpleText(roster: Roster, { name, count }: ListVoice): string {
+export function simpleListText(roster: Roster, { name, count }: ListVoice): string {
   const army = exportedArmy(roster)
   const price = (points: number) => (army.box ? '' : ` (${count('points', points)})`)
   const head = [roster.name, name(roster.factionName), roster.detachmentNames.map(name).join(', ')]
   return [
     head.filter(Boolean).join(' - ') + price(army.total),
     '',
-    ...byRole(readingOrder(army)).flatMap(([, rows]) =>
+    ...byRole(unitsInReadingOrder(army)).flatMap(([, rows]) =>
       rows.map((row) => name(row.name) + price(row.points)),
     ),
   ].join('\n')

@@ -1,4 +1,4 @@
-import { escaped, withoutUnwritable } from '@/basics/markup'
+import { escapedForMarkup, withoutInvalidXmlCharacters } from '@/basics/markup'
 
 /** Placeholder for an id. The ids are assigned when the document is written, so that they count up through the text. */
 export const NEW_ID = Symbol('id')
@@ -23,7 +23,7 @@ export function xmlDocument(root: XmlElement): string {
   let ids = 0
   const written = (value: Value): string => {
     if (value === NEW_ID) return `qv-${(++ids).toString(16).padStart(8, '0')}`
-    return escaped(withoutUnwritable(String(value ?? '')))
+    return escapedForMarkup(withoutInvalidXmlCharacters(String(value ?? '')))
   }
   const lines = ['<?xml version="1.0" encoding="UTF-8" standalone="yes"?>']
   const write = ({ tag, attributes, content }: XmlElement, indent: string): void => {
@@ -31,7 +31,7 @@ export function xmlDocument(root: XmlElement): string {
     const open = `${indent}<${head.join(' ')}`
     if (content === undefined) lines.push(`${open}/>`)
     else if (typeof content === 'string')
-      lines.push(`${open}>${escaped(withoutUnwritable(content))}</${tag}>`)
+      lines.push(`${open}>${escapedForMarkup(withoutInvalidXmlCharacters(content))}</${tag}>`)
     else {
       lines.push(`${open}>`)
       for (const child of content) write(child, `${indent}  `)

@@ -39,7 +39,7 @@ export type CodedArmy =
 /**
  * Reads the army in a list's share code, for a battle of the given edition. Undefined if the text isn't a share code.
  */
-export function armyOfCode(
+export function armyFromCode(
   text: string,
   displayName?: string,
   edition: EditionId = UNNAMED_EDITION,

@@ -4,7 +4,7 @@ import {
   applyDeclaredSize,
   hasToolBullet,
   isSizeLine,
-  isTotal,
+  isTotalLine,
   isWarlordMark,
   labelledText,
   listLines,
@@ -89,7 +89,7 @@ export function parseDiscord(text: string): ParsedArmy {
   for (const raw of lines.slice(start + 1)) {
     // Remove the stars of "**Patriarch (80 pts)** - Warlord", which were kept because it looks like a title.
     const line = raw.replaceAll('**', '').trim()
-    if (!line || isPartHeader(line) || isTotal(line)) continue
+    if (!line || isPartHeader(line) || isTotalLine(line)) continue
     if (afterTitle && isSizeLine(line)) {
       const [size = '', disposition] = line.split(/\s-\s/)
       applyDeclaredSize(army, size)

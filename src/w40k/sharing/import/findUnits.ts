@@ -130,7 +130,7 @@ const IN_SHORT = ['same', 'start', 'part'] as const
  * Finds a unit by its exact name in the list's own faction or its allies. Similar names are looked up in the own
  * faction first: the "Wardens" of Custodes aren't Knight Wardens. The "Raider" of Aeldari is the Ynnari Raider.
  */
-export const resolveOwnOrAllied = (
+export const resolveOwnOrAlliedUnit = (
   name: string,
   faction: Faction,
   allies: readonly Faction[],
@@ -172,7 +172,7 @@ export function resolveUnit(
     unit.allied && !isOwn
       ? unitNamed(unit.name, [undefined, ...byPrice(unit, allies)], ['exact', 'same'])
       : undefined
-  const nearby = ally ?? resolveOwnOrAllied(unit.name, faction, allies)
+  const nearby = ally ?? resolveOwnOrAlliedUnit(unit.name, faction, allies)
   if (nearby) return nearby
   const elsewhere = factions.flatMap((other) => {
     const datasheet = other === faction ? undefined : unitNamesOf(other).same(unit.name)

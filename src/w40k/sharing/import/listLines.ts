@@ -90,7 +90,7 @@ function pricedBefore(line: string): PricedLine | undefined {
 }
 
 /** Whether a line gives the total: "Total: 1995/2000 pts", "1995/2000", "= 1995". */
-export function isTotal(line: string): boolean {
+export function isTotalLine(line: string): boolean {
   const words = line.toLowerCase().replace(/[^\p{L}+]/gu, '')
   return /^(?:total)?(?:points?|pts)*$/.test(words) && /total|^\s*=|\d{3}\s*\/\s*\d/i.test(line)
 }
@@ -113,13 +113,13 @@ export const ENHANCEMENT_LABEL = /^\s*(?:enhancements?|upgrades?)\s*:/i
 const ADDED_POINTS = /\(\s*\+\s*\d[\d,]*\s*(?:pts?|points?)\s*\)$/i
 
 /** The name in "Crown (+25 pts)". Added points mark an Enhancement. Undefined for a text without them. */
-export function nameWithAddedPoints(text: string): string | undefined {
+export function nameBeforeAddedPoints(text: string): string | undefined {
   const trimmed = text.trimEnd()
   const note = ADDED_POINTS.exec(trimmed)
   return note ? trimmed.slice(0, note.index).trim() : undefined
 }
 
-export const withoutAddedPoints = (text: string): string => nameWithAddedPoints(text) ?? text.trim()
+export const withoutAddedPoints = (text: string): string => nameBeforeAddedPoints(text) ?? text.trim()
 
 /** Matches a price at the end: "Killsaw (5 pts)". */
 const PRICE_NOTE = /\s*[([]\s*\+?\s*\d[\d,]*\s*(?:pts?|points?)\s*[)\]]$/i

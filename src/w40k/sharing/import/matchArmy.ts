@@ -13,12 +13,12 @@ import type { Roster } from '@/w40k/lists/records'
 import { alliedUnitSources } from '@/w40k/lists/rules/allies/listAllies'
 import { snapPointsLimit } from '@/w40k/lists/rules/sizes'
 import { isEnhancementName, nameWithoutNotes } from './enhancements'
-import { matchFaction, resolveOwnOrAllied, unitNamed, unitNamesOf } from './findUnits'
+import { matchFaction, resolveOwnOrAlliedUnit, unitNamed, unitNamesOf } from './findUnits'
 import { knownNames } from './knownNames'
 import { SMALLEST_LIST_POINTS, titlePieces } from './listLines'
 import { singularKey, withoutNumber } from './loadout/keys'
 import { isModelName, type MatchedUnit, matchUnitsSteps, unmatchedUnit } from './matchUnits'
-import { TELLS_WHERE } from './namedUnits'
+import { CONTINUES_UNIT_ABOVE } from './namedUnits'
 import { namesWithin, wordsKey } from './namesWithin'
 import { GREETING_END } from './officialApp'
 import { ALLIANCES, nameKey, type ParsedArmy, type ParsedUnit, type WeaponToken } from './parsedArmy'
@@ -221,12 +221,12 @@ const ofUnits = (units: readonly MatchedUnit[], what: 'unread' | 'surplus'): str
 ]
 
 /** Everything in the list that wasn't recognised, except for whole units. */
-export const leftOutOf = ({ unread, units }: MatchedArmy): string[] => [
+export const unreadNames = ({ unread, units }: MatchedArmy): string[] => [
   ...new Set([...unread, ...ofUnits(units, 'unread')]),
 ]
 
 /** Listed wargear that the units can't have, or only in smaller numbers. */
-export const surplusOf = ({ units }: MatchedArmy): string[] => ofUnits(units, 'surplus')
+export const surplusWargear = ({ units }: MatchedArmy): string[] => ofUnits(units, 'surplus')
 
 const unmatchedNames = (units: readonly MatchedUnit[]): string[] =>
   units.flatMap((unit) => (unit.matched ? [] : [unit.parsed.name]))
@@ -265,12 +265,12 @@ function* unitsAmong(
   },
 ): Generator<void, { named: ParsedUnit[]; others: string[] }> {
   const isOf = (above: ParsedUnit, gear: ParsedUnit) => {
-    const found = faction && !above.weapons && resolveOwnOrAllied(above.name, faction, allies)
+    const found = faction && !above.weapons && resolveOwnOrAlliedUnit(above.name, faction, allies)
     return found && (!gear.weapons || hasGearOf(found.unit, gear.weapons))
   }
   /** Adds a line without a bullet to the unit above it, if it is an Enhancement or wargear of that unit. */
   const withPicks = (above: ParsedUnit, line: string): ParsedUnit | undefined => {
-    const found = faction && resolveOwnOrAllied(above.name, faction, allies)
+    const found = faction && resolveOwnOrAlliedUnit(above.name, faction, allies)
     // A second line "Skull Cannon" is another unit, not the weapon of that name.
     if (!found || nameKey(found.unit.name) === nameKey(line)) return undefined
     const name = line.replace(/\s*\(\+\d+\)$/, '')
@@ -395,7 +395,7 @@ export function* matchArmySteps(army: ParsedArmy, edition: EditionId): Generator
   /** A line without points is only a unit if it has nothing but a name, with or without a number: "10 Boyz". */
   const readUnsure = (line: ParsedUnit): ParsedUnit => {
     const named = numberedName(line.name)
-    const isUnit = !TELLS_WHERE.test(line.name) && knownUnit(named.name)
+    const isUnit = !CONTINUES_UNIT_ABOVE.test(line.name) && knownUnit(named.name)
     return isUnit ? { ...line, ...named, unsure: undefined } : line
   }
   const remarks = unlabelled.unread.filter((name) => !ofFaction(name))

@@ -11,12 +11,12 @@ import { rosterShape } from '@/w40k/lists/loadout/unitSizes'
 import type { UnitComp } from '@/w40k/lists/records'
 import { rosterDatasheet } from '@/w40k/lists/rules/chosenKeyword'
 import { enhancementOf, type FoundEnhancement, nameWithoutNotes } from './enhancements'
-import { resolveOwnOrAllied, resolveUnit, unitNamesOf } from './findUnits'
+import { resolveOwnOrAlliedUnit, resolveUnit, unitNamesOf } from './findUnits'
 import { knownNames } from './knownNames'
 import { type BuiltLoadout, buildLoadout, freeLoadout } from './loadout/buildLoadout'
 import { singularKey } from './loadout/keys'
 import { ALLIANCES, nameKey, type ParsedUnit, type WeaponToken } from './parsedArmy'
-import { priceExcludesWargear, type SizedCopy, sizesOf, unitsInLine } from './unitSizes'
+import { priceExcludesWargear, type SizedCopy, sizesOfCopies, unitsInLine } from './unitSizes'
 
 export interface MatchedUnit {
   parsed: ParsedUnit
@@ -302,7 +302,7 @@ export function* matchUnitsSteps(
   sources: MatchSources,
 ): Generator<void, MatchedUnit[]> {
   const { faction, factions, allies } = sources
-  if (!units.every(({ name }) => resolveOwnOrAllied(name, faction, allies))) {
+  if (!units.every(({ name }) => resolveOwnOrAlliedUnit(name, faction, allies))) {
     for (const other of factions) {
       unitNamesOf(other)
       yield
@@ -325,7 +325,7 @@ export function* matchUnitsSteps(
   const copiesOf = groupBy(drafts, ({ draft }) => `${draft.alliedFactionId ?? ''}:${draft.datasheet.id}`)
   for (const copies of copiesOf.values()) {
     const { datasheet, alliedFactionId } = copies[0]!.draft
-    const sizes = sizesOf(
+    const sizes = sizesOfCopies(
       datasheet,
       alliedFactionId !== undefined,
       copies.map(({ draft }) => draft),

@@ -35,7 +35,7 @@ export interface Lexicon {
 export type LexiconOf = (lines: readonly string[]) => Lexicon | undefined
 
 /** Matches a line that only adds to the unit above it: "in the Trukk", "w/ Boyz". */
-export const TELLS_WHERE = /^(?:and|for|in|inside|into|on|with)\s|^w\//i
+export const CONTINUES_UNIT_ABOVE = /^(?:and|for|in|inside|into|on|with)\s|^w\//i
 const WITHS = ['w\\/?', ...Object.values(WITH_WORDS)].join('|')
 const JOINTS = [
   ...Object.values(AND_WORDS),
@@ -163,7 +163,7 @@ export function unitsOutOfBrackets(lines: readonly string[], lexicon: Lexicon): 
  * Splits a line such as "Characters: Warboss, Painboy + 20 Boyz" into one line for each unit. Units that accompany
  * another one are indented below it.
  */
-export function unitsApart(text: string, lexicon: Lexicon, tellsFaction = false): string[] {
+export function splitIntoUnitLines(text: string, lexicon: Lexicon, tellsFaction = false): string[] {
   const [first = '', ...rest] = partsOf(text, lexicon)
   if (!rest.length) return [text]
   const margin = first.slice(0, first.indexOf(stripBullet(first)))
@@ -246,7 +246,7 @@ function readLine(text: string, at: number, unitNamed: (name: string) => Datashe
     !isHeading(line) &&
     !isSizeLine(line) &&
     !isWarlordMark(line) &&
-    !TELLS_WHERE.test(name)
+    !CONTINUES_UNIT_ABOVE.test(name)
   const read: Line = {
     ...told,
     ...(asWarlord && { rest: `Warlord, ${told.rest}` }),

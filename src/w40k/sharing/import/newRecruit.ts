@@ -8,7 +8,7 @@ import {
   isWarlordMark,
   labelledText,
   listLines,
-  nameWithAddedPoints,
+  nameBeforeAddedPoints,
   numberIn,
   readSizeLimit,
   stripBullet,
@@ -16,7 +16,7 @@ import {
   unitLine,
   withoutAddedPoints,
 } from './listLines'
-import { isOfficialBody, parseGwArmy } from './officialApp'
+import { hasOfficialAppAttachments, parseGwArmy } from './officialApp'
 import { detachmentNamesIn, emptyArmy, nameKey, type ParsedArmy, type ParsedUnit } from './parsedArmy'
 import { addWeaponTokens, modelLineTracker, parsedUnitOf } from './weaponTokens'
 
@@ -66,7 +66,7 @@ function nameBetweenPluses(line: string): string | undefined {
 }
 
 function readBullet(unit: ParsedUnit, body: string, addItems: () => void): void {
-  const enhancement = labelledText(body, ENHANCEMENT_LABEL) ?? nameWithAddedPoints(body)
+  const enhancement = labelledText(body, ENHANCEMENT_LABEL) ?? nameBeforeAddedPoints(body)
   if (enhancement) unit.enhancement = enhancement
   else addItems()
 }
@@ -108,7 +108,7 @@ export function parseNewRecruit(text: string): ParsedArmy {
   const head = lines.filter((line) => isHead(line) || /^faction keyword:/i.test(line))
   readHeader(army, lines)
   const body = lines.filter((line) => !isHead(line))
-  if (isOfficialBody(body)) {
+  if (hasOfficialAppAttachments(body)) {
     army.units = parseGwArmy(['CHARACTERS', ...body].join('\n')).units
     readPicksOfHead(army, head, new Map())
     return army

@@ -5,11 +5,11 @@ import type { EditionId } from '@/w40k/data/records'
 import { otherEditionCodeMessage } from '@/w40k/lists/shareCode'
 import { linkProblem, readListPointer, resolveShortLink } from '../listLinks'
 import { rosterToShared } from '../sharedArmy'
-import { armyOfCode, type CodedArmy } from './codedArmy'
+import { armyFromCode, type CodedArmy } from './codedArmy'
 import { buildImportedRoster } from './importedRoster'
 import { parseArmyInLanguage } from './language/parseInLanguage'
 import { detectListLanguage, type LocalNames } from './language/readingRules'
-import { leftOutOf, matchArmySteps, surplusOf } from './matchArmy'
+import { matchArmySteps, surplusWargear, unreadNames } from './matchArmy'
 import { mayHaveUnits } from './parsedArmy'
 
 export type OpponentListResult =
@@ -49,7 +49,7 @@ async function readArmy(
   { displayName, edition = UNNAMED_EDITION, loadNames }: OpponentListOptions,
 ): Promise<OpponentListResult> {
   if (!text) return { kind: 'empty' }
-  const coded = armyOfCode(code, displayName, edition)
+  const coded = armyFromCode(code, displayName, edition)
   if (coded) return coded
   if (text.startsWith('QVH1')) return { kind: 'heresy' }
 
@@ -71,8 +71,8 @@ async function readArmy(
       ...(!saysAttachments && { attachmentsUnknown: true }),
     },
     format,
-    unmatched: [...matched.unmatched, ...leftOutOf(matched)],
-    surplus: surplusOf(matched),
+    unmatched: [...matched.unmatched, ...unreadNames(matched)],
+    surplus: surplusWargear(matched),
   }
 }
 

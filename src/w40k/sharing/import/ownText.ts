@@ -38,7 +38,7 @@ function lineOf(before: string, tags: string, points?: number): UnitLine | undef
   return { unit, label, tags, glyph }
 }
 
-export function unitLineOf(text: string): UnitLine | undefined {
+export function ownUnitLine(text: string): UnitLine | undefined {
   const line = text.trimEnd()
   for (const match of line.matchAll(POINTS)) {
     const inParentheses = match[2] !== undefined
@@ -108,7 +108,7 @@ const isBlank = (line: string | undefined): boolean => !line?.trim()
 function normalisedLines(text: string): { lines: readonly string[]; isDense: boolean } {
   const lines = listLines(text)
   const start = lines.findIndex((line) => FACTION.test(line.trim()))
-  const list = lines.slice(Math.max(0, start), lines.findLastIndex((line) => unitLineOf(line)) + 1)
+  const list = lines.slice(Math.max(0, start), lines.findLastIndex((line) => ownUnitLine(line)) + 1)
   const isDoubled = list.length > 1 && list.every((line, at) => isBlank(line) || isBlank(list[at + 1]))
   return {
     lines: isDoubled ? lines.join('\n').replace(/\n\n/g, '\n').split('\n') : lines,
@@ -188,7 +188,7 @@ export function parseQuorvel(text: string): ParsedArmy {
       isIndented(raw) ||
       DETAIL.test(line) ||
       (unit !== undefined && (hasToolBullet(line) || /^\d+×\s/.test(line)))
-    const made = unitLineOf(raw) ?? (army.factionName && !isOver ? unpricedLineOf(raw, isDetail) : undefined)
+    const made = ownUnitLine(raw) ?? (army.factionName && !isOver ? unpricedLineOf(raw, isDetail) : undefined)
     if (made) {
       if (/[┌─]/.test(made.glyph) || block.some((before) => isSquad(before) || before.glyph === '└'))
         closeBlock()

@@ -3,13 +3,13 @@ import { PATROL_TYPE } from '@/w40k/lists/formats/patrols'
 import { patrolNameFromLine } from '@/w40k/lists/formats/patrolText'
 import { parseBattleScribe } from './battleScribe'
 import { isDiscordPost, parseDiscord } from './discord'
-import { firstList, firstListWithHead } from './firstList'
+import { firstList, firstNewRecruitList } from './firstList'
 import { linesFromListForgeTitle, listForgeTitle, parseListForge } from './listForge'
 import { listLines, pricedLine } from './listLines'
 import type { LexiconOf } from './namedUnits'
 import { parseNewRecruit } from './newRecruit'
 import { parseGwArmy } from './officialApp'
-import { parseQuorvel, unitLineOf } from './ownText'
+import { ownUnitLine, parseQuorvel } from './ownText'
 import { emptyArmy, type ListFormat, type ParsedArmy } from './parsedArmy'
 import { plainLines } from './pastedText'
 import { parseRosterizer } from './rosterizer'
@@ -39,7 +39,7 @@ function isOwnText(lines: readonly string[]): boolean {
   const some = (pattern: RegExp) => lines.some((line) => pattern.test(line))
   return (
     some(/^\s*built with quorvel\b/i) ||
-    (some(/^Faction:\s/) && some(/^Battle Size:.*\(\d[\d,]*\s*pts\)/) && lines.some(unitLineOf))
+    (some(/^Faction:\s/) && some(/^Battle Size:.*\(\d[\d,]*\s*pts\)/) && lines.some(ownUnitLine))
   )
 }
 
@@ -88,7 +88,7 @@ export interface ParsedText {
 
 function firstOf(text: string): ReturnType<typeof firstList> {
   const format = labelledFormat(text)
-  if (format === 'nr') return firstListWithHead(text)
+  if (format === 'nr') return firstNewRecruitList(text)
   return format ? { list: text } : firstList(text)
 }
 

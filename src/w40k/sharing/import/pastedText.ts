@@ -3,7 +3,7 @@ import {
   isHeading,
   isIndented,
   isSizeLine,
-  isTotal,
+  isTotalLine,
   listLines,
   SMALLEST_LIST_POINTS,
   stripBullet,
@@ -28,7 +28,7 @@ function contentLines(lines: readonly string[]): string[] {
   return lines.filter((line, at) => {
     if (FAULTS.test(line)) amongFaults = isBullet(lines[at + 1] ?? '')
     else if (amongFaults) amongFaults = isBullet(line) || (isIndented(line) && line.trim() !== '')
-    else return !UNDERLINE.test(line) && !COLUMNS.test(line) && !MADE_WITH.test(line) && !isTotal(line)
+    else return !UNDERLINE.test(line) && !COLUMNS.test(line) && !MADE_WITH.test(line) && !isTotalLine(line)
     return !amongFaults && !FAULTS.test(line)
   })
 }

@@ -6,7 +6,7 @@ import { unitAsAdded } from '@/w40k/lists/loadout/asItComes'
 import { list } from '@/w40k/lists/testing'
 import { exportRoster } from '../export/exportRoster'
 import { matchArmy } from './matchArmy'
-import { MAX_FILE_BYTES, readRosterFile } from './rosterFile'
+import { MAX_ROSTER_FILE_BYTES, readRosterFile } from './rosterFile'
 
 const ros = strToU8(
   '\ufeff\n <roster name="A" battleScribeVersion="2"><forces><force><selections>' +
@@ -52,7 +52,7 @@ test.each([
   ['another document', strToU8('<html></html>')],
   ['an archive with nothing in it', zipSync({})],
   ['an archive of pictures', zipSync({ 'a.png': Uint8Array.of(137, 80) })],
-  ['a file beyond the limit', new Uint8Array(MAX_FILE_BYTES + 1)],
+  ['a file beyond the limit', new Uint8Array(MAX_ROSTER_FILE_BYTES + 1)],
 ])('%s isn’t read as a roster', (_, bytes) => {
   expect(readRosterFile(bytes)).toBeUndefined()
 })

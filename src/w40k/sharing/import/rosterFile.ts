@@ -4,7 +4,7 @@ import { isBattleScribe, type ParsedText } from './parseArmy'
 import { parseRosterizer } from './rosterizer'
 
 /** The largest roster file that is read, packed or unpacked. */
-export const MAX_FILE_BYTES = 20_971_520
+export const MAX_ROSTER_FILE_BYTES = 20_971_520
 
 const BYTE_ORDER_MARK = [0xef, 0xbb, 0xbf]
 const BLANKS = [0x20, 0x09, 0x0a, 0x0d]
@@ -31,7 +31,7 @@ function rosterEntry(archive: Uint8Array): UnzipFileInfo | undefined {
 
 /** Unpacks an entry in small steps, to stop at the limit even if the archive misstates its size. */
 function unpacked(archive: Uint8Array, wanted: UnzipFileInfo | undefined): Uint8Array | undefined {
-  if (!wanted || wanted.originalSize > MAX_FILE_BYTES) return undefined
+  if (!wanted || wanted.originalSize > MAX_ROSTER_FILE_BYTES) return undefined
   const chunks: Uint8Array[] = []
   let length = 0
   let over = false
@@ -40,7 +40,7 @@ function unpacked(archive: Uint8Array, wanted: UnzipFileInfo | undefined): Uint8
     file.ondata = (error, chunk) => {
       if (error) throw error
       length += chunk.length
-      over ||= length > MAX_FILE_BYTES
+      over ||= length > MAX_ROSTER_FILE_BYTES
       if (!over) chunks.push(chunk)
     }
     file.start()
@@ -61,7 +61,7 @@ function unpacked(archive: Uint8Array, wanted: UnzipFileInfo | undefined): Uint8
 
 /** Reads the roster in a picked file. Undefined for any other file. Throws if the roster is damaged. */
 export function readRosterFile(picked: Uint8Array): ParsedText | undefined {
-  if (picked.length > MAX_FILE_BYTES) return undefined
+  if (picked.length > MAX_ROSTER_FILE_BYTES) return undefined
   const content = isZip(picked) ? unpacked(picked, rosterEntry(picked)) : picked
   if (!content) return undefined
   const bytes = withoutMark(content)

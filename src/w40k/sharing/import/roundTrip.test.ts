@@ -21,7 +21,7 @@ import { buildImportedRoster } from './importedRoster'
 import { wargearNames } from './language/nameIndex'
 import { parseArmyInLanguage } from './language/parseInLanguage'
 import { detectListLanguage } from './language/readingRules'
-import { leftOutOf, matchArmy, surplusOf } from './matchArmy'
+import { matchArmy, surplusWargear, unreadNames } from './matchArmy'
 
 afterEach(() => {
   installDataLanguage('en', new Map())
@@ -179,7 +179,7 @@ test('combined wargear is translated piece by piece, and can be imported again',
   expect(text).toContain('heavy bolt pistolé, Master-Crafted Bolter und master-crafted power weaponé')
   const { army } = parseArmyInLanguage(text, 'de', shownName, '11e')
   const matched = matchArmy(army, '11e')
-  expect([...leftOutOf(matched), ...surplusOf(matched)]).toEqual([])
+  expect([...unreadNames(matched), ...surplusWargear(matched)]).toEqual([])
   expect(seen(buildImportedRoster(matched)!)).toEqual(seen(captain))
 })
 

@@ -13,7 +13,7 @@ import { withRandomTap } from '@/w40k/screens/editor/loadout/testing'
 import { buildImportedRoster } from './importedRoster'
 import { wargearNames } from './language/nameIndex'
 import { parseArmyInLanguage } from './language/parseInLanguage'
-import { matchArmy, surplusOf } from './matchArmy'
+import { matchArmy, surplusWargear } from './matchArmy'
 
 interface Weapon {
   name: string
@@ -232,7 +232,7 @@ function read(text: string) {
     leftOut: [...unmatched, ...unread, ...units.flatMap((unit) => unit.unread ?? [])]
       .join('\n')
       .toLowerCase(),
-    surplus: surplusOf(matched).join('\n').toLowerCase(),
+    surplus: surplusWargear(matched).join('\n').toLowerCase(),
   }
 }
 

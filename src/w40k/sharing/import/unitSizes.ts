@@ -133,7 +133,7 @@ function guessSize(
  * The sizes of all units with the same datasheet. After a certain number of copies, each further one costs more. But
  * the text may list them in another order than they were priced in, and some tools ignore the higher price.
  */
-export function sizesOf(datasheet: Datasheet, allied: boolean, copies: readonly SizedCopy[]): number[] {
+export function sizesOfCopies(datasheet: Datasheet, allied: boolean, copies: readonly SizedCopy[]): number[] {
   if (!pricingFor(datasheet, allied)?.length) return copies.map(() => 0)
   const plain = copies.map((copy) => guessSize(datasheet, allied, copy, false))
   const { from = 1 } = datasheet.requisition ?? {}

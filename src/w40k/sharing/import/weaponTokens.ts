@@ -3,7 +3,7 @@ import {
   indentOf,
   isWarlordMark,
   labelledText,
-  nameWithAddedPoints,
+  nameBeforeAddedPoints,
   numberIn,
   type PricedLine,
   withoutPrice,
@@ -184,7 +184,7 @@ export function parsedUnitOf(
     .replace(/^warlord\s+[–—-]\s/i, 'Warlord,')
   for (const item of items.split(/,|\s•\s/)) {
     const enhancement =
-      nameWithAddedPoints(item.replace(ENHANCEMENT_LABEL, '')) ?? labelledText(item, ENHANCEMENT_LABEL)
+      nameBeforeAddedPoints(item.replace(ENHANCEMENT_LABEL, '')) ?? labelledText(item, ENHANCEMENT_LABEL)
     if (enhancement) unit.enhancement = enhancement
     else if (item.trim()) kept.push(item)
   }

@@ -3,7 +3,7 @@ import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import { detachmentsOfferedTo } from '@/w40k/lists/formats/patrols'
 import { unitCount } from '@/w40k/lists/listItems'
 import { rosterPoints, unitPointsInRoster } from '@/w40k/lists/loadout/points'
-import { modelsFielded, shapeOf } from '@/w40k/lists/loadout/unitSizes'
+import { modelsFielded, unitShapeOf } from '@/w40k/lists/loadout/unitSizes'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { detachmentPointsLabel, gameSizeName, validationSummary } from '@/w40k/lists/rules/sizes'
 import { validateRoster } from '@/w40k/lists/rules/validate'
@@ -42,6 +42,6 @@ export const listedPointsOf = (roster: Roster, unit: RosterUnit): number | undef
 /** Number of models that a unit puts on the table. Undefined if its size isn't known. */
 export function modelCountOf(roster: Roster, unit: RosterUnit): number | undefined {
   const datasheet = unitData(roster, unit)
-  const size = shapeOf(datasheet, unit).tier?.models
+  const size = unitShapeOf(datasheet, unit).tier?.models
   return size === undefined ? undefined : modelsFielded(datasheet, unit, size)
 }

@@ -1,8 +1,15 @@
 import type { Distribution } from '../records'
 import { ALWAYS_ZERO, compound, convolve, convolveN, mixture, NEGLIGIBLE } from './distributions'
 import type { AttackFigures } from './figures'
-import { thinFnp } from './rolls'
-import { addScaled, type LossChances, landing, type Vector, valuesByState, type WoundTrack } from './track'
+import { damageAfterFnp } from './rolls'
+import {
+  addScaled,
+  type LossChances,
+  lossChances,
+  type Vector,
+  valuesByState,
+  type WoundTrack,
+} from './track'
 
 // A quick calculation for most weapons: if all wounds of a weapon are alike, their order doesn't matter. So they are
 // counted first, whatever the target, and then applied to it one after another.
@@ -83,7 +90,7 @@ function waitingAndLanding(figures: AttackFigures): Distribution[] {
 }
 
 /** Applies one wound to `state`, in place. Starts at the last state, since wounds only move chances to later states. */
-function land(state: Vector, rows: readonly LossChances[]): void {
+function applyWound(state: Vector, rows: readonly LossChances[]): void {
   for (let s = rows.length - 1; s >= 0; s--) {
     const p = state[s]!
     if (p < NEGLIGIBLE) continue
@@ -93,33 +100,33 @@ function land(state: Vector, rows: readonly LossChances[]): void {
   }
 }
 
-export interface Strike {
+export interface CountedWounds {
   counts: readonly Distribution[]
   wounds: readonly LossChances[]
   mortals: readonly LossChances[]
 }
 
-export function strikeOf(figures: AttackFigures, track: WoundTrack): Strike {
+export function countWounds(figures: AttackFigures, track: WoundTrack): CountedWounds {
   const { normal, crit } = figures.wound.plain
   const critical = figures.devastating ? 0 : crit / (normal + crit)
   return {
     counts: waitingAndLanding(figures),
     wounds: valuesByState(track, figures, ({ fnp, saved, savedOnCrit }, left) =>
-      landing(thinFnp(figures.damage, fnp), left, saved + critical * (savedOnCrit - saved)),
+      lossChances(damageAfterFnp(figures.damage, fnp), left, saved + critical * (savedOnCrit - saved)),
     ),
     mortals: figures.devastating
       ? valuesByState(track, figures, ({ fnpVsMortals }, left) =>
-          landing(thinFnp(figures.damage, fnpVsMortals), left),
+          lossChances(damageAfterFnp(figures.damage, fnpVsMortals), left),
         )
       : [],
   }
 }
 
-export function strike({ counts, wounds, mortals }: Strike, before: Vector): Vector {
+export function applyCountedWounds({ counts, wounds, mortals }: CountedWounds, before: Vector): Vector {
   const state = before.slice()
   const waiting = counts.map(() => new Float64Array(before.length))
   for (let n = 0; n < Math.max(...counts.map((row) => row.length)); n++) {
-    if (n) land(state, wounds)
+    if (n) applyWound(state, wounds)
     counts.forEach((row, m) => {
       const p = row[n] ?? 0
       if (p >= NEGLIGIBLE) addScaled(waiting[m]!, state, p)
@@ -128,7 +135,7 @@ export function strike({ counts, wounds, mortals }: Strike, before: Vector): Vec
   const after = new Float64Array(before.length)
   for (let m = waiting.length - 1; m >= 0; m--) {
     addScaled(after, waiting[m]!, 1)
-    if (m) land(after, mortals)
+    if (m) applyWound(after, mortals)
   }
   return after
 }

@@ -1,11 +1,11 @@
 import { describe, expect, test } from 'vitest'
 import { seededRandom } from '@/basics/seededRandom'
-import type { DefenderInput, ReRollToken, RollKind, SlotProfile, WeaponInput } from '../records'
+import type { DefenderInput, ModelSaves, ReRollToken, RollKind, WeaponInput } from '../records'
 import { atLeast, constant, mean, parseDice } from './distributions'
 import { resolveAttackGroups, resolveAttacks } from './engine'
 import { attackFigures } from './figures'
 import { averageTransitions, strikeInOrder, unitTransitions } from './inOrder'
-import { trackOf } from './track'
+import { woundTrackOf } from './track'
 
 const weapon = (fields: Partial<WeaponInput> = {}): WeaponInput => ({
   name: 'gun',
@@ -19,7 +19,7 @@ const weapon = (fields: Partial<WeaponInput> = {}): WeaponInput => ({
   ...fields,
 })
 
-const model = (fields: Partial<SlotProfile> = {}): SlotProfile => ({
+const model = (fields: Partial<ModelSaves> = {}): ModelSaves => ({
   save: 7,
   invuln: null,
   fnp: null,
@@ -160,7 +160,7 @@ test('the fast calculation gives the same result as following each attack in ord
   for (let seed = 0; seed < 150; seed++) {
     const { attacker, target } = anyAttack(seed)
     const figures = attackFigures(attacker, target)
-    const track = trackOf(target.woundTrack)
+    const track = woundTrackOf(target.woundTrack)
     const before = new Float64Array(track.size)
     before[0] = 1
     const ordered = strikeInOrder(figures, before, unitTransitions(figures, track))

@@ -6,12 +6,12 @@ import type {
   WeaponInput,
   WeaponResult,
 } from '../records'
-import { strike, strikeOf } from './counted'
+import { applyCountedWounds, countWounds } from './counted'
 import { ALWAYS_ZERO, binomial, compound, convolve, convolveN, mean, mixture } from './distributions'
-import { type AttackFigures, attackFigures, expectedRaw, rerollTokensOf, sameFigures } from './figures'
+import { type AttackFigures, attackFigures, expectedRawDamage, rerollTokensOf, sameFigures } from './figures'
 import { averageTransitions, strikeInOrder, tallyTransitions, unitTransitions } from './inOrder'
-import { thinFnp } from './rolls'
-import { sameTrack, trackOf, type Vector, type WoundTrack } from './track'
+import { damageAfterFnp } from './rolls'
+import { sameTrack, type Vector, type WoundTrack, woundTrackOf } from './track'
 
 // Calculates exactly what a set of weapons does to a unit, without random samples.
 
@@ -21,7 +21,7 @@ type Entry = Omit<WeaponResult, 'name'>
  * The state of the target before a weapon strikes, and the cached results of the weapons that struck next. The same
  * weapons in the same order are calculated only once.
  */
-export interface Stand {
+export interface TargetState {
   track: WoundTrack
   /** Chances of all states of the target: one block for each set of unspent re-rolls. */
   state: Vector
@@ -30,17 +30,17 @@ export interface Stand {
    * damage.
    */
   unspent: Vector
-  after: { figures: AttackFigures; entry: Entry; stand: Stand }[]
+  after: { figures: AttackFigures; entry: Entry; stand: TargetState }[]
 }
 
 /** Cached calculations, one for each state from which they started. */
-export type AttackMemory = Stand[]
+export type AttackMemory = TargetState[]
 
 export const sameWoundTrack = (a: DefenderInput, b: DefenderInput): boolean =>
   sameTrack(a.woundTrack, b.woundTrack)
 
 /** The target's state before an attacker strikes, with all of the attacker's single re-rolls unspent. */
-function withTokens(track: WoundTrack, state: Vector, tokens: number): Stand {
+function withTokens(track: WoundTrack, state: Vector, tokens: number): TargetState {
   const unspent = allUnspent(tokens)
   const spread = new Float64Array(track.size * unspent.length)
   spread.set(state, spread.length - track.size)
@@ -48,7 +48,7 @@ function withTokens(track: WoundTrack, state: Vector, tokens: number): Stand {
 }
 
 /** The chance of each state of the target, added up over all sets of re-rolls. */
-function anyTokens({ track, state }: Stand): Vector {
+function anyTokens({ track, state }: TargetState): Vector {
   const sum = new Float64Array(track.size)
   state.forEach((p, i) => {
     sum[i % track.size]! += p
@@ -56,12 +56,12 @@ function anyTokens({ track, state }: Stand): Vector {
   return sum
 }
 
-function firstStand(memory: AttackMemory, wounds: readonly number[], tokens: number): Stand {
+function initialTargetState(memory: AttackMemory, wounds: readonly number[], tokens: number): TargetState {
   const known = memory.find(
     (stand) => stand.unspent.length === 2 ** tokens && sameTrack(stand.track.wounds, wounds),
   )
   if (known) return known
-  const track = trackOf(wounds)
+  const track = woundTrackOf(wounds)
   const unharmed = new Float64Array(track.size)
   unharmed[0] = 1
   const stand = withTokens(track, unharmed, tokens)
@@ -69,21 +69,21 @@ function firstStand(memory: AttackMemory, wounds: readonly number[], tokens: num
   return stand
 }
 
-function woundsLost({ track, state }: Stand): number {
+function woundsLost({ track, state }: TargetState): number {
   let sum = 0
   for (let i = 0; i < state.length; i++) sum += (i % track.size) * state[i]!
   return sum
 }
 
 /** The state after a weapon that spends no single re-rolls. Each set of unspent re-rolls is calculated separately. */
-function strikeEach({ track, state }: Stand, figures: AttackFigures): Vector {
+function strikeEach({ track, state }: TargetState, figures: AttackFigures): Vector {
   // The target has no models.
   if (track.size === 1) return state
-  const wounds = strikeOf(figures, track)
+  const wounds = countWounds(figures, track)
   const after = new Float64Array(state.length)
   for (let at = 0; at < state.length; at += track.size) {
     const part = state.subarray(at, at + track.size)
-    if (part.some((p) => p > 0)) after.set(strike(wounds, part), at)
+    if (part.some((p) => p > 0)) after.set(applyCountedWounds(wounds, part), at)
   }
   return after
 }
@@ -92,7 +92,7 @@ function strikeEach({ track, state }: Stand, figures: AttackFigures): Vector {
 function rawAttack({ damage, models, ...figures }: AttackFigures): Distribution {
   const { saved, savedOnCrit, fnp, fnpVsMortals } = models[0]!
   const { fail, normal, crit } = figures.wound.plain
-  const ordinary = thinFnp(damage, fnp)
+  const ordinary = damageAfterFnp(damage, fnp)
   const unsaved = (chance: number) =>
     mixture([
       { p: chance, d: ALWAYS_ZERO },
@@ -101,7 +101,7 @@ function rawAttack({ damage, models, ...figures }: AttackFigures): Distribution 
   const hit = mixture([
     { p: fail, d: ALWAYS_ZERO },
     { p: normal, d: unsaved(saved) },
-    { p: crit, d: figures.devastating ? thinFnp(damage, fnpVsMortals) : unsaved(savedOnCrit) },
+    { p: crit, d: figures.devastating ? damageAfterFnp(damage, fnpVsMortals) : unsaved(savedOnCrit) },
   ])
   const critical = convolve(figures.lethal ? unsaved(saved) : hit, compound(figures.sustained, hit))
   return mixture([
@@ -139,7 +139,7 @@ export function* averageDamages(figures: readonly AttackFigures[], tokens: numbe
       const { state, damage } = strikeInOrder(own, unspent, averageTransitions(own))
       unspent = state
       yield damage
-    } else yield expectedRaw(own)
+    } else yield expectedRawDamage(own)
   }
 }
 
@@ -149,7 +149,10 @@ function allUnspent(tokens: number): Vector {
   return unspent
 }
 
-function strikeWith(stand: Stand, figures: AttackFigures): { state: Vector; unspent: Vector; entry: Entry } {
+function strikeWith(
+  stand: TargetState,
+  figures: AttackFigures,
+): { state: Vector; unspent: Vector; entry: Entry } {
   const { spending, lethal, models, count } = figures
   const hazardFails = figures.hazard ? binomial(count, figures.hazard) : null
   const dealt = { expDealt: 0, hazardFails }
@@ -164,22 +167,26 @@ function strikeWith(stand: Stand, figures: AttackFigures): { state: Vector; unsp
     ? strikeInOrder(figures, stand.state, unitTransitions(figures, stand.track)).state
     : strikeEach(stand, figures)
   const rawDamage = () => convolveN(compound(figures.attacks, rawAttack(figures)), count)
-  return { state, unspent: stand.unspent, entry: { ...dealt, expRawDamage: expectedRaw(figures), rawDamage } }
+  return {
+    state,
+    unspent: stand.unspent,
+    entry: { ...dealt, expRawDamage: expectedRawDamage(figures), rawDamage },
+  }
 }
 
 /** Lets one weapon strike, or returns the cached result. */
-function next(stand: Stand, figures: AttackFigures) {
+function next(stand: TargetState, figures: AttackFigures) {
   let known = stand.after.find((seen) => sameFigures(seen.figures, figures))
   if (!known) {
     const { state, unspent, entry } = strikeWith(stand, figures)
-    const after: Stand = { track: stand.track, state, unspent, after: [] }
+    const after: TargetState = { track: stand.track, state, unspent, after: [] }
     known = { figures, entry: { ...entry, expDealt: woundsLost(after) - woundsLost(stand) }, stand: after }
     stand.after.push(known)
   }
   return known
 }
 
-function resultOf({ track, state }: Stand, perWeapon: WeaponResult[]): AttackResult {
+function resultOf({ track, state }: TargetState, perWeapon: WeaponResult[]): AttackResult {
   const effectiveDamage = new Array<number>(track.size).fill(0)
   const modelsSlain = new Array<number>(track.wounds.length + 1).fill(0)
   state.forEach((p, i) => {
@@ -202,7 +209,7 @@ export function resolveAttackGroups(groups: readonly AttackGroup[], memory: Atta
   const first = groups[0]
   if (!first) throw new Error('resolveAttackGroups: no attacks')
   const perWeapon: WeaponResult[] = []
-  let stand = firstStand(memory, first.defender.woundTrack, rerollTokensOf(first.weapons).length)
+  let stand = initialTargetState(memory, first.defender.woundTrack, rerollTokensOf(first.weapons).length)
   groups.forEach(({ weapons, defender, defenders }, at) => {
     if (!sameWoundTrack(defender, first.defender)) {
       throw new Error('resolveAttackGroups: the attacks disagree on the target')

@@ -1,15 +1,14 @@
 import type {
   DefenderInput,
   Distribution,
+  ModelSaves,
   ReRollToken,
   RerollMode,
   RollKind,
-  SlotProfile,
   WeaponInput,
 } from '../records'
 import { ALWAYS_ZERO, mean } from './distributions'
 import {
-  atSlot,
   fnpAgainst,
   hitRoll,
   mitigate,
@@ -17,7 +16,8 @@ import {
   type RollOutcomes,
   rollOutcomes,
   savedChance,
-  slotProfile,
+  savesOfModel,
+  valueForModel,
   woundRoll,
 } from './rolls'
 
@@ -63,11 +63,11 @@ export interface AttackFigures {
   spending: Spending | null
 }
 
-const MISSES: RollOutcome = { fail: 0, normal: 0, crit: 0 }
+const NO_CHANCE: RollOutcome = { fail: 0, normal: 0, crit: 0 }
 const HITS: RollOutcome = { fail: 0, normal: 1, crit: 0 }
-const ALWAYS_HITS: RollOutcomes = { plain: HITS, unspent: HITS, spent: MISSES }
+const ALWAYS_HITS: RollOutcomes = { plain: HITS, unspent: HITS, spent: NO_CHANCE }
 
-const sameProfile = (a: SlotProfile, b: SlotProfile): boolean =>
+const sameProfile = (a: ModelSaves, b: ModelSaves): boolean =>
   a === b ||
   (a.save === b.save &&
     a.invuln === b.invuln &&
@@ -79,14 +79,14 @@ const sameProfile = (a: SlotProfile, b: SlotProfile): boolean =>
 function savingModels(weapon: WeaponInput, defender: DefenderInput): SavingModels[] {
   const betterAp = weapon.devastating ? 0 : (weapon.apOnCritWound ?? 0)
   const models: SavingModels[] = []
-  let before: SlotProfile | undefined
+  let before: ModelSaves | undefined
   for (let slot = 0; slot < Math.max(1, defender.woundTrack.length); slot++) {
-    const profile = slotProfile(defender, slot)
+    const profile = savesOfModel(defender, slot)
     const alike =
       before !== undefined &&
       sameProfile(profile, before) &&
-      atSlot(weapon.defSaveMod, slot, 0) === atSlot(weapon.defSaveMod, slot - 1, 0) &&
-      atSlot(weapon.fnpAgainst, slot, 7) === atSlot(weapon.fnpAgainst, slot - 1, 7)
+      valueForModel(weapon.defSaveMod, slot, 0) === valueForModel(weapon.defSaveMod, slot - 1, 0) &&
+      valueForModel(weapon.fnpAgainst, slot, 7) === valueForModel(weapon.fnpAgainst, slot - 1, 7)
     before = profile
     if (alike) {
       models[models.length - 1]!.count++
@@ -94,7 +94,7 @@ function savingModels(weapon: WeaponInput, defender: DefenderInput): SavingModel
     }
     const fnp = fnpAgainst(weapon, slot, profile)
     const fnpVsMortals = weapon.devastating ? fnp.mortals : 7
-    const savingAs = (own: SlotProfile): SavingModels => {
+    const savingAs = (own: ModelSaves): SavingModels => {
       const saved = savedChance(weapon, defender, slot, own)
       const savedOnCrit = betterAp ? savedChance(weapon, defender, slot, own, betterAp) : saved
       return { count: 1, saved, savedOnCrit, fnp: fnp.damage, fnpVsMortals }
@@ -140,10 +140,11 @@ function spendingOf(
   return idle ? null : { ...tables, sixes }
 }
 
-const isFree = (reroll: RerollMode | undefined): boolean => reroll === 'failed' || reroll === 'noncrit'
+const rerollsAllFailures = (reroll: RerollMode | undefined): boolean =>
+  reroll === 'failed' || reroll === 'noncrit'
 
 /** The chance that a hazard roll fails: on a 1 or 2, unless modified. */
-function hazardOf({ hazardous, hazardMod = 0, rerollHazard }: WeaponInput): number {
+function hazardFailureChance({ hazardous, hazardMod = 0, rerollHazard }: WeaponInput): number {
   const chance = hazardous ? Math.min(6, Math.max(0, 2 - hazardMod)) / 6 : 0
   return rerollHazard ? chance * chance : chance
 }
@@ -161,8 +162,8 @@ export function attackFigures(
   const wound = rollOutcomes(woundRoll(weapon, defender))
   const damage = mitigate(weapon.damage, defender)
   const failing = {
-    hit: { fails: hit.plain.fail > 0, free: isFree(weapon.rerollHit) },
-    wound: { fails: wound.plain.fail > 0, free: isFree(weapon.rerollWound) },
+    hit: { fails: hit.plain.fail > 0, free: rerollsAllFailures(weapon.rerollHit) },
+    wound: { fails: wound.plain.fail > 0, free: rerollsAllFailures(weapon.rerollWound) },
     damage: { fails: varies(damage) },
   }
   return {
@@ -175,7 +176,7 @@ export function attackFigures(
     devastating,
     damage,
     models: savingModels(weapon, defender),
-    hazard: hazardOf(weapon),
+    hazard: hazardFailureChance(weapon),
     spending: rerollOne.length && tokens.length ? spendingOf(rerollOne, tokens, failing) : null,
   }
 }
@@ -224,7 +225,7 @@ export const sameFigures = (a: AttackFigures, b: AttackFigures): boolean =>
 export const chancePastFnp = (fnp: number): number => (fnp >= 7 ? 1 : (fnp - 1) / 6)
 
 /** The average damage of all attacks of a weapon, including damage beyond a model's wounds. */
-export function expectedRaw({ hit, wound, ...figures }: AttackFigures): number {
+export function expectedRawDamage({ hit, wound, ...figures }: AttackFigures): number {
   const { lethal, devastating, damage, models, sustained } = figures
   const { saved, savedOnCrit, fnp, fnpVsMortals } = models[0]!
   const ordinary = mean(damage) * chancePastFnp(fnp)

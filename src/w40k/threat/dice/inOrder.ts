@@ -1,8 +1,15 @@
 import type { Distribution } from '../records'
 import { atLeast, constant, convolveN, mean } from './distributions'
 import { type AttackFigures, chancePastFnp } from './figures'
-import { type RollOutcome, type RollOutcomes, thinFnp } from './rolls'
-import { addScaled, type LossChances, landing, type Vector, valuesByState, type WoundTrack } from './track'
+import { damageAfterFnp, type RollOutcome, type RollOutcomes } from './rolls'
+import {
+  addScaled,
+  type LossChances,
+  lossChances,
+  type Vector,
+  valuesByState,
+  type WoundTrack,
+} from './track'
 
 // A thorough calculation for weapons whose attacks aren't all alike: single re-rolls are gone once spent, and a lethal
 // hit can have another AP than a critical wound. Each attack is followed through every state of the target and every
@@ -53,15 +60,15 @@ function landingOf(damage: Distribution, fnp: number, saved: number, left: numbe
   const kept = damage.map((p, value) => (again(value) ? 0 : p))
   const rolledAgain = damage.reduce((sum, p, value) => (again(value) ? sum + p : sum), 0)
   const through = (1 - saved) * chancePastFnp(fnp)
-  const all = thinFnp(damage, fnp)
+  const all = damageAfterFnp(damage, fnp)
   const second = (1 - saved) * rolledAgain
   const most = constant(damage.reduce((best, p, value) => (p > 0 ? value : best), 0))
   return {
-    plain: { row: landing(all, left, saved), damage: average * through },
-    unspent: { row: landing(thinFnp(kept, fnp), left, saved), damage: mean(kept) * through },
-    spent: { row: landing(all, left).map((p) => p * second), damage: average * through * rolledAgain },
+    plain: { row: lossChances(all, left, saved), damage: average * through },
+    unspent: { row: lossChances(damageAfterFnp(kept, fnp), left, saved), damage: mean(kept) * through },
+    spent: { row: lossChances(all, left).map((p) => p * second), damage: average * through * rolledAgain },
     six: {
-      row: landing(thinFnp(most, fnp), left).map((p) => p * second),
+      row: lossChances(damageAfterFnp(most, fnp), left).map((p) => p * second),
       damage: mean(most) * through * rolledAgain,
     },
   }
@@ -102,7 +109,7 @@ export function averageTransitions(figures: AttackFigures): Transitions {
   }
 }
 
-const LITTLE = 1e-14
+const VERY_UNLIKELY = 1e-14
 
 const massOf = (vector: Vector): number => vector.reduce((sum, p) => sum + p, 0)
 
@@ -118,7 +125,7 @@ const scaled = (bucket: Bucket, scale: number): Bucket =>
 
 /** If the highest number of waiting mortal wounds is very unlikely, merges it into the next lower number. */
 function fold(bucket: Bucket): void {
-  while (bucket.length > 1 && massOf(bucket[bucket.length - 1]!) < LITTLE) {
+  while (bucket.length > 1 && massOf(bucket[bucket.length - 1]!) < VERY_UNLIKELY) {
     const last = bucket.pop()!
     addScaled(bucket[bucket.length - 1]!, last, 1)
   }
@@ -144,7 +151,7 @@ interface End {
 /** The possible ends of a hit or an attack, for each set of unspent re-rolls. */
 type Ends = readonly End[][]
 
-function joined(ends: readonly End[]): End[] {
+function mergedEnds(ends: readonly End[]): End[] {
   const sums: End[] = []
   for (const end of ends) {
     const known = sums.find(({ kind, set }) => kind === end.kind && set === end.set)
@@ -177,7 +184,7 @@ function endsOf({ hit, wound, lethal, devastating, sustained, spending }: Attack
       return [...scaled(then[set]!, changed.unspent[result]), ...scaled(spent, changed.spent[result])]
     })
   }
-  const either = (...parts: Ends[]): Ends => all.map((set) => joined(parts.flatMap((ends) => ends[set]!)))
+  const either = (...parts: Ends[]): Ends => all.map((set) => mergedEnds(parts.flatMap((ends) => ends[set]!)))
   const certain = (kind: End['kind']): Ends => all.map((set) => [{ kind, set, p: 1 }])
 
   const ofHit = either(

@@ -4,6 +4,7 @@ import type { DefenderInput, RerollMode, WeaponInput } from '../records'
 import { constant, convolveN, parseDice, parseThreshold } from './distributions'
 import {
   addFnp,
+  damageAfterFnp,
   effectiveSkill,
   fnpAgainst,
   mitigate,
@@ -11,8 +12,7 @@ import {
   rollNets,
   rollOutcomes,
   savedChance,
-  slotProfile,
-  thinFnp,
+  savesOfModel,
 } from './rolls'
 
 const gun: WeaponInput = {
@@ -82,7 +82,7 @@ test.each<[string, Partial<WeaponInput>, Partial<DefenderInput>, number]>([
   ['only for models that have the change', { ap: -1, defSaveMod: [0, 1] }, {}, 1 / 2],
 ])('a model’s chance to save an attack follows the rules: %s', (_, weapon, target, expected) => {
   const defender = { ...unit, ...target }
-  const chance = savedChance({ ...gun, ...weapon }, defender, 0, slotProfile(defender, 0))
+  const chance = savedChance({ ...gun, ...weapon }, defender, 0, savesOfModel(defender, 0))
   expect(chance).toBeCloseTo(expected, 12)
 })
 
@@ -90,7 +90,9 @@ test('damage is halved, then reduced, then capped; Feel No Pain comes last', () 
   expect(mitigate(constant(3), { ...unit, damageHalve: true, damageMinus: 1 })).toEqual(constant(1))
   expect(mitigate(constant(1), { ...unit, damageMinus: 1 })).toEqual(constant(1))
   expect(mitigate(parseDice('D6'), { ...unit, damageCap: 2 })[2]).toBeCloseTo(5 / 6, 12)
-  expect(thinFnp(constant(2), 5)).toEqual([1 / 9, 4 / 9, 4 / 9].map((part) => expect.closeTo(part, 12)))
+  expect(damageAfterFnp(constant(2), 5)).toEqual(
+    [1 / 9, 4 / 9, 4 / 9].map((part) => expect.closeTo(part, 12)),
+  )
 })
 
 test('a model uses its best Feel No Pain, and one against mortal wounds only if it is better than the general one', () => {

@@ -1,5 +1,5 @@
 import { woundThreshold } from '@/basics/dice'
-import type { DefenderInput, Distribution, RerollMode, SlotProfile, WeaponInput } from '../records'
+import type { DefenderInput, Distribution, ModelSaves, RerollMode, WeaponInput } from '../records'
 import { binomial, mapValues, mixture } from './distributions'
 
 // One roll of an attack: what it needs, and how it can end. The explanation of a run uses the same functions.
@@ -126,7 +126,7 @@ export function rollOutcomes(roll: Roll): RollOutcomes {
   }
 }
 
-export function slotProfile(defender: DefenderInput, slot: number): SlotProfile {
+export function savesOfModel(defender: DefenderInput, slot: number): ModelSaves {
   const own = defender.perModel?.[slot]
   if (own) return own
   const { save, invuln = null, fnp = null, fnpMortalsOnly = false, fnpVsMortals = null } = defender
@@ -134,8 +134,11 @@ export function slotProfile(defender: DefenderInput, slot: number): SlotProfile 
 }
 
 /** The value for one model. `values` has either one value for all models, or one for each. */
-export const atSlot = (values: number | readonly number[] | undefined, slot: number, none: number): number =>
-  typeof values === 'object' ? (values[slot] ?? none) : (values ?? none)
+export const valueForModel = (
+  values: number | readonly number[] | undefined,
+  slot: number,
+  none: number,
+): number => (typeof values === 'object' ? (values[slot] ?? none) : (values ?? none))
 
 const saveChance = (needed: number): number => (needed >= 7 ? 0 : (7 - Math.max(2, needed)) / 6)
 
@@ -151,7 +154,7 @@ export function armourSave(
   save: number,
   betterAp = 0,
 ): number {
-  const modifier = (defender.saveMod ?? 0) + atSlot(weapon.defSaveMod, slot, 0)
+  const modifier = (defender.saveMod ?? 0) + valueForModel(weapon.defSaveMod, slot, 0)
   return save - apAgainst(weapon.ap - betterAp, defender) - Math.min(1, modifier)
 }
 
@@ -160,7 +163,7 @@ export function savedChance(
   weapon: WeaponInput,
   defender: DefenderInput,
   slot: number,
-  model: SlotProfile,
+  model: ModelSaves,
   betterAp = 0,
 ): number {
   const armour = armourSave(weapon, defender, slot, model.save, betterAp)
@@ -179,22 +182,22 @@ export function mitigate(damage: Distribution, defender: DefenderInput): Distrib
 }
 
 /** The damage that is left after Feel No Pain. `fnp`: the roll needed; 7 means none. */
-export function thinFnp(damage: Distribution, fnp: number): Distribution {
+export function damageAfterFnp(damage: Distribution, fnp: number): Distribution {
   if (fnp >= 7) return damage
   return mixture(damage.map((p, value) => ({ p, d: p ? binomial(value, (fnp - 1) / 6) : [] })))
 }
 
 /** The best Feel No Pain rolls against an attack's damage and against mortal wounds; 7 stands for none. */
-export function fnpAgainst(weapon: WeaponInput, slot: number, model: SlotProfile) {
+export function fnpAgainst(weapon: WeaponInput, slot: number, model: ModelSaves) {
   const own = model.fnp ?? 7
-  const against = atSlot(weapon.fnpAgainst, slot, 7)
+  const against = valueForModel(weapon.fnpAgainst, slot, 7)
   return {
     damage: Math.min(against, model.fnpMortalsOnly ? 7 : own),
     mortals: Math.min(against, own, model.fnpVsMortals ?? 7),
   }
 }
 
-type WithFnp = Partial<Pick<SlotProfile, 'fnp' | 'fnpMortalsOnly' | 'fnpVsMortals'>>
+type WithFnp = Partial<Pick<ModelSaves, 'fnp' | 'fnpMortalsOnly' | 'fnpVsMortals'>>
 
 /** Adds a further Feel No Pain to those that a unit or model has. */
 export function addFnp<T extends WithFnp>(owner: T, fnp: number, mortalsOnly = false): T {

@@ -18,7 +18,7 @@ export type Vector = Float64Array
 /** Entry i is the chance that a model loses i wounds; the last entry slays it. */
 export type LossChances = readonly number[]
 
-export function trackOf(wounds: readonly number[]): WoundTrack {
+export function woundTrackOf(wounds: readonly number[]): WoundTrack {
   const model: number[] = []
   const left: number[] = []
   wounds.forEach((own, slot) => {
@@ -59,7 +59,7 @@ export function valuesByState<T>(
  * The chance of each number of wounds that a model with `left` wounds loses. `saved`: the chance that it saves the
  * attack.
  */
-export function landing(damage: readonly number[], left: number, saved = 0): LossChances {
+export function lossChances(damage: readonly number[], left: number, saved = 0): LossChances {
   const row = new Array<number>(Math.min(left, damage.length - 1) + 1).fill(0)
   damage.forEach((p, value) => {
     row[Math.min(value, left)]! += p * (1 - saved)

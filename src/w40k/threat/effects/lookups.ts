@@ -30,7 +30,7 @@ function builtin(factionId: string): StoredEffects | undefined {
  * The faction's built-in effects, then those of downloaded editions. If several files contain a text, the first one is
  * used.
  */
-function filesOf(factionId: string): StoredEffects[] {
+function effectFilesOf(factionId: string): StoredEffects[] {
   const downloaded = EDITION_IDS.map(
     (id) => getEdition(id)?.effects?.[factionId] as StoredEffects | undefined,
   )
@@ -41,7 +41,7 @@ type ByText = { [K in 'abilities' | 'enhancements' | 'stratagems']: StoredEffect
 
 function foundFor<K extends keyof ByText>(factionId: string, kind: K, text = ''): ByText[K] | undefined {
   const key = textKey(text)
-  for (const file of filesOf(factionId)) {
+  for (const file of effectFilesOf(factionId)) {
     const found = Object.hasOwn(file[kind], key) ? file[kind][key] : undefined
     if (found) return found as ByText[K]
   }
@@ -57,7 +57,7 @@ interface Naming {
 }
 
 /** Turns a stored effect into a `RuleEffect` that is named after its rule. */
-function named(
+function withRuleName(
   { choice, exclusiveKey, specs, ...effect }: StoredEffect,
   { name, mark = '', otherwise }: Naming,
 ): RuleEffect {
@@ -89,12 +89,12 @@ function makeAbility(factionId: string, { name, description }: Rule): AbilityEff
   if (!found) return NO_EFFECTS
   const { own = [], lent = [], facts = {}, written } = found
   const naming = { name, otherwise: `${name} (datasheet ability)` }
-  const effects = own.map((effect) => named(effect, naming))
+  const effects = own.map((effect) => withRuleName(effect, naming))
   return {
     written: written ? effects : NONE,
     read: written ? NONE : effects,
     // Effects on other units have a note of their own, so leave out the usual assumption.
-    lent: lent.map((effect) => ({ ...named(effect, naming), specs: effect.specs })),
+    lent: lent.map((effect) => ({ ...withRuleName(effect, naming), specs: effect.specs })),
     facts,
   }
 }
@@ -153,8 +153,8 @@ function enhancementEffects(factionId: string, item: Enhancement): AbilityEffect
   const naming = { name: item.name, mark: ' (Enhancement)', otherwise: `${item.name} (Enhancement)` }
   const effects = {
     ...NO_EFFECTS,
-    read: own.map((effect) => named(effect, naming)),
-    lent: lent.map((effect) => ({ ...named(effect, { ...naming, mark: '' }), specs: effect.specs })),
+    read: own.map((effect) => withRuleName(effect, naming)),
+    lent: lent.map((effect) => ({ ...withRuleName(effect, { ...naming, mark: '' }), specs: effect.specs })),
   }
   byFaction.set(factionId, effects)
   return effects
@@ -174,7 +174,7 @@ const textOfRule = new WeakMap<RuleEffect, string>()
 
 const ruleEffects = memoize(({ name, text, effects }: StoredRule): readonly RuleEffect[] =>
   effects.map((stored) => {
-    const effect = named(stored, { name, otherwise: name })
+    const effect = withRuleName(stored, { name, otherwise: name })
     textOfRule.set(effect, text)
     return effect
   }),
@@ -185,7 +185,7 @@ const once = (rules: readonly StoredRule[]) => distinctBy(rules, ({ name, text }
 
 /** The effects of all army rules of the faction; the caller decides which of them are in force. */
 export const armyFxFor = (factionId: string): readonly RuleEffect[] =>
-  once(filesOf(factionId).flatMap(({ army }) => army)).flatMap(ruleEffects)
+  once(effectFilesOf(factionId).flatMap(({ army }) => army)).flatMap(ruleEffects)
 
 /** Whether the effect was written for the rule as it reads today. */
 export const armyEntryFitsRule = (effect: RuleEffect, ruleText: string): boolean =>
@@ -201,7 +201,7 @@ export const detRulesFor = (
   textOf: (detachment: string, rule: string) => string | undefined,
 ): readonly RuleEffect[] =>
   detachments.flatMap((detachment) => {
-    const rules = filesOf(factionId).flatMap(({ detachments: known }) =>
+    const rules = effectFilesOf(factionId).flatMap(({ detachments: known }) =>
       Object.hasOwn(known, detachment) ? known[detachment]! : [],
     )
     return once(rules).flatMap((rule) => {

@@ -39,11 +39,13 @@ function supportKeywords(factionId: string, unit: Datasheet): ReadonlySet<string
 }
 
 /** Whether the words consist of keywords that `has` accepts, as in "Adeptus Astartes Vehicle". */
-export function isMadeOf(words: readonly string[], has: (keyword: string) => boolean): boolean {
+export function isMadeOfKeywords(words: readonly string[], has: (keyword: string) => boolean): boolean {
   if (!words.length) return true
   return [4, 3, 2, 1].some(
     (count) =>
-      count <= words.length && has(words.slice(0, count).join(' ')) && isMadeOf(words.slice(count), has),
+      count <= words.length &&
+      has(words.slice(0, count).join(' ')) &&
+      isMadeOfKeywords(words.slice(count), has),
   )
 }
 
@@ -57,5 +59,5 @@ export function supportScopeAdmits(
   const has = (keyword: string) => sets.some((keywords) => keywords.has(keyword))
   if (scope.excludeKeywords?.some((keyword) => has(lowerKey(keyword)))) return false
   const { phrases = [] } = scope
-  return !phrases.length || phrases.some((phrase) => isMadeOf(lowerKey(phrase).split(' '), has))
+  return !phrases.length || phrases.some((phrase) => isMadeOfKeywords(lowerKey(phrase).split(' '), has))
 }

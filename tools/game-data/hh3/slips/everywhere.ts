@@ -14,25 +14,25 @@ export function correctEverywhere(newer: Catalogues, older: Catalogues, find: Fi
   const roots = [...older.files.values(), ...newer.files.values()]
   const armouries = armouriesIn(roots)
   eachNode(roots, (item) => openArmoury(item, armouries))
-  eachNode(roots, goWithAsphyx)
-  for (const root of older.files.values()) eachNode(root, tradeForTalons)
-  eachNode(roots, sellCombiBolters)
+  eachNode(roots, allowBayonetsOnAsphyxBolters)
+  for (const root of older.files.values()) eachNode(root, treatTalonsAsClaws)
+  eachNode(roots, markFreeCombiBolters)
   const upgrades = find(LEGION_UPGRADES)
   for (const list of [SHARED_LIST, ...LEGION_LISTS] as const) {
     const name = ARMY_LISTS.get(list)!
     const root = newer.files.get(name) ?? older.files.get(name)
-    eachNode(root, (model) => canRise(model, find(SERGEANT)))
-    eachNode(root, (unit) => sellToLeaders(unit, upgrades))
+    eachNode(root, (model) => allowPromotion(model, find(SERGEANT)))
+    eachNode(root, (unit) => offerUpgradesToLeaders(unit, upgrades))
   }
   for (const root of older.files.values()) {
     const openers = openersIn(root)
-    eachNode(root, (list) => openForEach(list, openers))
+    eachNode(root, (list) => openToEachLegion(list, openers))
   }
   for (const root of newer.files.values()) {
-    eachNode(root, becomeMore)
-    eachNode(root, hideOutside)
-    eachNode(root, serveInTercio)
-    eachNode(root, (unit) => bringOut(unit, newer.byId.get(PROVENANCES)))
+    eachNode(root, addSubTypes)
+    eachNode(root, hideOutsideTercio)
+    eachNode(root, allowInIronTercio)
+    eachNode(root, (unit) => moveProvenanceUpgrades(unit, newer.byId.get(PROVENANCES)))
   }
 }
 
@@ -84,7 +84,7 @@ const ASPHYX_BOLTER = '60a8-1455-2c2a-e010'
  * Bayonets can be taken with the bolters of every Legion. For most models, the catalogue has left out the asphyx
  * bolter.
  */
-function goWithAsphyx({ conditions = [] }: Partial<Conditional>): void {
+function allowBayonetsOnAsphyxBolters({ conditions = [] }: Partial<Conditional>): void {
   const shrapnel = conditions.find(({ childId }) => childId === SHRAPNEL_BOLTER)
   if (shrapnel && !conditions.some(({ childId }) => childId === ASPHYX_BOLTER))
     conditions.push({ ...shrapnel, childId: ASPHYX_BOLTER })
@@ -94,7 +94,7 @@ const PAIR_OF_CLAWS = '6754-24dd-5be0-26ff'
 const PAIR_OF_TALONS = 'ab57-e7ca-3fc7-b256'
 
 /** A pair of Raven's Talons replaces whatever a pair of claws does. For most officers, the catalogue requires claws. */
-function tradeForTalons(holder: Partial<Conditional>): void {
+function treatTalonsAsClaws(holder: Partial<Conditional>): void {
   const [claws, ...others] = holder.conditions ?? []
   if (claws?.childId !== PAIR_OF_CLAWS || claws.type !== 'atLeast' || others.length) return
   const either: ConditionGroup = { type: 'or', conditions: [claws, { ...claws, childId: PAIR_OF_TALONS }] }
@@ -108,7 +108,7 @@ const COMBI_WEAPONS = 'f335-622e-6b0a-6b08'
  * Marks lists with a free combi-bolter, with which a Banestrike one is cheaper. The catalogue only marks units, and has
  * left out some.
  */
-function sellCombiBolters(list: Partial<Node>): void {
+function markFreeCombiBolters(list: Partial<Node>): void {
   const { name = '', entryLinks = [] } = list
   if (!entryLinks.some(({ targetId }) => targetId === COMBI_WEAPONS)) return
   const isFree = ({ name: item, costs = [] }: Node) =>
@@ -129,7 +129,7 @@ const SERGEANT = 'ceed-0f03-41ba-081a'
  * Lets any Sergeant become a Champion. The catalogue has left out two of them, and has a separate crew for it in a
  * Rapier Battery.
  */
-function canRise(model: Partial<Node>, sergeant: Node | undefined): void {
+function allowPromotion(model: Partial<Node>, sergeant: Node | undefined): void {
   const { type, modifiers = [] } = model
   if (type !== 'model' || !isOf(model, /^Sergeant /) || isOf(model, /^(?:Champion|Unique) /)) return
   if (!modifiers.some(({ field }) => field === 'category'))
@@ -141,7 +141,7 @@ function canRise(model: Partial<Node>, sergeant: Node | undefined): void {
  * catalogue has left out most of them in the Legions' own lists. Named characters and their companions only have what
  * is printed.
  */
-function sellToLeaders(unit: Partial<Node>, upgrades: Node | undefined): void {
+function offerUpgradesToLeaders(unit: Partial<Node>, upgrades: Node | undefined): void {
   const holds = (node: unknown, id: string = LEGION_UPGRADES) => JSON.stringify(node ?? []).includes(id)
   if (unit.type !== 'unit' || !upgrades || holds(unit.entryLinks) || holds(unit, 'Unique Model Sub-Type'))
     return
@@ -178,7 +178,7 @@ function openersIn(root: Node): ReadonlyMap<string, Modifier> {
  * Some lists are only shown to Legions that have weapons of their own in them. In a few of these, the catalogue has put
  * the condition for the first Legion on the list, not on its weapons.
  */
-function openForEach(list: Partial<Node>, openers: ReadonlyMap<string, Modifier>): void {
+function openToEachLegion(list: Partial<Node>, openers: ReadonlyMap<string, Modifier>): void {
   const { hidden, entryLinks = [], modifiers = [] } = list
   const first = modifiers.find(isOpener)
   if (!hidden || !first || !entryLinks.some(({ name = '' }) => openers.has(name))) return
@@ -204,7 +204,7 @@ function openForEach(list: Partial<Node>, openers: ReadonlyMap<string, Modifier>
  * Hides the trait of a Tercio from units outside that Tercio. For some units, the catalogue has the right condition but
  * shows the trait by default.
  */
-function hideOutside({ infoLinks = [] }: Partial<Node>): void {
+function hideOutsideTercio({ infoLinks = [] }: Partial<Node>): void {
   for (const trait of infoLinks)
     if (/ Tercio$/.test(trait.name ?? '') && trait.modifiers?.some(isOpener)) trait.hidden = true
 }
@@ -215,7 +215,7 @@ const IRON_TERCIO = '9a10-a2d9-5a87-a5a9'
  * Makes some maniples available to the Iron Tercio. The catalogue lists them for another kind of game, with a condition
  * for the Tercio.
  */
-function serveInTercio(link: Partial<Node>): void {
+function allowInIronTercio(link: Partial<Node>): void {
   const inTercio = link.modifierGroups?.find(({ conditions = [] }) =>
     conditions.some(({ childId }) => childId === IRON_TERCIO),
   )
@@ -232,7 +232,7 @@ const SUB_TYPES = [
 ] as const
 
 /** Adds the sub-types that units gain with the upgrades in `SUB_TYPES`. */
-function becomeMore({ characteristics = [], modifierGroups = [] }: Partial<Node>): void {
+function addSubTypes({ characteristics = [], modifierGroups = [] }: Partial<Node>): void {
   const type = characteristics.find(({ name }) => name === 'Type')
   const [kind, others] = String(type?.$text).split(/ \(|\)/)
   for (const [upgrade, subType] of SUB_TYPES) {
@@ -250,20 +250,21 @@ const PROVENANCES = '681d-491f-d79b-1b81'
  * The catalogue lists what a provenance offers to a unit inside that provenance, in a list that the roster program
  * fills automatically. This moves it to the unit's own upgrades, unless it is a rule that the unit has anyway.
  */
-function bringOut(unit: Partial<Node>, provenances: Node | undefined): void {
+function moveProvenanceUpgrades(unit: Partial<Node>, provenances: Node | undefined): void {
   if (!provenances || !unit.entryLinks?.some(({ targetId }) => targetId === provenances.id)) return
   const isNew = ({ infoLinks = [] }: Node) =>
     !infoLinks.some(({ targetId }) => unit.infoLinks?.some((rule) => rule.targetId === targetId))
   for (const provenance of provenances.selectionEntries ?? []) {
     const { selectionEntries = [], entryLinks = [] } = provenance
-    const sold = (upgrades: Node[]) => upgrades.filter(isNew).map((upgrade) => soldBy(provenance, upgrade))
+    const sold = (upgrades: Node[]) =>
+      upgrades.filter(isNew).map((upgrade) => onlyUnderProvenance(provenance, upgrade))
     unit.selectionEntries = [...(unit.selectionEntries ?? []), ...sold(selectionEntries)]
     unit.entryLinks = [...unit.entryLinks, ...sold(entryLinks)]
   }
 }
 
 /** Makes an upgrade available only under its provenance. */
-function soldBy(provenance: Node, { modifiers = [], ...upgrade }: Node): Node {
+function onlyUnderProvenance(provenance: Node, { modifiers = [], ...upgrade }: Node): Node {
   const openers = modifiers.filter(({ field }) => field === 'hidden')
   const always: Modifier = { type: 'set', field: 'hidden', value: false }
   return {

@@ -3,7 +3,7 @@ import { ARMY_LISTS, SHARED_LIST } from '../lists.ts'
 import { alsoHas, eachNode, type FindNode, setCharacteristics, setCost, setLimit } from './slip.ts'
 
 /** A unit that is missing in the sources, built from a similar one that has nearly everything in common with it. */
-interface Lacking {
+interface MissingUnit {
   id: string
   name: string
   brother: string
@@ -27,7 +27,7 @@ const BURNING_LORE = '03b0-db9e-1abd-57f9'
 const PRAETOR = '9ae1-34b8-0b83-f1c5'
 
 /** Units that are missing in the list shared by all Legions. */
-const UNITS: readonly Lacking[] = [
+const MISSING_UNITS: readonly MissingUnit[] = [
   {
     id: '5ff1-111c-0f18-f8ce',
     name: 'Veteran Despoiler Squad',
@@ -36,8 +36,8 @@ const UNITS: readonly Lacking[] = [
     role: { name: 'Elites', targetId: '5d5e-958f-e388-50b5' },
     mend: (squad, veteran, find) => {
       squad.infoLinks = without(squad.infoLinks, /^(?:Deep Strike|Bulky)/)
-      onFoot(veteran, 'Veteran Despoiler', 'Infantry', find)
-      onFoot(squad.selectionEntries![1]!, 'Veteran Despoiler Sergeant', 'Infantry (Sergeant)', find)
+      removeJumpPack(veteran, 'Veteran Despoiler', 'Infantry', find)
+      removeJumpPack(squad.selectionEntries![1]!, 'Veteran Despoiler Sergeant', 'Infantry (Sergeant)', find)
       setCost(18)(veteran, find)
       alsoHas(SQUAD_EQUIPMENT)(veteran, find)
     },
@@ -49,7 +49,7 @@ const UNITS: readonly Lacking[] = [
     points: 100,
     role: { name: 'Armour', targetId: '643a-1012-bd51-6537' },
     mend: (_, tank, find) => {
-      become(tank, 'Whirlwind', {}, find)
+      turnInto(tank, 'Whirlwind', {}, find)
       tank.entryLinks = [
         carries('Turret Mounted Whirlwind missile launcher', WHIRLWIND_LAUNCHER),
         ...without(tank.entryLinks, /^Hyperios/),
@@ -68,18 +68,18 @@ const UNITS: readonly Lacking[] = [
     role: { name: 'High Command', targetId: 'd9a6-9b5f-b18a-4d63' },
     mend: (unit, tank, find) => {
       unit.infoLinks!.push(
-        named('Master of the Legion', '6cd2-96be-b703-6d57', 'profile'),
-        named('Command Transport', '74c4-144a-6329-7669', 'rule'),
-        named('Command Vehicle (9)', '581c-cbc9-1f23-d892', 'rule'),
-        named('Tank Commander (2)', '8e22-3f6e-10f3-6e80', 'rule'),
+        namedLink('Master of the Legion', '6cd2-96be-b703-6d57', 'profile'),
+        namedLink('Command Transport', '74c4-144a-6329-7669', 'rule'),
+        namedLink('Command Vehicle (9)', '581c-cbc9-1f23-d892', 'rule'),
+        namedLink('Tank Commander (2)', '8e22-3f6e-10f3-6e80', 'rule'),
       )
-      become(tank, 'Prometheus Command Tank', { BS: '5', HP: '12', 'Transport Capacity': '8' }, find)
+      turnInto(tank, 'Prometheus Command Tank', { BS: '5', HP: '12', 'Transport Capacity': '8' }, find)
       tank.selectionEntryGroups = []
       tank.entryLinks = [
         carries('Two Sponson Mounted Gravis heavy bolter batteries', GRAVIS_BATTERY),
         carries('Augury scanner', AUGURY_SCANNER),
         ...without(tank.entryLinks, /Sponsons$/),
-        named('Legion Specific Upgrade', LEGION_UPGRADES, 'selectionEntryGroup'),
+        namedLink('Legion Specific Upgrade', LEGION_UPGRADES, 'selectionEntryGroup'),
       ]
       // Burning Lore is open to High Command of the Word Bearers, which includes this tank.
       eachNode(find(BURNING_LORE), ({ conditions }: { conditions?: Condition[] }) => {
@@ -115,7 +115,7 @@ const PYRAX_MISSILES: Node = {
 /** Adds the missing units to the list shared by all Legions. Returns the ids of those that the sources now contain. */
 export function addMissingUnits({ files, byId }: Catalogues, find: FindNode): string[] {
   const root = files.get(ARMY_LISTS.get(SHARED_LIST)!)
-  return UNITS.flatMap(({ id, name, brother, points, role, mend }) => {
+  return MISSING_UNITS.flatMap(({ id, name, brother, points, role, mend }) => {
     const unit = structuredClone(find(brother))
     if (find(id) || !unit || !root) return id
     Object.assign(unit, { id, name })
@@ -124,7 +124,7 @@ export function addMissingUnits({ files, byId }: Catalogues, find: FindNode): st
     byId.set(id, unit)
     root.sharedSelectionEntries!.push(unit)
     const categoryLinks = [{ id: `${id}-role`, primary: true, ...role }]
-    root.entryLinks!.push({ ...named(name, id, 'selectionEntry'), categoryLinks })
+    root.entryLinks!.push({ ...namedLink(name, id, 'selectionEntry'), categoryLinks })
     return []
   })
 }
@@ -133,7 +133,7 @@ const without = (nodes: Node[] = [], names: RegExp): Node[] =>
   nodes.filter(({ name = '' }) => !names.test(name))
 
 /** Creates a link with a name of its own. */
-const named = (name: string, targetId: string, type: string): Node => ({
+const namedLink = (name: string, targetId: string, type: string): Node => ({
   id: `${targetId}-${name}`,
   name,
   type,
@@ -142,13 +142,13 @@ const named = (name: string, targetId: string, type: string): Node => ({
 })
 
 function carries(name: string, targetId: string): Node {
-  const link = named(name, targetId, 'selectionEntry')
+  const link = namedLink(name, targetId, 'selectionEntry')
   setLimit(link, 'min', 1)
   setLimit(link, 'max', 1)
   return link
 }
 
-function become(model: Node, name: string, cells: Readonly<Record<string, string>>, find: FindNode): void {
+function turnInto(model: Node, name: string, cells: Readonly<Record<string, string>>, find: FindNode): void {
   model.name = name
   for (const profile of model.profiles ?? []) {
     profile.name = name
@@ -157,8 +157,8 @@ function become(model: Node, name: string, cells: Readonly<Record<string, string
 }
 
 /** Removes an assault veteran's jump pack. Two-handed weapons then replace both his weapons. */
-function onFoot(veteran: Node, name: string, Type: string, find: FindNode): void {
-  become(veteran, name, { M: '7', Type }, find)
+function removeJumpPack(veteran: Node, name: string, Type: string, find: FindNode): void {
+  turnInto(veteran, name, { M: '7', Type }, find)
   veteran.categoryLinks = without(veteran.categoryLinks, /^Antigrav/)
   const [options] = veteran.selectionEntryGroups as [Node]
   for (const list of options.selectionEntryGroups!) list.entryLinks = without(list.entryLinks, /^Heavy chain/)
@@ -170,8 +170,8 @@ function onFoot(veteran: Node, name: string, Type: string, find: FindNode): void
     node.conditionGroups = [{ type: 'or', conditions: held.map((childId) => ({ ...claws, childId })) }]
   })
   const heavy = [
-    named('Heavy chainsword', HEAVY_CHAINSWORD, 'selectionEntry'),
-    named('Heavy chainaxe', HEAVY_CHAINAXE, 'selectionEntry'),
+    namedLink('Heavy chainsword', HEAVY_CHAINSWORD, 'selectionEntry'),
+    namedLink('Heavy chainaxe', HEAVY_CHAINAXE, 'selectionEntry'),
   ]
   for (const blade of heavy) setCost(5)(blade, find)
   const both: Node = {

@@ -10,7 +10,7 @@ import {
 } from './slip.ts'
 
 /** Corrects what Reavers give up for claws: the catalogue names the weapons of Terminators. */
-const forClaws = (list: Node): void => {
+const correctExchangeForClaws = (list: Node): void => {
   list.name = 'May exchange chainaxe and bolt pistol for'
 }
 
@@ -97,10 +97,10 @@ export const LEGION_CORRECTIONS: readonly NodeCorrection[] = [
   ['34df-3bf1-75f0-8ee0', alsoHas(BOLT_PISTOL)],
   ['de2c-ac8f-4ed3-47d2', alsoHas(BOLT_PISTOL)],
   ['c54a-6c98-0f74-d45c', alsoHas(FRAG_GRENADES, KRAK_GRENADES)],
-  ['aaf2-7534-86bd-b72c', forClaws],
-  ['fe2d-7375-535a-a0e1', forClaws],
-  ['8b34-552b-d9b4-ecab', forClaws],
-  ['8952-4baf-bd4b-d27b', forClaws],
+  ['aaf2-7534-86bd-b72c', correctExchangeForClaws],
+  ['fe2d-7375-535a-a0e1', correctExchangeForClaws],
+  ['8b34-552b-d9b4-ecab', correctExchangeForClaws],
+  ['8952-4baf-bd4b-d27b', correctExchangeForClaws],
   // The catalogue lists the Diabolist's Legion upgrades only among the suits of armour.
   [
     '3b3c-42db-4812-b856',

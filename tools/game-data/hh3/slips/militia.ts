@@ -65,7 +65,7 @@ export const MILITIA_CORRECTIONS: readonly NodeCorrection[] = [
     (unit) =>
       eachNode(unit, (weapon) => {
         if (INDUSTRIAL_WEAPONS.has(String(weapon.id)))
-          askFor(weapon as unknown as Node, atLeastOne(EXO_RIGGERS, 'unit'))
+          addConditions(weapon as unknown as Node, atLeastOne(EXO_RIGGERS, 'unit'))
       }),
   ],
   // Frenzon is only for units that consist of Infantry Irregulars. The catalogue overlooks units with beasts, and
@@ -73,7 +73,7 @@ export const MILITIA_CORRECTIONS: readonly NodeCorrection[] = [
   [
     ALCHEM_JACKERS_KIT,
     ({ entryLinks: [frenzon] = [] }) =>
-      askFor(
+      addConditions(
         frenzon!,
         { ...atLeastOne(BEASTMASTERS, 'unit'), type: 'notInstanceOf' },
         { ...atLeastOne(COMMANDERS_MOUNT, 'unit'), type: 'lessThan' },
@@ -105,7 +105,7 @@ const atLeastOne = (childId: string, scope: string): Condition => ({
 })
 
 /** Adds conditions under which an item becomes available. */
-function askFor({ modifiers = [] }: Node, ...more: Condition[]): void {
+function addConditions({ modifiers = [] }: Node, ...more: Condition[]): void {
   for (const modifier of modifiers.filter(({ field }) => field === 'hidden')) {
     const all = modifier.conditions ?? modifier.conditionGroups?.[0]?.conditions
     all?.push(...more)

@@ -63,8 +63,8 @@ const COMMAND_ARRAY = '90c8-470d-de50-85c6'
 
 /** Corrections for the list that all Legions share. */
 export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
-  ['4b08-8f3b-4c71-ac64', askForBolters],
-  ['1b2e-0672-47bd-890a', askForBolters],
+  ['4b08-8f3b-4c71-ac64', requireBolter],
+  ['1b2e-0672-47bd-890a', requireBolter],
   // The Rapier's crew has its own krak grenades in the catalogue, without a description.
   [
     '0c9b-a32b-87e2-fc3e',
@@ -164,16 +164,16 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
   // Sergeants of Support Squads exchange a flamer for a better one. The catalogue adds it to whatever the squad
   // carries.
   ['c921-b0f1-8b47-03b3', (weapons) => delete weapons.defaultSelectionEntryId],
-  ['f184-4cf1-8ab3-2994', (flamer) => goesWith(flamer, FLAMER)],
-  ['598a-9779-3510-b956', (flamer) => goesWith(flamer, HEAVY_FLAMER)],
+  ['f184-4cf1-8ab3-2994', (flamer) => requireItem(flamer, FLAMER)],
+  ['598a-9779-3510-b956', (flamer) => requireItem(flamer, HEAVY_FLAMER)],
   // Models with the armoury of another Legion can exchange their wargear for it. Additional wargear of officers and
   // vehicles isn't included.
   [
     LEGION_UPGRADES,
     ({ entryLinks = [], selectionEntryGroups = [] }) =>
-      [...entryLinks, ...selectionEntryGroups].forEach(barredToWarbands),
+      [...entryLinks, ...selectionEntryGroups].forEach(hideFromWarbands),
   ],
-  ['bb42-fb24-9e5c-061d', barredToWarbands],
+  ['bb42-fb24-9e5c-061d', hideFromWarbands],
   // Prosperine Arcana are for all their Legion's infantry and cavalry. The catalogue leaves out two officers.
   ['0c61-a9fb-4a7a-a480', alsoHas(PROSPERINE_ARCANA)],
   ['4f9b-5b2f-4594-8890', alsoHas(PROSPERINE_ARCANA)],
@@ -257,8 +257,8 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
   ['87c2-48c6-931c-949f', setCharacteristics({ 'Access Points': 'All, without a base' })],
   ['4466-5bc3-82b2-3b1e', setCharacteristics({ 'Access Points': 'All, without a base' })],
   // A Termite's volkite chargers are twin ones, and a Storm Eagle's better missiles are hunter-killers.
-  ['b0bd-11a9-46eb-2ae1', being('Twin volkite charger', 'af81-2c71-7fe0-16bd')],
-  ['aa16-32a2-2c91-2392', being('Hunter-killer missile', 'b9b7-8297-35b5-74ad')],
+  ['b0bd-11a9-46eb-2ae1', setLinkTarget('Twin volkite charger', 'af81-2c71-7fe0-16bd')],
+  ['aa16-32a2-2c91-2392', setLinkTarget('Hunter-killer missile', 'b9b7-8297-35b5-74ad')],
   // A Glaive has the hull weapons of a Fellblade.
   ['8e91-c8f9-6cc1-4b3f', alsoHas('c5b9-a59b-4e56-e90c')],
   // A Vigilator can hide in smoke, as vehicles can.
@@ -298,12 +298,12 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
 
   // Corrections for units that differ from similar ones in what they have, can have or pay.
   // Recon Legionaries can only exchange their shotguns for Nemesis bolters. Blades are for their sergeant.
-  ['dac4-9ddd-e6c1-713b', lacking('Legion Sergeant Melee Weapons')],
+  ['dac4-9ddd-e6c1-713b', removeEntry('Legion Sergeant Melee Weapons')],
   // Models with a free combi-bolter pay less for a Banestrike one in the Sons of Horus, but not in the Alpha Legion.
-  [COMBI_WEAPONS, sellByLegion],
+  [COMBI_WEAPONS, splitByLegion],
   // The four models of an Augur Squad learn one Arcana together.
   ['f44b-9e27-98f0-3578', alsoHas(AUGURS_ARCANA)],
-  ['f1b1-c53d-92ba-8d6c', lacking('Prosperine Arcana')],
+  ['f1b1-c53d-92ba-8d6c', removeEntry('Prosperine Arcana')],
   ['2334-e1a9-5fcc-2349', alsoHas(SERVO_ARM)],
   // Attack Bikes exchange their chainswords for chainaxes under the same conditions as Outriders.
   [
@@ -316,8 +316,8 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
     },
   ],
   // Two more sergeants may have forge-crafted flamers.
-  ['da47-c41b-4c64-182d', selling(FORGED_HEAVY_FLAMER, 15)],
-  ['4009-adbf-4afd-b1c6', selling(FORGED_HAND_FLAMER, 15, 'Two forge-crafted hand flamers')],
+  ['da47-c41b-4c64-182d', offerAtPrice(FORGED_HEAVY_FLAMER, 15)],
+  ['4009-adbf-4afd-b1c6', offerAtPrice(FORGED_HAND_FLAMER, 15, 'Two forge-crafted hand flamers')],
   // Changes from newer versions of the list. A Deredeo is Heavy, like the Leviathan.
   [
     '2a07-73f2-b745-9848',
@@ -330,12 +330,12 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
   ['bb16-3b27-4d70-8238', alsoHas(FENRISIAN_AXE, CHAINAXE)],
   ['701c-fb53-4c06-aefc', alsoHas(FENRISIAN_AXE, CHAINAXE)],
   // A Fellblade and a Falchion may have a Decurion of their own.
-  ['820a-a1e2-5ec8-7d0e', mayHaveMagna],
-  ['4340-eef5-4169-c22a', mayHaveMagna],
+  ['820a-a1e2-5ec8-7d0e', offerDecurionMagna],
+  ['4340-eef5-4169-c22a', offerDecurionMagna],
 ]
 
 /** Bayonets require a bolter. For Scouts only, the catalogue has the condition the wrong way round. */
-function askForBolters({ modifiers = [] }: Node): void {
+function requireBolter({ modifiers = [] }: Node): void {
   for (const group of modifiers.flatMap(({ conditionGroups = [] }) => conditionGroups)) {
     group.type = 'and'
     for (const condition of group.conditions ?? []) condition.type = 'lessThan'
@@ -343,11 +343,11 @@ function askForBolters({ modifiers = [] }: Node): void {
 }
 
 /** Corrects the target of a link, and its name. */
-function being(name: string, targetId: string): NodeCorrection[1] {
+function setLinkTarget(name: string, targetId: string): NodeCorrection[1] {
   return (link) => Object.assign(link, { name, targetId })
 }
 
-function barredToWarbands(thing: Node): void {
+function hideFromWarbands(thing: Node): void {
   thing.modifiers = [...(thing.modifiers ?? []), hiddenIf(IS_WARBAND)]
 }
 
@@ -363,14 +363,14 @@ function double(weapon: Node): void {
 }
 
 /** Removes an item that the unit or model can't have. */
-function lacking(thing: string): NodeCorrection[1] {
+function removeEntry(thing: string): NodeCorrection[1] {
   return (holder) => {
     holder.entryLinks = holder.entryLinks?.filter(({ name }) => name !== thing)
   }
 }
 
 /** Offers an item at another price, and under another name if given. */
-function selling(id: string, points: number, name?: string): NodeCorrection[1] {
+function offerAtPrice(id: string, points: number, name?: string): NodeCorrection[1] {
   return (list, find) => {
     alsoHas(id)(list, find)
     const item = list.entryLinks!.at(-1)!
@@ -383,7 +383,7 @@ function selling(id: string, points: number, name?: string): NodeCorrection[1] {
  * Splits the Banestrike combi-bolter into one item for each of its two Legions, since only one of them can have it
  * cheaper.
  */
-function sellByLegion(list: Node): void {
+function splitByLegion(list: Node): void {
   const sold = list.entryLinks?.find(({ name }) => name === 'Banestrike combi-bolter')
   if (!sold) return
   const cheaper: Node = { ...structuredClone(sold), id: `${sold.id}-cheaper` }
@@ -407,13 +407,13 @@ function gauntlet(points: number): NodeCorrection[1] {
 }
 
 /** Makes an item available only while the unit has something else. */
-function goesWith({ modifiers = [] }: Node, childId: string): void {
+function requireItem({ modifiers = [] }: Node, childId: string): void {
   const has: Condition = { type: 'atLeast', value: 1, field: 'selections', scope: 'unit', childId }
   for (const modifier of modifiers.filter(({ field }) => field === 'hidden'))
     modifier.conditions = [...(modifier.conditions ?? []), has]
 }
 
-function mayHaveMagna(tank: Node, find: FindNode): void {
+function offerDecurionMagna(tank: Node, find: FindNode): void {
   const name = 'Decurion Magna'
   const link: Node = { id: `${tank.id}-magna`, name, type: 'selectionEntry', targetId: COMMAND_ARRAY }
   link.modifiers = [{ type: 'set', field: 'name', value: name }]

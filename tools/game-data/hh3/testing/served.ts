@@ -51,7 +51,7 @@ export function forceWith(
 }
 
 /** The key of a model's group that contains an option. */
-export function keyOffering({ models }: HH3Unit, modelName: string, option: string): string {
+export function groupKeyOffering({ models }: HH3Unit, modelName: string, option: string): string {
   const groups = models.find(({ name }) => name === modelName)!.weaponGroups!
   const offers = ({ gateUnresolved, options }: HH3OptionGroup) =>
     !gateUnresolved && options.some(({ name }) => name === option)

@@ -9,7 +9,7 @@ import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import { TextField } from '@/ui/TextField'
 import { type HH3BattleLink, SHORTEST_ROOM_CODE } from '../../../battle/battleLink'
-import { isOfRoom } from '../../../battle/battleStore'
+import { canBringToRoom } from '../../../battle/battleStore'
 import { hh3Battle, useHH3Battle } from '../../../battle/useHH3Battle'
 import { LinkTags } from '../LinkedSection'
 import { askToReplace } from '../leaving'
@@ -63,7 +63,7 @@ function Unlinked({ left, onJoin }: { left: string | undefined; onJoin: () => vo
       hh3Battle.joinLink(code, as)
       onJoin()
     }
-    if (session && !isOfRoom(session, code, as)) askToReplace(session, go)
+    if (session && !canBringToRoom(session, code, as)) askToReplace(session, go)
     else go()
   }
   return (

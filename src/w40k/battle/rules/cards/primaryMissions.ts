@@ -78,7 +78,7 @@ export const primaryBlocksAt = (
  * Key of a line in a scoring form. `block`: index of the line's block in the form; `line`: the line's index in that
  * block.
  */
-export const lineKey = (block: number, line: number): string => `${block}-${line}`
+export const scoringLineKey = (block: number, line: number): string => `${block}-${line}`
 
 /** Index of the line that a cumulative line adds to. */
 function primaryLineBase(lines: readonly PrimaryLine[], place: number): number | undefined {
@@ -87,7 +87,8 @@ function primaryLineBase(lines: readonly PrimaryLine[], place: number): number |
   return base < 0 ? undefined : base
 }
 
-const baseCount = (block: number, base: number, counts: TickCounts) => counts[lineKey(block, base)] ?? 0
+const baseCount = (block: number, base: number, counts: TickCounts) =>
+  counts[scoringLineKey(block, base)] ?? 0
 
 export function primaryLineOpen(
   block: PrimaryBlock,
@@ -124,21 +125,21 @@ export function effectivePrimaryCounts(
   const effective: Record<string, number> = {}
   blocks.forEach((block, b) => {
     block.lines.forEach((_, l) => {
-      const count = counts[lineKey(b, l)] ?? 0
+      const count = counts[scoringLineKey(b, l)] ?? 0
       if (count > 0 && primaryLineOpen(block, b, l, effective))
-        effective[lineKey(b, l)] = Math.min(count, primaryLineMax(block, b, l, effective, cap))
+        effective[scoringLineKey(b, l)] = Math.min(count, primaryLineMax(block, b, l, effective, cap))
     })
   })
   return effective
 }
 
 /** Points of the ticked lines, split into those for the round and those for the end of the battle. */
-export function linePoints(blocks: readonly PrimaryBlock[], counts: TickCounts) {
+export function tickedLinePoints(blocks: readonly PrimaryBlock[], counts: TickCounts) {
   const points = { inRound: 0, atEnd: 0 }
   blocks.forEach((block, b) => {
     const part = primaryBlockTiming(block, LAST_ROUND) === 'endgame' ? 'atEnd' : 'inRound'
     block.lines.forEach(({ vp }, l) => {
-      points[part] += vp * (counts[lineKey(b, l)] ?? 0)
+      points[part] += vp * (counts[scoringLineKey(b, l)] ?? 0)
     })
   })
   return points

@@ -6,14 +6,14 @@ import { hasMissionCards, missionLimits } from '../formats/gameTypes'
 import { LAST_ROUND } from '../positions'
 import {
   effectivePrimaryCounts,
-  lineKey,
-  linePoints,
   missionOf,
   type PrimaryTiming,
   primaryBlocksAt,
   primaryBlockTiming,
   primaryInfo,
   primaryRoundCap,
+  scoringLineKey,
+  tickedLinePoints,
 } from './primaryMissions'
 
 // Scoring windows: the moments of a round at which a primary mission scores, and the points scored in each.
@@ -27,11 +27,12 @@ export interface ScoringWindow {
 const WINDOWS: readonly PrimaryTiming[] = ['command', 'turn', 'endgame']
 
 /** Key under which the battle stores the window's points and ticks. */
-export const windowKey = ({ round, side, window }: ScoringWindow): string => [round, side, window].join('|')
+export const scoringWindowKey = ({ round, side, window }: ScoringWindow): string =>
+  [round, side, window].join('|')
 
 /** Points scored in the window; undefined if there are none, or if a score for the whole round has replaced them. */
 export const windowPointsOf = (battle: BattleSession, at: ScoringWindow): number | undefined =>
-  battle.windowPoints?.[windowKey(at)]
+  battle.windowPoints?.[scoringWindowKey(at)]
 
 type ScoringRound = Pick<ScoringWindow, 'round' | 'side'>
 
@@ -47,10 +48,11 @@ const windowsOf = ({ round, side }: ScoringRound): ScoringWindow[] =>
  */
 export function isWindowAnswered(battle: BattleSession, at: ScoringWindow): boolean {
   const { round, side, window } = at
-  if (battle.ticks?.[windowKey(at)]) return true
+  if (battle.ticks?.[scoringWindowKey(at)]) return true
   const blocks = primaryBlocksAt(primaryInfo(missionOf(battle, side)), round, 'all')
   const counts = effectivePrimaryCounts(blocks, battle.ticks?.[roundKey(at)] ?? {})
-  const isTicked = (block: PrimaryBlock, b: number) => block.lines.some((_, l) => counts[lineKey(b, l)])
+  const isTicked = (block: PrimaryBlock, b: number) =>
+    block.lines.some((_, l) => counts[scoringLineKey(b, l)])
   return blocks.some((block, b) => primaryBlockTiming(block, round) === window && isTicked(block, b))
 }
 
@@ -67,7 +69,7 @@ export function wholeRoundPatch(
   typed?: number,
 ): SessionPatch {
   const { ticks = {}, windowPoints = {} } = battle
-  const keys = windowsOf(at).map(windowKey)
+  const keys = windowsOf(at).map(scoringWindowKey)
   const others = Object.entries(windowPoints).filter(([key]) => ![...keys, roundKey(at)].includes(key))
   const isOther = typed !== undefined && typed !== tickedPoints(battle, at).all
   return {
@@ -89,26 +91,29 @@ export function ticksAfterMissionChange(
   const rounds = Array.from({ length: LAST_ROUND }, (_, at) => at + 1)
   const windows = replaced.flatMap((side) => rounds.flatMap((round) => windowsOf({ round, side })))
   const stale = windows.map(roundKey).filter((key) => before.ticks?.[key])
-  const answered = windows.filter((at) => isWindowAnswered(before, at)).map(windowKey)
+  const answered = windows.filter((at) => isWindowAnswered(before, at)).map(scoringWindowKey)
   return { ...battle.ticks, ...nothingTicked([...stale, ...answered]) }
 }
 
 /** All ticks of the round, including those of windows that were scored one by one. */
-export function roundTicks(battle: BattleSession, side: Side, round: number): TickCounts {
+export function primaryTicksInRound(battle: BattleSession, side: Side, round: number): TickCounts {
   const mission = primaryInfo(missionOf(battle, side))
   const blocks = primaryBlocksAt(mission, round, 'all')
   const counts = WINDOWS.filter(
     (window) => windowPointsOf(battle, { round, side, window }) !== undefined,
   ).flatMap((window) => {
-    const ticked = battle.ticks?.[windowKey({ round, side, window })]
+    const ticked = battle.ticks?.[scoringWindowKey({ round, side, window })]
     return primaryBlocksAt(mission, round, window).flatMap((block, b) =>
-      block.lines.map((_, l) => [lineKey(blocks.indexOf(block), l), ticked?.[lineKey(b, l)] ?? 0]),
+      block.lines.map((_, l) => [
+        scoringLineKey(blocks.indexOf(block), l),
+        ticked?.[scoringLineKey(b, l)] ?? 0,
+      ]),
     )
   })
   return { ...battle.ticks?.[roundKey({ round, side })], ...Object.fromEntries(counts) }
 }
 
-export const primaryInRound = (battle: BattleSession, side: Side, round: number): number =>
+export const primaryPointsInRound = (battle: BattleSession, side: Side, round: number): number =>
   battle.primaryByRound[side][round - 1] ?? 0
 
 /** The points of each round, cut off where their total reaches the battle's limit. */
@@ -145,12 +150,12 @@ function tickedPoints(battle: BattleSession, { round, side }: ScoringRound, with
   const blocks = primaryBlocksAt(primaryInfo(missionOf(battle, side)), round, 'all')
   const counts = effectivePrimaryCounts(
     blocks,
-    roundTicks(battle, side, round),
+    primaryTicksInRound(battle, side, round),
     missionLimits(battle).primary,
   )
   const isOut = (block: PrimaryBlock) => primaryBlockTiming(block, round) === without
   const counted = blocks.map((block) => (isOut(block) ? { ...block, lines: [] } : block))
-  const { inRound, atEnd } = linePoints(counted, counts)
+  const { inRound, atEnd } = tickedLinePoints(counted, counts)
   return { atEnd, all: Math.min(primaryRoundMax(battle, side), inRound) + atEnd }
 }
 
@@ -187,6 +192,6 @@ export function primaryRoundLimit(battle: BattleSession, { round, side, window }
 
 /** The most points that the round can have, given those of the other rounds. */
 export function primaryRoundLeft(battle: BattleSession, at: RoundScore): number {
-  const others = battle[at.side].primary - primaryInRound(battle, at.side, at.round)
+  const others = battle[at.side].primary - primaryPointsInRound(battle, at.side, at.round)
   return Math.min(Math.max(0, missionLimits(battle).primary - others), primaryRoundLimit(battle, at))
 }

@@ -4,16 +4,16 @@ import { tr } from '@/i18n/tr'
 import type { BattleSession, SecondaryMode, TickCounts } from '../../records'
 import { LAST_ROUND } from '../positions'
 import { missionOf, primaryBlocksAt, primaryInfo } from './primaryMissions'
-import { whenText } from './secondaryCards'
+import { cardWhenText } from './secondaryCards'
 import { secondaryModeFor } from './secondaryDeck'
-import { fixedCardLeft, roundSecondaries, type SecondaryRow } from './secondaryRounds'
+import { fixedCardPointsLeft, roundSecondaries, type SecondaryRow } from './secondaryRounds'
 
 // When victory points are due, and in which order the phone asks for them.
 
 const isDueInCommandPhase = (when: string) => /command phase/i.test(when)
 
 const isCommandPhaseScored = (name: string, mode: SecondaryMode): boolean =>
-  isDueInCommandPhase(whenText(name, mode))
+  isDueInCommandPhase(cardWhenText(name, mode))
 
 /** The card scores as soon as its condition is met. The app also asks for it at the end of each turn. */
 const AT_ONCE = /while this card is active/i
@@ -23,7 +23,7 @@ const OWN_TURN = /end of your turn/i
 
 /** Whether the card is due at the end of its holder's turns (`own`), of the opponent's turns (`opp`), or of both. */
 export function secondaryTurnEnds(name: string, mode: SecondaryMode): { own: boolean; opp: boolean } {
-  const when = whenText(name, mode)
+  const when = cardWhenText(name, mode)
   const either = EITHER_TURN.test(when) || AT_ONCE.test(when)
   const opp = OPPONENT_TURN.test(when) || either
   return { own: OWN_TURN.test(when) || either || !opp, opp }
@@ -40,7 +40,8 @@ function isOpen(battle: BattleSession, side: Side, { name, scored, active }: Sec
   if (secondaryModeFor(battle, side) === 'tactical') return active === true
   const { own, opp } = secondaryTurnEnds(name, 'fixed')
   return (
-    (scored === undefined || (own && opp)) && fixedCardLeft(battle, side, battle.round, name) > (scored ?? 0)
+    (scored === undefined || (own && opp)) &&
+    fixedCardPointsLeft(battle, side, battle.round, name) > (scored ?? 0)
   )
 }
 
@@ -190,7 +191,7 @@ const countsWith = (counts: TickCounts, others: TickCounts, sign: 1 | -1): TickC
 })
 
 /** A card's ticks for the round, without those from the end of the `ended` side's turn. */
-export const otherTicks = (battle: BattleSession, card: ScoredCard, ended: Side): TickCounts =>
+export const cardTicksOutsideTurn = (battle: BattleSession, card: ScoredCard, ended: Side): TickCounts =>
   countsWith(cardTicks(battle, card), (card.scored && battle.ticks?.[cardTurnKey(card, ended)]) || {}, -1)
 
 /**
@@ -223,7 +224,7 @@ export function ticksAfterScoring(
   const counts = ticked ?? (scored ? cardTicks(battle, scored) : {})
   const inTurns = ended ? { [cardTurnKey(card, ended)]: counts } : turnsReplaced(battle, card)
   if (!scored) return { ...ticks, ...inTurns }
-  const whole = ended ? countsWith(otherTicks(battle, scored, ended), counts, 1) : counts
+  const whole = ended ? countsWith(cardTicksOutsideTurn(battle, scored, ended), counts, 1) : counts
   return { ...ticks, ...inTurns, [cardRoundKey(round, side, scored.id)]: whole }
 }
 
@@ -234,7 +235,7 @@ export function secondaryWindowOpen(
   side: Side,
   linked = false,
 ): { open: boolean; why: string } {
-  const why = whenText(name, secondaryModeFor(battle, side))
+  const why = cardWhenText(name, secondaryModeFor(battle, side))
   if (AT_ONCE.test(why)) return { open: true, why }
   if (isDueInCommandPhase(why)) return { open: battle.phase === 'command' && battle.activeTurn === side, why }
   if (battle.phase !== 'end') return { open: false, why }

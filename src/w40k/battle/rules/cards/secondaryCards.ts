@@ -18,7 +18,7 @@ export const activeVariant = (
   mode === 'fixed' ? (card?.fixed ?? card?.tactical) : (card?.tactical ?? card?.fixed)
 
 /** The card's text on when it scores, which can differ between fixed and tactical missions. */
-export const whenText = (name: string, mode: SecondaryMode): string =>
+export const cardWhenText = (name: string, mode: SecondaryMode): string =>
   activeVariant(secondaryInfo(name), mode)?.when ?? ''
 
 /** The most points that the card can score in one turn. */
@@ -40,7 +40,7 @@ export function isFirstRoundRedraw(name: string): boolean {
 }
 
 /** Whether the swap printed on the card discards it instead of returning it to the deck. */
-export const leavesWhenSwapped = (name: string): boolean => secondaryInfo(name)?.swap?.discards === true
+export const isDiscardedWhenSwapped = (name: string): boolean => secondaryInfo(name)?.swap?.discards === true
 
 /** The swap that the card offers when it is drawn in that round with the `held` cards in hand. */
 export function drawSwapOffer(name: string, held: readonly string[], round: number): CardSwap | undefined {

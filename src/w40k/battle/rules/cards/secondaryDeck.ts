@@ -4,7 +4,7 @@ import type { Side } from '@/battle/sides'
 import { isManualTracking } from '@/prefs/trackingMode'
 import { SECONDARY_MISSIONS } from '@/w40k/data/missions'
 import type { BattleSession, SecondaryEvent, SecondaryMode, SessionPatch } from '../../records'
-import { isFirstRoundRedraw, leavesWhenSwapped } from './secondaryCards'
+import { isDiscardedWhenSwapped, isFirstRoundRedraw } from './secondaryCards'
 import { drawnInRound, isActiveCard } from './secondaryEvents'
 
 // The cards of each side: its mode, deck and hand, and who draws from the deck.
@@ -47,7 +47,7 @@ export const deckPatch = (side: Side, deck: string[]): SessionPatch =>
 export const buriedInRound = (name: string, round: number): boolean => round === 1 && isFirstRoundRedraw(name)
 
 /** Whether the card can be drawn from the side's deck in that round. */
-export const canDraw = (battle: BattleSession, side: Side, name: string, round: number): boolean =>
+export const canDrawCard = (battle: BattleSession, side: Side, name: string, round: number): boolean =>
   deckOf(battle, side).includes(name) && !buriedInRound(name, round)
 
 export const newCardId = (): string => `se-${genId()}`
@@ -93,7 +93,7 @@ export function openingHand(deck: readonly string[]) {
 }
 
 /** Deals a side its cards for the Command phase, unless the player draws physical cards. */
-export function dealTurn(battle: BattleSession, side: Side, round: number): SessionPatch {
+export function dealTurnCards(battle: BattleSession, side: Side, round: number): SessionPatch {
   if (manualDrawsFor(battle, side) || (round === 1 && drawnInRound(battle, side, 1) > 0)) return {}
   const mode = secondaryModeFor(battle, side)
   const deal = refillHand(mode, drawPile(battle, side), heldBy(battle, side), round, side)
@@ -111,7 +111,9 @@ export function dealAfterPhysicalCards(before: BattleSession, after: BattleSessi
   const { activeTurn: side, round, roomCode } = after
   const isKeptHere = side === 'me' || roomCode === undefined
   const isSwitched = manualDrawsFor(before, side) && !manualDrawsFor(after, side)
-  return isKeptHere && isSwitched && !drawnInRound(after, side, round) ? dealTurn(after, side, round) : {}
+  return isKeptHere && isSwitched && !drawnInRound(after, side, round)
+    ? dealTurnCards(after, side, round)
+    : {}
 }
 
 /**
@@ -122,7 +124,7 @@ export function takeOverCards(battle: BattleSession): SessionPatch {
   if (battle.oppDeck || secondaryModeFor(battle, 'opponent') === 'fixed') return {}
   const theirs = battle.secondaryEvents.filter(({ side }) => side === 'opponent')
   const isBack = ({ name, discarded, swapId }: SecondaryEvent) =>
-    discarded && swapId !== undefined && !leavesWhenSwapped(name)
+    discarded && swapId !== undefined && !isDiscardedWhenSwapped(name)
   const drawn = theirs.filter((card) => !isBack(card)).map(({ name }) => name)
   return {
     oppSecondaries: theirs.filter(isActiveCard).map(({ name }) => name),

@@ -42,7 +42,9 @@ export const secondaryTotal = (
  * The events as shown in the log and on the score sheet. Without mission cards, players can enter more points than the
  * battle's limit allows, since the surplus may count once an earlier round is corrected. It is cut off here.
  */
-export function loggedEvents(battle: Pick<BattleSession, 'edition' | 'secondaryEvents'>): SecondaryEvent[] {
+export function loggedSecondaryEvents(
+  battle: Pick<BattleSession, 'edition' | 'secondaryEvents'>,
+): SecondaryEvent[] {
   const { secondaryEvents: events } = battle
   if (hasMissionCards(battle)) return events
   const most = missionLimits(battle).secondary
@@ -54,11 +56,14 @@ export function loggedEvents(battle: Pick<BattleSession, 'edition' | 'secondaryE
   })
 }
 
-export const secondaryInRound = (events: readonly SecondaryEvent[], side: Side, round: number): number =>
-  pointsOf(counted(events, side).filter(({ roundScored }) => roundScored === round))
+export const secondaryPointsInRound = (
+  events: readonly SecondaryEvent[],
+  side: Side,
+  round: number,
+): number => pointsOf(counted(events, side).filter(({ roundScored }) => roundScored === round))
 
 /** Points that the side scored in a round with all cards but one. */
-export const otherCardsInRound = (
+export const otherCardPointsInRound = (
   events: readonly SecondaryEvent[],
   side: Side,
   round: number,
@@ -76,7 +81,7 @@ export const otherSecondaryPoints = (
   pointsOf(counted(events, side).filter(({ roundScored, name }) => roundScored !== round || name !== card))
 
 /** Points from one card in all rounds but one. */
-export const cardInOtherRounds = (
+export const cardPointsInOtherRounds = (
   events: readonly SecondaryEvent[],
   side: Side,
   round: number,
@@ -86,7 +91,7 @@ export const cardInOtherRounds = (
 
 /** Points scored without a card in the round, as the log shows them. */
 export const freePointsIn = (battle: BattleSession, side: Side, round = battle.round): number =>
-  loggedEvents(battle).find(
+  loggedSecondaryEvents(battle).find(
     (event) => event.side === side && isFreeSecondary(event.name) && event.roundScored === round,
   )?.points ?? 0
 

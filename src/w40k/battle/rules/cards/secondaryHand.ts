@@ -66,17 +66,22 @@ export const handFullAfterAdd = (battle: BattleSession, side: Side, round = batt
     ? drawnInRound(battle, side, round) + 1 >= DRAW_PER_TURN
     : heldBy(battle, side).length + 1 >= FIXED_HAND_SIZE
 
-export const drawsByHand = (battle: BattleSession, side: Side) =>
+export const drawsPhysicalCards = (battle: BattleSession, side: Side) =>
   playsTactical(battle, side) && manualDrawsFor(battle, side)
 
 export const canDrawRandom = (battle: BattleSession, side: Side): boolean =>
-  drawsByHand(battle, side) && drawable(deckOf(battle, side), battle.round).length > 0
+  drawsPhysicalCards(battle, side) && drawable(deckOf(battle, side), battle.round).length > 0
 
 export const handCanPutBack = (battle: BattleSession, side: Side, row: Pick<SecondaryRow, 'active'>) =>
-  drawsByHand(battle, side) && row.active === true
+  drawsPhysicalCards(battle, side) && row.active === true
 
 /** Whether a Fixed mission can be removed: only one without points, entered for an opponent who has no linked phone. */
-export const canRemoveFixed = (battle: BattleSession, side: Side, name: string, linked: boolean): boolean =>
+export const canRemoveFixedMission = (
+  battle: BattleSession,
+  side: Side,
+  name: string,
+  linked: boolean,
+): boolean =>
   side === 'opponent' &&
   !linked &&
   !playsTactical(battle, side) &&

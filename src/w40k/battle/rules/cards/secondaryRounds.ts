@@ -7,13 +7,13 @@ import { canUndiscard } from './discards'
 import { drawSwapOffer, secondaryPerTurnCap } from './secondaryCards'
 import { heldBy, secondaryModeFor } from './secondaryDeck'
 import {
-  cardInOtherRounds,
+  cardPointsInOtherRounds,
   discardRound,
   FREE_SECONDARY,
   freePointsIn,
   isActiveCard,
   isFreeSecondary,
-  otherCardsInRound,
+  otherCardPointsInRound,
   secondaryTotal,
 } from './secondaryEvents'
 
@@ -46,7 +46,7 @@ export interface SecondaryRow {
 export function secondaryRoundLeft(battle: BattleSession, side: Side, round: number, name: string): number {
   // Missions that the app has no cards for may have any limit per round, so only the battle's applies.
   const most = hasMissionCards(battle) ? SECONDARY_ROUND_MAX : missionLimits(battle).secondary
-  return Math.max(0, most - otherCardsInRound(battle.secondaryEvents, side, round, name))
+  return Math.max(0, most - otherCardPointsInRound(battle.secondaryEvents, side, round, name))
 }
 
 /**
@@ -62,9 +62,14 @@ export const maxPointsWithoutCard = (battle: BattleSession, side: Side, round: n
  * Points that a fixed card can still score in the round before it reaches its limit for the battle. Drawn cards have no
  * such limit.
  */
-export const fixedCardLeft = (battle: BattleSession, side: Side, round: number, name: string): number =>
+export const fixedCardPointsLeft = (
+  battle: BattleSession,
+  side: Side,
+  round: number,
+  name: string,
+): number =>
   secondaryModeFor(battle, side) === 'fixed' && !isFreeSecondary(name)
-    ? Math.max(0, FIXED_CARD_MAX - cardInOtherRounds(battle.secondaryEvents, side, round, name))
+    ? Math.max(0, FIXED_CARD_MAX - cardPointsInOtherRounds(battle.secondaryEvents, side, round, name))
     : Number.POSITIVE_INFINITY
 
 /** The most points that can be entered for the card in the round. */
@@ -74,7 +79,7 @@ export const secondaryCardMax = (battle: BattleSession, side: Side, round: numbe
       ? Number.POSITIVE_INFINITY
       : secondaryPerTurnCap(name, secondaryModeFor(battle, side)),
     secondaryRoundLeft(battle, side, round, name),
-    fixedCardLeft(battle, side, round, name),
+    fixedCardPointsLeft(battle, side, round, name),
   )
 
 function fixedRows(battle: BattleSession, round: number, side: Side): SecondaryRow[] {

@@ -217,7 +217,7 @@ function choiceOfTable(rule: string, edition = UNNAMED_EDITION): ArmyChoice | un
 }
 
 /** The choice that a pick belongs to: one from the table, or one that a unit of the side's factions offers. */
-export function choiceOf(
+export function choiceOfPick(
   { rule, side }: Pick<ArmyChoicePick, 'rule' | 'side'>,
   session: BattleSession,
 ): ArmyChoice | undefined {
@@ -247,7 +247,7 @@ const turnIndex = (round: number, turn: Side, { firstTurn }: BattleSession) =>
   round * 2 + (turn === firstTurn ? 0 : 1)
 
 function pickActive(pick: ArmyChoicePick, session: BattleSession): boolean {
-  const { supersede, duration = 'round' } = choiceOf(pick, session) ?? {}
+  const { supersede, duration = 'round' } = choiceOfPick(pick, session) ?? {}
   const madeIn = turnIndex(pick.round, pick.turn, session)
   const isRound = pick.round === session.round
   switch (duration) {

@@ -79,7 +79,7 @@ export function choiceState(session: BattleSession, offered: Offered): ChoiceSta
 }
 
 /** Key of the window for which the app must ask for the choice now; undefined if it is answered or not due. */
-export function dueWindow(session: BattleSession, offered: Offered): string | undefined {
+export function dueChoiceWindow(session: BattleSession, offered: Offered): string | undefined {
   const { choice, side, owner } = offered
   const { round, activeTurn, phase, firstTurn, armyChoices } = session
   // A choice for a whole round is made by both players in the round's first turn.

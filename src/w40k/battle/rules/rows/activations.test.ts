@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import type { CpLogEntry } from '../../records'
 import {
+  abilitiesUsableTwice,
+  abilityAllowanceOf,
   abilityLimitOf,
   activationKindOf,
-  allowanceOf,
   unitRowSpent,
   usedActivation,
-  usedTwiceBy,
 } from './activations'
 
 test.each([
@@ -96,16 +96,18 @@ test.each([
 
 test('each token of a unit can be used once', () => {
   const token = { name: 'Token', text: 'Once per battle for each token, turn one roll into a 6.' }
-  const times = allowanceOf({ pieces: { token: 2 } }, token)
+  const times = abilityAllowanceOf({ pieces: { token: 2 } }, token)
   const spent = (uses: number) => {
     const log = Array.from({ length: uses }, () => use({ reason: 'Used: Token' }))
     return unitRowSpent({ log, side: 'me', round: 2 }, 'u1', token.name, token.text, times)
   }
   expect([spent(1), spent(2)]).toEqual([false, true])
-  expect(allowanceOf({ pieces: { token: 2 } }, { ...token, text: 'Once per battle.' })).toEqual({ times: 1 })
+  expect(abilityAllowanceOf({ pieces: { token: 2 } }, { ...token, text: 'Once per battle.' })).toEqual({
+    times: 1,
+  })
 })
 
-const TWICE_BY_DETACHMENT = usedTwiceBy([
+const TWICE_BY_DETACHMENT = abilitiesUsableTwice([
   {
     description:
       'Your HERO units can use Great Roar, Last Stand and Finest Hour twice in the battle instead of once, though not twice in one battle round.',
@@ -124,7 +126,7 @@ test.each([
   'an ability with several uses is spent only if none is left: used %s',
   (_, text, usedTwice, rounds, spent) => {
     const state = { log: rounds.map((round) => use({ round })), side: 'me', round: 2, turn: 'me' } as const
-    const allowance = allowanceOf({ usedTwice }, { name: 'Finest Hour', text })
+    const allowance = abilityAllowanceOf({ usedTwice }, { name: 'Finest Hour', text })
     expect(unitRowSpent(state, 'u1', 'Finest Hour', text, allowance)).toBe(spent)
   },
 )

@@ -49,7 +49,7 @@ export function activationKindOf(text: string | undefined): UseLimit | null {
 }
 
 /** Whether one use or pick counts for all units of the army. */
-export const countsForArmy = (text: string): boolean =>
+export const hasArmyWideLimit = (text: string): boolean =>
   activationKindOf(text) !== null || EACH_OPTION.test(text)
 
 export function triggerUseLimit({
@@ -107,7 +107,7 @@ export function abilityLimitOf(name: string, text = ''): AbilityLimit | null {
 }
 
 /** How often a unit can use an ability before it is spent. */
-export interface Allowance {
+export interface AbilityAllowance {
   times: number
   /** The uses must be in different battle rounds or turns. */
   apart?: 'round' | 'turn'
@@ -122,15 +122,15 @@ const USED_TWICE =
  * Abilities that a detachment's rules let units use twice instead of once: "Overkill, Soulless Horror and
  * Shieldbreaker".
  */
-export const usedTwiceBy = (rules: readonly { description: string }[]): string[] =>
+export const abilitiesUsableTwice = (rules: readonly { description: string }[]): string[] =>
   rules
     .flatMap(({ description }) => USED_TWICE.exec(description)?.[1]?.split(/, | and /) ?? [])
     .map(lettersOf)
 
-export function allowanceOf(
+export function abilityAllowanceOf(
   unit: Pick<ForceUnit, 'pieces' | 'usedTwice'> | undefined,
   { name, text = '' }: { name: string; text?: string },
-): Allowance {
+): AbilityAllowance {
   if (unit?.usedTwice?.includes(lettersOf(name))) return { times: 2, apart: 'round' }
   const [twice, apart] = TWICE.exec(text) ?? []
   if (twice) return { times: 2, ...(apart && { apart: /turn/i.test(apart) ? 'turn' : 'round' }) }
@@ -162,7 +162,7 @@ export const unitAbilityUses = (
 /** Whether no further use is possible now. */
 export const isUsedUp = (
   uses: Ledger,
-  { times, apart }: Allowance,
+  { times, apart }: AbilityAllowance,
   { round, turn }: Pick<UseContext, 'round' | 'turn'>,
 ): boolean =>
   uses.length >= times || (apart !== undefined && uses.some((use) => stillSpends(apart, use, round, turn)))
@@ -188,7 +188,7 @@ export function unitRowSpent(
   uid: string | undefined,
   name: string,
   text: string | undefined,
-  allowance: Allowance = { times: 1 },
+  allowance: AbilityAllowance = { times: 1 },
 ): boolean {
   const limit = spent && uid ? abilityLimitOf(name, text) : null
   if (!spent || !uid || !limit) return false

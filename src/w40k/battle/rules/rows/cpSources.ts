@@ -88,7 +88,7 @@ interface Grant extends CpAbility {
 }
 
 /** Datasheets by name, since other versions of the game data may use other ids. */
-export const sheetsByName = memoize(
+export const datasheetsByName = memoize(
   ({ units }: Faction) => new Map(units.map((datasheet) => [plainWords(datasheet.name), datasheet])),
 )
 
@@ -103,7 +103,7 @@ function abilityGrants(
   const rows = rowsOf(CP_ABILITIES, edition, factionId, name)
   const faction = edition && rows.length ? getFactionData(edition, factionId) : undefined
   if (!faction) return []
-  const sheet = (unitId && findUnit(faction, unitId)) || sheetsByName(faction).get(plainWords(name))
+  const sheet = (unitId && findUnit(faction, unitId)) || datasheetsByName(faction).get(plainWords(name))
   return rows.flatMap((row) => {
     const printed = sheet?.abilities.find((ability) => isCalled(ability.name, row.ability))
     if (!sheet || !printed) return []

@@ -31,7 +31,7 @@ export interface FactionTriggers {
   detachments: RowsByName
   /** Rows by the datasheet's name, as `triggerKey` returns it. */
   units: RowsByName
-  /** Enhancements and Upgrades, by `cardKey`. */
+  /** Enhancements and Upgrades, by `detachmentCardKey`. */
   cards: RowsByName
 }
 
@@ -39,7 +39,8 @@ export interface FactionTriggers {
  * Key of an Enhancement or Upgrade. Contains the detachment's name, since two detachments may have different cards with
  * the same name.
  */
-export const cardKey = (detachment: string, name: string): string => `${detachment}:${triggerKey(name)}`
+export const detachmentCardKey = (detachment: string, name: string): string =>
+  `${detachment}:${triggerKey(name)}`
 
 // ---- Rules whose phases can't be read from their texts ----
 
@@ -303,7 +304,7 @@ function cardTriggers({ edition, id, detachments = [] }: Faction): RowsByName {
     [
       ...enhancements.map(({ name, text = '' }) => ({ name, text, enhancement: name })),
       ...upgrades.map(({ name, text = '' }) => ({ name, text, upgrade: name })),
-    ].map((item) => [cardKey(detachment, item.name), { item, stratagems }] as const),
+    ].map((item) => [detachmentCardKey(detachment, item.name), { item, stratagems }] as const),
   )
   return named(items, ({ item, stratagems }) =>
     CP_ITEMS.get(edition)?.get(id)?.has(triggerKey(item.name))

@@ -76,15 +76,15 @@ export function reminderChoice(
 const fieldsOf = (value: unknown): Record<string, unknown> =>
   typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {}
 
-export const textsOf = (value: unknown): string[] =>
+export const stringsIn = (value: unknown): string[] =>
   Array.isArray(value) ? value.filter((text) => typeof text === 'string') : []
 
 function readBucket(value: unknown): Bucket {
   const { core, theirs, lists } = fieldsOf(value)
-  const ofTheirs = textsOf(theirs)
-  const ofLists = Object.entries(fieldsOf(lists)).map(([list, keys]) => [list, textsOf(keys)] as const)
+  const ofTheirs = stringsIn(theirs)
+  const ofLists = Object.entries(fieldsOf(lists)).map(([list, keys]) => [list, stringsIn(keys)] as const)
   return {
-    core: textsOf(core),
+    core: stringsIn(core),
     ...(ofTheirs.length && { theirs: ofTheirs }),
     lists: Object.fromEntries(ofLists.filter(([, keys]) => keys.length)),
   }

@@ -52,4 +52,4 @@ const LIMITS = {
 export type StratagemLimit = keyof typeof LIMITS
 export const STRATAGEM_LIMITS: Readonly<Record<StratagemLimit, Limit>> = LIMITS
 
-export const LIMIT_KINDS = Object.keys(LIMITS) as StratagemLimit[]
+export const STRATAGEM_LIMIT_KINDS = Object.keys(LIMITS) as StratagemLimit[]

@@ -3,7 +3,7 @@ import { memoize } from '@/basics/memoize'
 import type { Side } from '@/battle/sides'
 import type { BattlePosition } from '../../records'
 import { cpTotal, type Ledger, STRATAGEM_PREFIX, stratagemNameOf } from '../ledger'
-import { isInPhase, LIMIT_KINDS, STRATAGEM_LIMITS, type StratagemLimit } from './stratagemLimits'
+import { isInPhase, STRATAGEM_LIMIT_KINDS, STRATAGEM_LIMITS, type StratagemLimit } from './stratagemLimits'
 
 // Which stratagems a side has used, and when. Cached, since every button of a phase needs it.
 
@@ -24,18 +24,20 @@ const totals = memoize((ledger: Ledger) => ({
 export const cpHeld = (ledger: Ledger, side: Side): number => totals(ledger)[side]
 
 /** Every limit that the side's uses of a stratagem have reached, even ones that the stratagem doesn't have. */
-export function limitsReached(
+export function stratagemLimitsReached(
   ledger: Ledger,
   side: Side,
   name: string,
   at: BattlePosition,
 ): ReadonlySet<StratagemLimit> {
   const uses = (usesBySide(ledger).get(side) ?? []).filter((use) => stratagemNameOf(use) === name)
-  return new Set(LIMIT_KINDS.filter((limit) => uses.some((use) => STRATAGEM_LIMITS[limit].counts(use, at))))
+  return new Set(
+    STRATAGEM_LIMIT_KINDS.filter((limit) => uses.some((use) => STRATAGEM_LIMITS[limit].counts(use, at))),
+  )
 }
 
 /** The limit that keeps a stratagem from being used again, if any. */
-export const spentLimit = (
+export const blockingLimit = (
   reached: ReadonlySet<StratagemLimit>,
   limit: StratagemLimit,
 ): StratagemLimit | undefined => ([limit, 'phase'] as const).find((each) => reached.has(each))

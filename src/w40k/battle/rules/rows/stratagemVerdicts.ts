@@ -9,8 +9,8 @@ import type { Stratagem } from '@/w40k/data/records'
 import { stratagemWindows } from '@/w40k/data/stratagems'
 import type { BattlePosition } from '../../records'
 import { phaseLabel } from './phaseTexts'
-import { LIMIT_KINDS, STRATAGEM_LIMITS, type StratagemLimit } from './stratagemLimits'
-import { spentLimit } from './stratagemUses'
+import { STRATAGEM_LIMIT_KINDS, STRATAGEM_LIMITS, type StratagemLimit } from './stratagemLimits'
+import { blockingLimit } from './stratagemUses'
 
 // Whether a stratagem can be used at a moment of the battle, and if not, why.
 
@@ -41,7 +41,7 @@ function limitIn(text: string): StratagemLimit {
     .replace(/([.;])\s+|, and /g, '$1\n')
     .split('\n')
   const own = clauses.filter((clause) => !OF_TARGETS.test(clause)).join(' ')
-  return LIMIT_KINDS.find((limit) => STRATAGEM_LIMITS[limit].printed?.test(own)) ?? 'phase'
+  return STRATAGEM_LIMIT_KINDS.find((limit) => STRATAGEM_LIMITS[limit].printed?.test(own)) ?? 'phase'
 }
 
 function firstRoundIn(when: string, texts: string): number {
@@ -98,7 +98,7 @@ const blocked = (block: StratagemBlock, label: string, detail?: string): Finding
 
 /** Why the stratagem can't be used although it is the right phase and turn. */
 function blockInWindow({ cost }: Stratagem, limit: StratagemLimit, now: StratagemContext) {
-  const spent = spentLimit(now.reached, limit)
+  const spent = blockingLimit(now.reached, limit)
   if (spent) {
     const { label, why } = STRATAGEM_LIMITS[spent]
     return blocked(`used-${spent}`, tr(label), tr(why))

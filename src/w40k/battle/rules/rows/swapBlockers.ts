@@ -4,11 +4,11 @@ import { getFactionData } from '@/w40k/data/registry'
 import type { CardSwap } from '@/w40k/data/secondaryCards'
 import { isMarkedDead, type UnitMark } from '@/w40k/lists/unitMarks'
 import type { BattleArmy, BattleForce, ForceUnit } from '../../force'
-import { sheetsByName } from './cpSources'
+import { datasheetsByName } from './cpSources'
 
 function sheetOf({ edition, factionId }: BattleArmy, unit: ForceUnit): Datasheet | undefined {
   const faction = getFactionData(edition, unit.alliedFactionId ?? factionId)
-  return faction && sheetsByName(faction).get(plainWords(unit.name))
+  return faction && datasheetsByName(faction).get(plainWords(unit.name))
 }
 
 const toughest = ({ statlines }: Datasheet): number =>

@@ -17,11 +17,11 @@ import { CRUSADE_GAME_WINDOWS, type CrusadeWindow } from '@/w40k/lists/stats/cru
 import type { MarkedUnit } from '@/w40k/lists/unitMarks'
 import type { BattleArmy, BattleForce, ForceStratagem, ForceUnit, PhaseTrigger } from '../../force'
 import type { CpClaim } from '../../records'
-import { type Allowance, allowanceOf } from './activations'
+import { type AbilityAllowance, abilityAllowanceOf } from './activations'
 import {
   armyRuleTriggers,
-  cardKey,
   datasheetTriggers,
+  detachmentCardKey,
   type FactionTriggers,
   phaseTriggers,
   triggerKey,
@@ -43,7 +43,7 @@ export interface UsableRule {
   /** Can be used even if its unit is destroyed. */
   evenDead?: boolean
   /** How often the unit can use the rule before it is spent. */
-  allowance?: Allowance
+  allowance?: AbilityAllowance
 }
 
 // ---- Rules of army and detachment ----
@@ -114,7 +114,7 @@ function unitRules(army: BattleArmy): UsableRule[] {
   const box = patrolInSelection(army.edition, army.factionId, army.detachments)
   const cards = phaseTriggers(army.edition, army.factionId)?.cards
   const rowsOfCard = (card: string) =>
-    army.detachments.map((name) => cards?.get(cardKey(name, card))).find(Boolean) ?? []
+    army.detachments.map((name) => cards?.get(detachmentCardKey(name, card))).find(Boolean) ?? []
   return army.units.flatMap((unit) => {
     const triggers = phaseTriggers(army.edition, unit.alliedFactionId ?? army.factionId)
     const abilities =
@@ -137,7 +137,7 @@ function unitRules(army: BattleArmy): UsableRule[] {
           ...(FOR_LED_UNIT.test(row.text) ? [army.units.filter(({ uid }) => uid === unit.leads)] : []),
         ],
         evenDead: actsWhenDead(row),
-        allowance: allowanceOf(unit, row),
+        allowance: abilityAllowanceOf(unit, row),
       }))
   })
 }

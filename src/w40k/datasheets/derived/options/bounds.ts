@@ -10,7 +10,7 @@ import type { PickMap } from '@/w40k/lists/records'
 
 // Finds how many models of a type a unit can field, by trying units out.
 
-export interface Bounds {
+export interface ModelBounds {
   min: number
   max: number
 }
@@ -23,12 +23,12 @@ export function optionSizes({ pricing, composition }: Pick<Datasheet, 'pricing' 
 
 const triedOn = memoize((_: Composition) => ({
   /** By model type and size. */
-  bounds: new Map<string, Bounds>(),
+  bounds: new Map<string, ModelBounds>(),
   /** By size: the unit with as few models as possible besides the main type. */
   bare: new Map<number, EditedUnit>(),
 }))
 
-export function rowBounds(composition: Composition, model: CompModel, size: number): Bounds {
+export function rowBounds(composition: Composition, model: CompModel, size: number): ModelBounds {
   if (composition.singleModel) return { min: 1, max: 1 }
   const { bounds } = triedOn(composition)
   const key = `${model.name}|${size}`
@@ -69,7 +69,7 @@ function bareUnit(composition: Composition, size: number): EditedUnit {
   return unit
 }
 
-function tryBounds(composition: Composition, model: CompModel, size: number): Bounds {
+function tryBounds(composition: Composition, model: CompModel, size: number): ModelBounds {
   const usual = defaultUnit(composition, size)
   const raised = (unit: EditedUnit, type: CompModel) => withModelCount(unit, type, effectiveMax(type, unit))
   const count = (unit: EditedUnit) => countOfModel(unit, model)

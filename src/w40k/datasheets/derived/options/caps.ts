@@ -70,7 +70,7 @@ export function isSlotPool(
 }
 
 /** The other model types that draw on the allowance. */
-export const poolMates = (composition: Composition, cap: SharedCap, model: CompModel): string[] => [
+export const modelsSharingCap = (composition: Composition, cap: SharedCap, model: CompModel): string[] => [
   ...new Set(
     holdersOf(composition, cap)
       .filter((holder) => holder.model !== model)
@@ -81,7 +81,7 @@ export const poolMates = (composition: Composition, cap: SharedCap, model: CompM
 export const capBySize = (cap: SharedCap, sizes: readonly number[]): SizeLimit[] =>
   sizes.map((models) => ({ models, max: Math.max(0, capAt(cap, models)) }))
 
-export interface Other {
+export interface LimitSharer {
   name: string
   shown: string
 }
@@ -91,9 +91,9 @@ export function othersOn(
   composition: Composition,
   cap: SharedCap,
   me: Pick<OptionHolder, 'model'> & Partial<OptionHolder>,
-): Other[] {
+): LimitSharer[] {
   const types = (cap.models ?? []).filter((name) => me.option || name !== me.model.name).map(modelLabel)
-  const others = types.map((name): Other => ({ name, shown: tg(name) }))
+  const others = types.map((name): LimitSharer => ({ name, shown: tg(name) }))
   for (const { model, group, option } of holdersOf(composition, cap)) {
     const own = label(option.name)
     if (model !== me.model) {

@@ -67,7 +67,7 @@ function reopened({ held }: ModelKind, holder: OptionHolder): NonNullable<Option
   })
 }
 
-export function choiceOf(card: OptionsContext, kind: ModelKind, holder: OptionHolder): OptionChoice {
+export function optionChoiceOf(card: OptionsContext, kind: ModelKind, holder: OptionHolder): OptionChoice {
   const { composition, abilities, sizes } = card
   const { model, group, option } = holder
   const points = card.priced(option.name)

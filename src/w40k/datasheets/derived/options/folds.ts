@@ -24,7 +24,7 @@ const kitMinus = (bag: Bag, other: Bag, isWeapon: (name: string) => boolean): Ki
   })
 
 /** Whether adding a model of this type removes one of the main type and changes nothing else. */
-function makesWay(composition: Composition, model: CompModel, sizes: readonly number[]): boolean {
+function replacesMainModel(composition: Composition, model: CompModel, sizes: readonly number[]): boolean {
   const size = sizes.find((models) => {
     const { min, max } = rowBounds(composition, model, models)
     return max > min
@@ -57,7 +57,7 @@ export function withFolds(
   if (!main || fills.length > 1 || composition.singleModel) return views
   const mainBag = kitBag(main.view.starts)
   return candidates.map(({ model, view, fixedKit }) => {
-    if (model === main.model || !makesWay(composition, model, sizes)) return view
+    if (model === main.model || !replacesMainModel(composition, model, sizes)) return view
     const placed: OptionModel = { ...view, inPlaceOf: modelLabel(main.model.name) }
     const { optional, slots, team } = view
     const [slot] = slots

@@ -24,7 +24,7 @@ export interface ModelKind {
   held: Readonly<PickMap>
 }
 
-export const isChoice = (group: WeaponGroup) => !isPickOne(group) || group.options.length > 1
+export const offersChoice = (group: WeaponGroup) => !isPickOne(group) || group.options.length > 1
 
 export const optionItem = (option: WeaponOption, times = 1): KitItem => ({
   name: label(option.name),
@@ -44,7 +44,7 @@ export function fixedKit({ composition }: OptionsContext, model: CompModel): Kit
     const shown = weaponLabel(name)
     return { name: shown, count: fixedCountOf(composition, model, name), weapons: [shown] }
   })
-  const sole = model.weaponGroups.filter((group) => !isChoice(group)).flatMap((group) => group.options)
+  const sole = model.weaponGroups.filter((group) => !offersChoice(group)).flatMap((group) => group.options)
   const gear = (model.fixedAbilities ?? []).map(({ name }): KitItem => ({ name, count: 1, weapons: [] }))
   return distinctBy([...weapons, ...sole.map((option) => optionItem(option)), ...gear], (item) => item.name)
 }
@@ -58,7 +58,7 @@ export function alwaysCarried(card: OptionsContext, model: CompModel): OptionMod
     ...(points !== undefined && { points }),
     ...(rule && { rule }),
   })
-  const sole = model.weaponGroups.filter((group) => !isChoice(group)).flatMap((group) => group.options)
+  const sole = model.weaponGroups.filter((group) => !offersChoice(group)).flatMap((group) => group.options)
   return distinctBy(
     [
       ...model.fixedWeapons.map(({ name }) =>

@@ -38,7 +38,7 @@ export function sharedLimit(
   }
 }
 
-export const present = <T>(value: T | undefined): value is T => value !== undefined
+export const isDefined = <T>(value: T | undefined): value is T => value !== undefined
 
 /** The other slot that offers the same weapon, if a single model can carry it only once. */
 function otherSlotOf(
@@ -74,5 +74,5 @@ export function sharedLimitsOf(card: OptionsContext, kind: ModelKind, holder: Op
         ...(isSlotPool(composition, cap, holder) && { pooled: true as const }),
       }
     })
-    .filter(present)
+    .filter(isDefined)
 }

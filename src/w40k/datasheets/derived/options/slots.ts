@@ -2,8 +2,8 @@ import { titleCaseWeapon } from '@/i18n/naming'
 import type { WeaponGroup, WeaponOption } from '@/w40k/data/records'
 import { isPickOne } from '@/w40k/lists/loadout/groups'
 import { optKey } from '@/w40k/lists/loadout/nameKeys'
-import { allowanceWords, capBySize, holdersOf, isSlotPool, poolMates, tightestCap } from './caps'
-import { choiceOf } from './choices'
+import { allowanceWords, capBySize, holdersOf, isSlotPool, modelsSharingCap, tightestCap } from './caps'
+import { optionChoiceOf } from './choices'
 import { type ModelKind, type OptionsContext, startingPicks } from './kit'
 import type { OptionChoice, OptionSlot, SizeLimit, SlotPool } from './records'
 import { label } from './wording'
@@ -17,7 +17,7 @@ function allowancePools(
     .filter((cap) => isSlotPool(composition, cap, { model, group }))
     .map((cap): SlotPool => {
       const own = holdersOf(composition, cap).filter((holder) => holder.model === model)
-      const alsoModels = poolMates(composition, cap, model)
+      const alsoModels = modelsSharingCap(composition, cap, model)
       return {
         allowance: allowanceWords(cap, sizes),
         bySize: capBySize(cap, sizes),
@@ -85,10 +85,10 @@ function onceEach({ kind, max = 1, options }: WeaponGroup): SlotPool[] {
   return [{ allowance: '', bySize: [], choices: once.map(({ name }) => label(name)) }]
 }
 
-export function slotOf(card: OptionsContext, kind: ModelKind, group: WeaponGroup): OptionSlot {
+export function optionSlotOf(card: OptionsContext, kind: ModelKind, group: WeaponGroup): OptionSlot {
   const { kind: pick = 'one', min = 0, max = 1, rangedMax } = group
   const { choices, pools } = withWeaponPools(
-    group.options.map((option) => choiceOf(card, kind, { model: kind.model, group, option })),
+    group.options.map((option) => optionChoiceOf(card, kind, { model: kind.model, group, option })),
   )
   const opensWith = openedBy(kind, group)
   const tighter = tighterSizes(card, kind, group)

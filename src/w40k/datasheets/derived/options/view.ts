@@ -6,10 +6,17 @@ import { tierMakeupLabel, tierOrder } from '@/w40k/lists/loadout/unitSizes'
 import { heldAtStart, optionSizes, rowBounds, rowCeiling } from './bounds'
 import { capBySize } from './caps'
 import { type FoldCandidate, withFolds } from './folds'
-import { alwaysCarried, fixedKit, isChoice, type ModelKind, type OptionsContext, startingPicks } from './kit'
+import {
+  alwaysCarried,
+  fixedKit,
+  type ModelKind,
+  type OptionsContext,
+  offersChoice,
+  startingPicks,
+} from './kit'
 import type { OptionModel, OptionTab, WargearOptionsView } from './records'
-import { present, sharedLimit } from './sharedLimits'
-import { slotOf } from './slots'
+import { isDefined, sharedLimit } from './sharedLimits'
+import { optionSlotOf } from './slots'
 import { label, modelLabel, sizeLabel } from './wording'
 
 // Lists the wargear that the models of a datasheet start with, and what each may carry instead.
@@ -24,7 +31,7 @@ function modelOf(card: OptionsContext, model: CompModel): FoldCandidate {
     open.length < bounds.length || open.some(({ min, max }) => min !== open[0]?.min || max !== open[0]?.max)
   const fill = isFillModel(composition, model)
   const min = Math.min(...bounds.map((row) => row.min))
-  const slots = model.weaponGroups.filter(isChoice)
+  const slots = model.weaponGroups.filter(offersChoice)
   const team = teamOf(composition, model)
   const kit = fixedKit(card, model)
   const shared = (composition.sharedCaps ?? [])
@@ -35,7 +42,7 @@ function modelOf(card: OptionsContext, model: CompModel): FoldCandidate {
         capBySize(cap, fielded).every(({ models, max }) => rowCeiling(composition, model, models) === max)
       return sharedLimit(card, cap, { me: { model }, sizes: fielded, said })
     })
-    .filter(present)
+    .filter(isDefined)
   return {
     model,
     fixedKit: kit,
@@ -47,7 +54,7 @@ function modelOf(card: OptionsContext, model: CompModel): FoldCandidate {
       always: alwaysCarried(card, model),
       ...(team && { team: modelLabel(team.name) }),
       shared,
-      slots: slots.map((group) => slotOf(card, kind, group)),
+      slots: slots.map((group) => optionSlotOf(card, kind, group)),
       fill,
       optional: !fill && !composition.singleModel && min === 0,
       starts: [...kit, ...slots.flatMap((group) => startingPicks(group, kind.held))],

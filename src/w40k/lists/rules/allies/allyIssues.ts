@@ -6,7 +6,7 @@ import { playRulesOf } from '../../playRules'
 import type { Roster, RosterUnit, ValidationIssue } from '../../records'
 import { unitData } from '../../unitData'
 import { ownCopyContext } from '../copyLimits'
-import { error, once, shown, warning } from '../findings'
+import { error, joinNames, unique, warning } from '../findings'
 import { unitWithChosenKeyword } from '../muster'
 import { isBattleline } from '../roles'
 import { rosterBattleSize, sizeName } from '../sizes'
@@ -124,7 +124,7 @@ export function alliedIssues(roster: Roster): ValidationIssue[] {
   const ruled = allies.ruleAlone
     ? detachmentAllyRule(roster.factionId, roster.detachmentNames, edition)?.factionId
     : undefined
-  const factions = once(roster.units.flatMap(({ alliedFactionId }) => alliedFactionId ?? []))
+  const factions = unique(roster.units.flatMap(({ alliedFactionId }) => alliedFactionId ?? []))
   return factions
     .filter((factionId) => factionId !== ruled)
     .flatMap((factionId) => {
@@ -154,7 +154,7 @@ export function summonedIssues(roster: Roster): ValidationIssue[] {
         'summoned-detachment',
         tr('{label} need the {detachment} Detachment', { label, detachment: tg(contingent.detachment) }),
         tr("{join}: {label} units join the army only through the {detachment} Detachment's rule.", {
-          join: shown(once(units.map((unit) => unit.name))),
+          join: joinNames(unique(units.map((unit) => unit.name))),
           label,
           detachment: tg(contingent.detachment),
         }),
@@ -198,7 +198,7 @@ export function borrowedUnitCapIssues(roster: Roster): ValidationIssue[] {
         label,
         size: sizeName(roster),
         limit,
-        join: shown(borrowed.units),
+        join: joinNames(borrowed.units),
       }),
     ),
   ]

@@ -66,16 +66,16 @@ export function detachmentAllyRule(
 }
 
 /** The list's ally rule, if it admits allies of this faction. */
-export function admittingRule(roster: Roster, ally: string): ListAllyRule | undefined {
+export function allyRuleFor(roster: Roster, ally: string): ListAllyRule | undefined {
   const rule = detachmentAllyRule(roster.factionId, roster.detachmentNames, rosterEdition(roster))
   return rule?.factionId === ally ? rule : undefined
 }
 
 /** The chosen detachments whose rules apply: all of them, or for allies only the one that admits them. */
-export function detachmentsFor(roster: Roster, ally?: string): Detachment[] {
+export function detachmentsAffecting(roster: Roster, ally?: string): Detachment[] {
   const chosen = rosterDetachments(roster)
   if (!ally) return chosen
-  const rule = admittingRule(roster, ally)
+  const rule = allyRuleFor(roster, ally)
   return chosen.filter(({ name }) => name === rule?.detachment)
 }
 

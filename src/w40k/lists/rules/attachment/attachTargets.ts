@@ -84,7 +84,7 @@ export function candidateBodyguards(roster: Roster, unit: RosterUnit): RosterUni
 }
 
 /** Whether all these units may be attached to the bodyguard together. */
-export function seatingLegal(
+export function canAttachTogether(
   roster: Roster,
   bodyguard: RosterUnit,
   attachers: readonly RosterUnit[],
@@ -162,7 +162,7 @@ export function eligibleBodyguards(roster: Roster, unit: RosterUnit): RosterUnit
     const others = attachedTo(roster, bodyguard.uid).filter((other) => other.uid !== unit.uid)
     return (
       !conflictingEnhancements(roster, [bodyguard, ...others, unit]).length &&
-      seatingLegal(roster, bodyguard, [...others, unit])
+      canAttachTogether(roster, bodyguard, [...others, unit])
     )
   })
 }

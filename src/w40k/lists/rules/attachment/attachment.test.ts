@@ -4,11 +4,11 @@ import { army, sheet, stubFaction } from '../testing'
 import { attachAdviceFor, attachAdviceForUnit } from './attachAdvice'
 import { attachedGroups, attachersOf, clusterByAttachment, isUnattachedSupport } from './attachment'
 import {
+  canAttachTogether,
   candidateBodyguards,
   eligibleBodyguards,
   isUnjoinedMandatory,
   joinConditionLost,
-  seatingLegal,
 } from './attachTargets'
 
 const leadsSquads = { attachTo: ['Intercessor Squad', 'Champions', 'Veterans'] }
@@ -81,12 +81,12 @@ test.each<[string, string, string[], boolean]>([
   ['a joiner beside a Leader', 'Intercessor Squad', ['Techmarine', 'Servitors'], true],
 ])('only legal combinations can be attached to one unit: %s', (_, bodyguard, attachers, legal) => {
   const list = army([bodyguard, ...attachers])
-  expect(seatingLegal(list, list.units[0]!, list.units.slice(1))).toBe(legal)
+  expect(canAttachTogether(list, list.units[0]!, list.units.slice(1))).toBe(legal)
 })
 
 test('a limit on Leaders that depends on Starting Strength uses the chosen unit size', () => {
   const list = army([{ uid: 'Veterans', tierIndex: 1 }, 'Captain', 'Lieutenant'])
-  expect(seatingLegal(list, list.units[0]!, list.units.slice(1))).toBe(true)
+  expect(canAttachTogether(list, list.units[0]!, list.units.slice(1))).toBe(true)
 })
 
 test('an attached unit can have only one Enhancement or Upgrade', () => {

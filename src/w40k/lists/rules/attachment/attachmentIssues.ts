@@ -2,10 +2,10 @@ import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { Roster, RosterUnit, ValidationIssue } from '../../records'
 import { missingKeywordChoice, rosterDatasheet } from '../chosenKeyword'
-import { error, shown, warning } from '../findings'
+import { error, joinNames, warning } from '../findings'
 import { mismatchedLeaders } from '../muster'
 import { attachersOf, bodyguardOf, isUnattachedSupport } from './attachment'
-import { isUnjoinedMandatory, isWronglyAttached, joinConditionLost, seatingLegal } from './attachTargets'
+import { canAttachTogether, isUnjoinedMandatory, isWronglyAttached, joinConditionLost } from './attachTargets'
 
 export function attachmentIssues(roster: Roster): ValidationIssue[] {
   const units = roster.units
@@ -51,7 +51,7 @@ export function attachmentIssues(roster: Roster): ValidationIssue[] {
     }),
     ...units.flatMap((unit) => {
       const attachers = attachersOf(roster, unit.uid)
-      if (attachers.length < 2 || seatingLegal(roster, unit, attachers)) return []
+      if (attachers.length < 2 || canAttachTogether(roster, unit, attachers)) return []
       return [
         error(
           ['attach-overfull', unit.uid],
@@ -67,7 +67,7 @@ export function attachmentIssues(roster: Roster): ValidationIssue[] {
         error(
           ['keyword-choice', unit.uid],
           tr('{name} has no {name2} yet', { name: name(unit), name2: tg(choice.name) }),
-          tr('Choose one keyword for it: {join}.', { join: shown(choice.options) }),
+          tr('Choose one keyword for it: {join}.', { join: joinNames(choice.options) }),
         ),
       ]
     }),

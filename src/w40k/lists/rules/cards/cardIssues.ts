@@ -10,7 +10,7 @@ import { playRulesOf } from '../../playRules'
 import type { Roster, RosterUnit, ValidationIssue } from '../../records'
 import { conflictingEnhancements } from '../attachment/attachment'
 import { grantedEnhancementNames } from '../copyLimits'
-import { error, once, shown } from '../findings'
+import { error, joinNames, unique } from '../findings'
 import { fieldedDatasheet } from '../muster'
 import { enhancementDetachments } from '../openPlay'
 import { sentencesIn } from '../phrases'
@@ -58,7 +58,7 @@ function choiceIssues(roster: Roster, upgrades: ReadonlyMap<string, Enhancement>
   const size = rosterBattleSize(roster)
   if (choices > size.enhancements) issues.push(findings.tooManyEnhancements(choices, size))
   const twice = bought.filter(({ key }) => (cards.get(key) ?? 0) > 1).map(({ name }) => name)
-  if (twice.length) issues.push(error('enh-dup', tr('Duplicate Enhancement'), once(twice).join(', ')))
+  if (twice.length) issues.push(error('enh-dup', tr('Duplicate Enhancement'), unique(twice).join(', ')))
 
   const onMoreThan = (max: number, onePerArmy: boolean) =>
     [...upgraded]
@@ -209,7 +209,7 @@ function attachedUnitEntries(roster: Roster): Entry[] {
       const members = [unit, ...roster.units.filter((other) => other.attachedToUid === unit.uid)]
       const held = members.length < 2 ? [] : conflictingEnhancements(roster, members)
       if (!held.length) return []
-      const names = shown(
+      const names = joinNames(
         members.map((member) => member.name),
         ' + ',
       )
@@ -278,7 +278,7 @@ export function enhancementIssues(roster: Roster): ValidationIssue[] {
     if (!first) return []
     const texts = found.map(({ text }) => text)
     // Separate texts about attached units with semicolons, because they contain commas.
-    const join = fault === 'attached' ? texts.join('; ') : once(texts).join(', ')
+    const join = fault === 'attached' ? texts.join('; ') : unique(texts).join(', ')
     return [{ ...FAULTS[fault](join), uid: first.uid }]
   })
   return [...choiceIssues(roster, cards.upgrades), ...issues]

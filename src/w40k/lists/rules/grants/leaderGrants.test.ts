@@ -2,8 +2,6 @@ import { expect, test } from 'vitest'
 import { sheet } from '../testing'
 import { effectClauses, foldLead } from './grantClauses'
 import {
-  donorAsEquipped,
-  donorWithEnhancement,
   familySaveGrants,
   familyStatGrants,
   grantHoldsFor,
@@ -13,6 +11,8 @@ import {
   leaderStatGrants,
   leaderWeaponGrants,
   ownUnitGrants,
+  withEnhancementAbility,
+  withEquippedAbilities,
 } from './leaderGrants'
 
 const lead = 'While this model leads a unit, '
@@ -243,7 +243,7 @@ test('after a condition, an ability’s rules about "this unit" are ignored', ()
 test('an Enhancement’s text gives abilities, saves and keywords; changes of characteristics come from the card’s data', () => {
   const text =
     "Models in the equipped model's unit have the Thunder keyword. Models in the equipped model's unit have a 5+ invulnerable save. Models in the equipped model's unit have the Infiltrators ability. While the equipped model leads a unit, models in that unit have the Stealth ability. While the equipped model leads a unit, add 1 to the Toughness characteristic of models in that unit."
-  const character = donorWithEnhancement(leader(), {
+  const character = withEnhancementAbility(leader(), {
     name: 'Relic',
     text,
     grantsKeywords: ['Thunder'],
@@ -251,16 +251,16 @@ test('an Enhancement’s text gives abilities, saves and keywords; changes of ch
   const save = { save: 'invuln', value: 5, ...ofUnit }
   const abilities = [{ ability: 'Infiltrators', ...ofUnit }, { ability: 'Stealth' }]
   expect(given(character)).toEqual([...abilities, { keyword: 'Thunder', ...ofUnit }, save])
-  expect(given(donorWithEnhancement(leader(), { name: 'Relic', text }))).toEqual([...abilities, save])
+  expect(given(withEnhancementAbility(leader(), { name: 'Relic', text }))).toEqual([...abilities, save])
 })
 
 test('an ability of wargear applies only if the character carries that wargear', () => {
   const plain = leader(`${lead}models in that unit have the Stealth ability.`)
-  expect(donorAsEquipped(plain)).toBe(plain)
+  expect(withEquippedAbilities(plain)).toBe(plain)
   const abilities = plain.abilities.map((ability) => ({ ...ability, wargearConditional: true }))
   const armed = { ...plain, abilities }
-  expect(given(donorAsEquipped(armed))).toEqual([])
-  expect(donorAsEquipped(armed, new Set(['ability 1']))).toBe(armed)
+  expect(given(withEquippedAbilities(armed))).toEqual([])
+  expect(withEquippedAbilities(armed, new Set(['ability 1']))).toBe(armed)
 })
 
 test('a hand-written entry for an ability replaces everything that is read from its text', () => {
@@ -299,7 +299,7 @@ test('a grant for a named unit doesn’t apply to any other unit', () => {
   expect(grantHoldsFor(named, undefined)).toBe(false)
   expect(grantHoldsFor({}, undefined)).toBe(true)
   const text = 'While the equipped model leads a KILL TEAM unit, that unit has the Deep Strike ability.'
-  const beacon = donorWithEnhancement(leader(), { name: 'Beacon', text })
+  const beacon = withEnhancementAbility(leader(), { name: 'Beacon', text })
   expect(leaderAbilityGrants(beacon)).toMatchObject([{ ability: 'Deep Strike', leads: 'KILL TEAM' }])
 })
 

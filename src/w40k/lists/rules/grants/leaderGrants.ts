@@ -189,13 +189,10 @@ export const familySaveGrants = forFamily(leaderSaveGrants, ({ save, value, sour
   source,
   from,
 ])
-export const familyKeywordConferrals = forFamily(leaderKeywordGrants, ({ keyword, source }) => [
-  keyword,
-  source,
-])
+export const familyKeywordGrants = forFamily(leaderKeywordGrants, ({ keyword, source }) => [keyword, source])
 
 /** Leaves out the abilities of wargear that the character does not carry. */
-export function donorAsEquipped<D extends GrantingCharacter | null | undefined>(
+export function withEquippedAbilities<D extends GrantingCharacter | null | undefined>(
   datasheet: D,
   equipped?: ReadonlySet<string>,
 ): D {
@@ -207,7 +204,7 @@ export function donorAsEquipped<D extends GrantingCharacter | null | undefined>(
 }
 
 /** Adds the character's Enhancement as one more ability. */
-export function donorWithEnhancement<D extends GrantingCharacter | null | undefined>(
+export function withEnhancementAbility<D extends GrantingCharacter | null | undefined>(
   datasheet: D,
   enhancement: Pick<Enhancement, 'name' | 'text' | 'grantsKeywords'> | null | undefined,
 ): D {

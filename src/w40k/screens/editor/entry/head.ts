@@ -1,12 +1,12 @@
 import { tg, tgRule } from '@/i18n/content'
 import { gearLine } from '@/i18n/gearNames'
 import { ordinalLabel, tr, trc, trn } from '@/i18n/tr'
-import { copyKeyFor } from '@/photos/listPhotos'
+import { listUnitPhotoKey } from '@/photos/listPhotos'
 import type { Datasheet } from '@/w40k/data/records'
 import { decodeCrucibleId } from '@/w40k/lists/formats/crucibleIds'
 import { requisitionInfo, unitPointsInRoster } from '@/w40k/lists/loadout/points'
 import { loadoutSummary } from '@/w40k/lists/loadout/summary'
-import { modelsFielded, shapeOf } from '@/w40k/lists/loadout/unitSizes'
+import { modelsFielded, unitShapeOf } from '@/w40k/lists/loadout/unitSizes'
 import { memoByUnit, memoByUnitAlone } from '@/w40k/lists/memoByUnit'
 import { playRulesOf } from '@/w40k/lists/playRules'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
@@ -70,7 +70,7 @@ const INDENT = '\u2003'
 export const isRelationsEntry = (line: string): boolean => line.startsWith(POINTER) || line.startsWith(INDENT)
 
 /** The row's content, apart from the unit's name, as a screen reader announces it. */
-export function spokenUnit(head: UnitHeadModel): string {
+export function spokenUnitSummary(head: UnitHeadModel): string {
   const { allied, legends, summoned, warlord, nickname, enhancement, upgrade, loadout, relations } = head
   return [
     nickname,
@@ -94,7 +94,7 @@ export const unattachedText = (alone: 'support' | 'free') =>
   alone === 'support' ? tr('⚠ Support · Must attach to a unit') : tr('Fighting alone')
 
 function countLine(roster: Roster, unit: RosterUnit, data: Datasheet | undefined): string {
-  const { size, tier } = shapeOf(data, unit)
+  const { size, tier } = unitShapeOf(data, unit)
   const halves = unit.split && splitShown(splitPlan(roster), unit)
   const models = modelsFielded(data, unit, size)
   const count = tier ? trn(models, '{n} model', '{n} models') : tr('n/a')
@@ -103,7 +103,7 @@ function countLine(roster: Roster, unit: RosterUnit, data: Datasheet | undefined
 
 const loadoutLine = memoByUnitAlone((roster, unit): string => {
   const data = unitData(roster, unit)
-  const { composition, size } = shapeOf(data, unit)
+  const { composition, size } = unitShapeOf(data, unit)
   return composition ? gearLine(loadoutSummary(composition, size, unit.comp, true)) : ''
 })
 
@@ -166,7 +166,7 @@ export const unitHead = memoByUnit((roster, unit): UnitHeadModel => {
     maxLabel: limit?.label,
     boxFixed: playRulesOf(roster).units === 'fixed',
     archetype: decodeCrucibleId(unit.unitId)?.archetype,
-    photoKey: copyKeyFor(roster, unit),
+    photoKey: listUnitPhotoKey(roster, unit),
   }
 })
 

@@ -40,7 +40,7 @@ export function allyCardsText(
 /**
  * Upgrades that the unit can no longer take: one per army, already on as many units as allowed, or over the list's cap.
  */
-export type HeldUpgrades = Record<'once' | 'most' | 'cap', readonly OfferedEnhancement[]>
+export type UnavailableUpgrades = Record<'once' | 'most' | 'cap', readonly OfferedEnhancement[]>
 
 const namesOf = (cards: readonly OfferedEnhancement[]) =>
   cards.map(({ name }) => tgRule(name)).join(tr(' and '))
@@ -70,14 +70,14 @@ const capText = (enhCap: number) =>
 
 export function noUpgradesText(
   all: readonly OfferedEnhancement[],
-  held: HeldUpgrades,
+  held: UnavailableUpgrades,
   enhCap: number,
 ): string {
   if (held.once.length === all.length) return onceText(all)
   return held.once.length + held.most.length === all.length ? mostText(all) : capText(enhCap)
 }
 
-export const heldUpgradesText = ({ once, most, cap }: HeldUpgrades, enhCap: number): string =>
+export const unavailableUpgradesText = ({ once, most, cap }: UnavailableUpgrades, enhCap: number): string =>
   [
     cap.length > 0 && `${tr('Not offered: {list}.', { list: namesOf(cap) })} ${capText(enhCap)}`,
     most.length > 0 && mostText(most),

@@ -15,9 +15,9 @@ import { standingOf } from '@/w40k/lists/rules/standing'
 import {
   allyCardsText,
   enhancementElsewhereText,
-  type HeldUpgrades,
-  heldUpgradesText,
   noUpgradesText,
+  type UnavailableUpgrades,
+  unavailableUpgradesText,
 } from './offerTexts'
 
 /** An Enhancement or Upgrade from the list's detachments. */
@@ -206,7 +206,7 @@ function offeredUpgrades({ roster, unit, others, pool, slots, elsewhere, admits 
   const isOwn = ({ name }: OfferedEnhancement) => name === unit.upgradeName
 
   /** Why the unit can't take this Upgrade any more; undefined if it can. */
-  function shortage(card: OfferedEnhancement): keyof HeldUpgrades | undefined {
+  function shortage(card: OfferedEnhancement): keyof UnavailableUpgrades | undefined {
     if (isOwn(card) || isOpenPlay(roster)) return undefined
     const holders = others.filter(({ upgradeName }) => upgradeName === card.name).length
     if (card.onePerArmy && holders) return 'once'
@@ -217,7 +217,7 @@ function offeredUpgrades({ roster, unit, others, pool, slots, elsewhere, admits 
   const stray = pool.upgrades.some(isOwn) ? undefined : strayCard(unit.upgradeName, unit.upgradePoints)
   const suitable = pool.upgrades.filter((card) => isOwn(card) || (eligible && mayUpgrade(card)))
   const qualifying = suitable.filter((card) => isOwn(card) || admits(card))
-  const short = (why?: keyof HeldUpgrades) => qualifying.filter((card) => shortage(card) === why)
+  const short = (why?: keyof UnavailableUpgrades) => qualifying.filter((card) => shortage(card) === why)
   return {
     cards: [...(stray ? [stray] : []), ...short()],
     qualifying,
@@ -246,7 +246,7 @@ export const enhancementOffersOf = memoByUnit((roster, unit): OffersModel => {
     availableUpgrades: upgrades.cards,
     upgradeBlocked: blocked ? noUpgradesText(upgrades.qualifying, upgrades.held, slots.cap) : undefined,
     upgradeHeldNote: upgrades.cards.length
-      ? heldUpgradesText(upgrades.held, slots.cap) || undefined
+      ? unavailableUpgradesText(upgrades.held, slots.cap) || undefined
       : undefined,
   }
 })

@@ -12,7 +12,7 @@ import { weaponCountOf } from '@/w40k/lists/loadout/carriedWeapons'
 import { clampComp } from '@/w40k/lists/loadout/clamp'
 import { isFillModel, teamOf } from '@/w40k/lists/loadout/composition'
 import { unitLoadout } from '@/w40k/lists/loadout/defaults'
-import { countRange, setCount } from '@/w40k/lists/loadout/edit'
+import { modelCountRange, setCount } from '@/w40k/lists/loadout/edit'
 import { wargearCost } from '@/w40k/lists/loadout/kitCost'
 import { costKey } from '@/w40k/lists/loadout/nameKeys'
 import { effectiveMax } from '@/w40k/lists/loadout/sharedCaps'
@@ -197,7 +197,7 @@ function TypeHead({ model, count, editing }: TypeCountProps) {
 
 function TypeCount({ model, count, editing }: TypeCountProps) {
   const { composition } = editing
-  const { min, max } = countRange(editing, model)
+  const { min, max } = modelCountRange(editing, model)
   const follows = isFillModel(composition, model) || (teamOf(composition, model) && !model.team)
   if (follows || (min === max && count === max)) {
     return <Text variant="stat" tone="secondary">{`×${count}`}</Text>

@@ -42,7 +42,7 @@ export function BoardMap({ board, captions }: BoardMapProps) {
         {...enlarged.way('map')}
         style={[styles.map, isArena ? styles.arena : styles.layout, { aspectRatio: board.aspect }]}
       >
-        <LaterPicture picture={board} label={boardLabel(board)} />
+        <DeferredPicture picture={board} label={boardLabel(board)} />
       </Pressable>
       {captions.map((caption) => (
         <Text key={caption} variant="caption" tone="muted">
@@ -54,7 +54,7 @@ export function BoardMap({ board, captions }: BoardMapProps) {
           {tg(terrainNote)}
         </Text>
       )}
-      <Key isArena={isArena} />
+      <LayoutKey isArena={isArena} />
       <SheetHost of={enlarged}>
         {(_, isOpen) => <EnlargedBoard board={board} visible={isOpen} onClose={enlarged.close} />}
       </SheetHost>
@@ -62,7 +62,7 @@ export function BoardMap({ board, captions }: BoardMapProps) {
   )
 }
 
-interface LaterPictureProps {
+interface DeferredPictureProps {
   /** Must be the same object as long as the picture is the same. */
   picture: Pick<BattleBoard, 'svg' | 'aspect'>
   label: string
@@ -71,14 +71,14 @@ interface LaterPictureProps {
 /**
  * Drawing is slow, so the page is shown without the picture first, even if it was built ahead or has been shown before.
  */
-function LaterPicture({ picture, label }: LaterPictureProps) {
+function DeferredPicture({ picture, label }: DeferredPictureProps) {
   const [drawn, setDrawn] = useState<typeof picture>()
   useLayoutEffect(() => startTransition(() => setDrawn(picture)), [picture])
   useLayoutEffect(() => () => setDrawn(undefined), [])
   return drawn && <SvgPicture svg={drawn.svg()} aspect={drawn.aspect} label={label} />
 }
 
-function Key({ isArena }: { isArena: boolean }) {
+function LayoutKey({ isArena }: { isArena: boolean }) {
   const { mode } = useFactionTheme()
   const picture = useMemo(
     () =>
@@ -90,7 +90,7 @@ function Key({ isArena }: { isArena: boolean }) {
   return (
     <Panel collapsible title={tr('Layout Key')}>
       <View style={{ aspectRatio: picture.aspect }}>
-        <LaterPicture picture={picture} label={tr('Layout Key')} />
+        <DeferredPicture picture={picture} label={tr('Layout Key')} />
       </View>
     </Panel>
   )

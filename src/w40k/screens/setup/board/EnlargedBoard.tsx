@@ -40,7 +40,7 @@ function ZoomableBoard({ board, onClose }: Omit<EnlargedBoardProps, 'visible'>) 
         <IconButton icon="close" label={tr('Close the terrain layout')} onPress={onClose} />
       </View>
       <PinchZoom>
-        <Fitted board={board} />
+        <FittedMap board={board} />
       </PinchZoom>
       <Text variant="caption" color={ON_SCRIM} style={styles.foot}>
         {tr('Pinch to zoom · drag to move · double tap to fit')}
@@ -50,7 +50,7 @@ function ZoomableBoard({ board, onClose }: Omit<EnlargedBoardProps, 'visible'>) 
 }
 
 /** The map, as large as the space around it allows. */
-function Fitted({ board }: Pick<EnlargedBoardProps, 'board'>) {
+function FittedMap({ board }: Pick<EnlargedBoardProps, 'board'>) {
   const [room, setRoom] = useState<number>()
   const measure = ({ nativeEvent: { layout } }: LayoutChangeEvent) => setRoom(layout.width / layout.height)
   return (

@@ -47,7 +47,7 @@ interface Group {
 /** Height of a row, which has two lines of text. */
 const ROW_HEIGHT = 60
 
-function firstOf(groups: readonly Group[], count: number): Group[] {
+function firstLists(groups: readonly Group[], count: number): Group[] {
   const first: Group[] = []
   for (const group of groups) {
     if (count <= 0) break
@@ -81,7 +81,7 @@ function ListRows({ lists, awaited, onPick }: ListRowsProps) {
   }, [lists, sort, edition, activeFaction])
   const complete = useHasBeenShown()
   const filling = Math.ceil(useWindowDimensions().height / ROW_HEIGHT)
-  return (complete ? groups : firstOf(groups, filling)).map(({ id, label, rosters }) => (
+  return (complete ? groups : firstLists(groups, filling)).map(({ id, label, rosters }) => (
     <Labelled key={id} label={label}>
       {rosters.map((roster) => (
         <PickerRow
@@ -102,7 +102,7 @@ function ListRows({ lists, awaited, onPick }: ListRowsProps) {
 }
 
 /** Waits for two frames: the page behind the sheet changes only once the sheet has begun to close. */
-const onceItMoves = (change: () => void) => afterNextPaint(() => afterNextPaint(change))
+const afterSheetStartsClosing = (change: () => void) => afterNextPaint(() => afterNextPaint(change))
 
 interface ListPickerProps extends SheetProps {
   eyebrow: string
@@ -118,7 +118,7 @@ function ListPicker({ lists, edition, forPatrol, onPick, ...sheet }: ListPickerP
   const elsewhere = listsElsewhere(lists, edition)
   const ofEdition = listsOf(lists, edition)
   const make = useCreateFirst(ofEdition, onPick)
-  const { awaited, pick } = useListPick(sheet, (roster) => onceItMoves(() => onPick(roster)))
+  const { awaited, pick } = useListPick(sheet, (roster) => afterSheetStartsClosing(() => onPick(roster)))
   const none = forPatrol ? tr('No Combat Patrol lists yet.') : tr('No lists yet. Forge a list first.')
   return (
     <PickerSheet {...sheet}>

@@ -6,7 +6,7 @@ import { Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import { KOTC_SETUP_LINES } from '@/w40k/battle/rules/formats/kotcBattle'
-import { reserveLines } from '@/w40k/battle/rules/formats/patrolBattle'
+import { patrolReserveLines } from '@/w40k/battle/rules/formats/patrolBattle'
 import { opponentPatrolBox } from '@/w40k/battle/setup/opponent'
 import { playedGameType } from '@/w40k/battle/setup/setup'
 import { BEFORE_FIRST_TURN } from '@/w40k/battle/setup/steps'
@@ -20,7 +20,9 @@ export function BeforeFirstTurn() {
   const inColosseum = useSetup((setup) => playedGameType(setup) === 'kotc')
   const reserves = useSetup((setup) =>
     playedGameType(setup) === 'combat-patrol'
-      ? [...new Set([setup.list && rosterPatrol(setup.list), opponentPatrolBox(setup)])].flatMap(reserveLines)
+      ? [...new Set([setup.list && rosterPatrol(setup.list), opponentPatrolBox(setup)])].flatMap(
+          patrolReserveLines,
+        )
       : [],
   )
   return (
@@ -40,7 +42,7 @@ export function BeforeFirstTurn() {
 }
 
 /** Splits "Heading: what to do". A translation may have no heading. */
-function headed(text: string): [heading: string, rest: string] {
+function splitHeading(text: string): [heading: string, rest: string] {
   const colon = text.indexOf(':')
   if (colon < 1) return [text, '']
   const rest = text.slice(colon + 1).trim()
@@ -49,7 +51,7 @@ function headed(text: string): [heading: string, rest: string] {
 
 function ChecklistRow({ n, text, notes }: { n: number; text: string; notes: readonly string[] }) {
   const { accent } = useFactionTheme().faction
-  const [heading, rest] = headed(text)
+  const [heading, rest] = splitHeading(text)
   return (
     <View style={styles.row}>
       <View

@@ -14,7 +14,7 @@ import { playedGameType, setupPlayRules, usesBattlePoints } from '@/w40k/battle/
 import type { EditionId } from '@/w40k/data/records'
 import { rosterEdition } from '@/w40k/data/registry'
 import { battleSizeFor, pointsLimitsFor } from '@/w40k/lists/rules/sizes'
-import { formatsOf } from '../../shared/gameFormats'
+import { gameFormatsOf } from '../../shared/gameFormats'
 import { useOtherGameSizes } from '../room/useOtherGameSizes'
 import { useChangeSetup, useSetup } from '../SetupProvider'
 import { useSideColours } from '../SideColours'
@@ -37,7 +37,7 @@ export function GameSizeSection() {
           value={points}
           onChange={(pointsLimit) => change({ pointsLimit })}
           sizes={pointsLimitsFor(edition)}
-          formats={formatsOf(edition)}
+          formats={gameFormatsOf(edition)}
           gameType={game}
           onGameType={(gameType) => change({ gameType })}
         />

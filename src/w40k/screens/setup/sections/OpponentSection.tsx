@@ -53,7 +53,7 @@ import { sectionStyle } from './sectionStyle'
 
 const NAME_MAX = 40
 /** Two buttons, side by side if both titles fit, otherwise stacked. */
-const PAIR = { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two } as const
+const BUTTON_ROW = { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two } as const
 const HALF = { flexGrow: 1, minWidth: '45%', paddingHorizontal: Spacing.two } as const
 
 /** The opponent, entered by hand or with an army that was imported. */
@@ -186,7 +186,7 @@ function TypedOpponent({ wayToLists }: { wayToLists: PressHandlers }) {
   )
   return (
     <>
-      <View style={PAIR}>
+      <View style={BUTTON_ROW}>
         <AccentButton
           variant="outline"
           accentColor={accent}

@@ -20,7 +20,7 @@ import { useTrackerView, useView, ViewContext } from '../view'
 import { useViewedRound } from '../viewedRound'
 import { TrackerFlow, useFlowActions } from './flow/TrackerFlow'
 import { EndOfBattle } from './scores/EndOfBattle'
-import { startEndRun, withPlayEnded } from './scores/endRun'
+import { withEndRunStarted, withPlayEnded } from './scores/endRun'
 import { CURRENT_ROUND_SECTIONS, TRACKER_SECTIONS, useAbsentSections } from './sections'
 import { OpenSheet } from './trackerSheets'
 
@@ -49,7 +49,7 @@ const Viewed = memo(function Viewed({ end, viewed, showRound }: ViewedProps) {
   const askEnd = useCallback(
     () =>
       end.askEndAfter((conceded) =>
-        conceded === 'me' ? end.finish('me') : change((flow) => startEndRun(flow, conceded)),
+        conceded === 'me' ? end.finish('me') : change((flow) => withEndRunStarted(flow, conceded)),
       ),
     [end, change],
   )

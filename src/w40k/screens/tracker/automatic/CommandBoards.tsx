@@ -4,7 +4,7 @@ import { Scoreboards } from '../scoreboard/Scoreboards'
 import type { SectionProps } from '../view'
 
 /** The scoreboards, with buttons that adjust the command points. */
-export function CommandBoards(props: SectionProps) {
+export function AdjustableScoreboards(props: SectionProps) {
   const { adjustCp, ...owns } = useBattleEngine((engine) => ({
     adjustCp: engine.adjustCp,
     me: engine.canMarkDestroyed('me'),

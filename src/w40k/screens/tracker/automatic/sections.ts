@@ -11,7 +11,7 @@ import { EventLog } from '../log/EventLog'
 import { currentSection, steadySection } from '../steadySection'
 import { useBattleSession } from '../useSession'
 import type { TrackerView } from '../view'
-import { CommandBoards } from './CommandBoards'
+import { AdjustableScoreboards } from './CommandBoards'
 import { PhasePanel } from './phase/PhasePanel'
 import { ReactionsPanel } from './phase/ReactionsPanel'
 import { hasReactions } from './phase/usePhaseRows'
@@ -35,7 +35,7 @@ type SectionKey = (typeof TRACKER_SECTIONS_11E)[number]
 
 export const TRACKER_SECTIONS = {
   turn: { title: trk('Turn'), Body: immediateSection(TurnSection) },
-  boards: { title: trk('Scores'), Body: CommandBoards },
+  boards: { title: trk('Scores'), Body: AdjustableScoreboards },
   phase: { title: trk('This Phase'), Body: currentSection(PhasePanel) },
   reactive: { title: trk('Reactions'), Body: currentSection(ReactionsPanel) },
   stratagems: { title: trk('Stratagems'), Body: steadySection(StratagemSection) },

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import type { Side } from '@/battle/sides'
-import type { CpKind, CpLogEntry } from '@/w40k/battle/records'
+import type { CpLogEntry, CpLogEntryKind } from '@/w40k/battle/records'
 import { entryAction } from './entryAction'
 
-const entry = (kind: CpKind, fields: Partial<CpLogEntry> = {}): CpLogEntry => ({
+const entry = (kind: CpLogEntryKind, fields: Partial<CpLogEntry> = {}): CpLogEntry => ({
   id: kind,
   at: '',
   undone: false,
@@ -15,7 +15,7 @@ const entry = (kind: CpKind, fields: Partial<CpLogEntry> = {}): CpLogEntry => ({
   ...fields,
 })
 
-const undoOf = (reason: string, kind: CpKind) => {
+const undoOf = (reason: string, kind: CpLogEntryKind) => {
   const target = entry(kind, { reason, undone: true })
   return [entry('undo', { refId: kind }), target] as const
 }

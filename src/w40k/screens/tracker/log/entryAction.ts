@@ -1,7 +1,7 @@
 import { isCardMove, UNDISCARDED_PREFIX } from '@/w40k/battle/engine/discards'
-import type { CpKind, CpLogEntry } from '@/w40k/battle/records'
+import type { CpLogEntry, CpLogEntryKind } from '@/w40k/battle/records'
 
-const NEVER_UNDONE: readonly CpKind[] = ['primary', 'secondary', 'undo', 'turn', 'change']
+const NEVER_UNDONE: readonly CpLogEntryKind[] = ['primary', 'secondary', 'undo', 'turn', 'change']
 
 /** Whether an entry of the log can be undone or redone. A linked phone can change only its own player's entries. */
 export function entryAction(

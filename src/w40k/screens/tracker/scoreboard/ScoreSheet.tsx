@@ -11,7 +11,7 @@ import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import type { BattleSession } from '@/w40k/battle/records'
-import { loggedEvents, secondaryInRound } from '@/w40k/battle/rules/cards/secondaryEvents'
+import { loggedSecondaryEvents, secondaryPointsInRound } from '@/w40k/battle/rules/cards/secondaryEvents'
 import { secondariesPlayed } from '@/w40k/battle/rules/formats/gameTypes'
 import { cpAfterRound } from '@/w40k/battle/rules/ledger'
 import { LAST_ROUND } from '@/w40k/battle/rules/positions'
@@ -27,12 +27,12 @@ const ROUNDS = Array.from({ length: LAST_ROUND }, (_, at) => at + 1)
 const roundCells = ({ primaryByRound, secondaryEvents, cpLog }: BattleSession, round: number) =>
   SIDES.flatMap((side) => [
     primaryByRound[side][round - 1] ?? 0,
-    secondaryInRound(secondaryEvents, side, round),
+    secondaryPointsInRound(secondaryEvents, side, round),
     cpAfterRound(cpLog, side, round),
   ])
 
 const cellsByRound = memoize((session: BattleSession) => {
-  const counted = { ...session, secondaryEvents: loggedEvents(session) }
+  const counted = { ...session, secondaryEvents: loggedSecondaryEvents(session) }
   return ROUNDS.map((round) => roundCells(counted, round))
 })
 

@@ -13,7 +13,7 @@ import { handAddList } from '@/w40k/battle/rules/cards/secondaryHand'
 import { sideHeading } from '@/w40k/battle/rules/formats/teams'
 import type { TrackerView } from '../view'
 import { CardList } from './CardList'
-import { useBattleOfSideCards } from './useBattleOfSideCards'
+import { useBattleWithOnlyCardsOf } from './useBattleOfSideCards'
 
 interface AddCardSheetProps {
   side: Side
@@ -28,7 +28,7 @@ interface AddCardSheetProps {
 /** Sheet for entering the cards that a side drew at the table. */
 export function AddCardSheet({ side, view, drawnIn, onAdd, onRandom, onClose }: AddCardSheetProps) {
   const { accent } = useFactionTheme().faction
-  const battle = useBattleOfSideCards(side)
+  const battle = useBattleWithOnlyCardsOf(side)
   const tactical = secondaryModeFor(battle, side) === 'tactical'
   return (
     <BottomSheet scrollsWhole onClose={onClose} testID="add-card">

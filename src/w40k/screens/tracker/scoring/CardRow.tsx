@@ -3,9 +3,9 @@ import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { PressHandlers } from '@/ui/wayTo'
 import type { BattleSession } from '@/w40k/battle/records'
-import { secondaryPerTurnCap, whenText } from '@/w40k/battle/rules/cards/secondaryCards'
+import { cardWhenText, secondaryPerTurnCap } from '@/w40k/battle/rules/cards/secondaryCards'
 import { secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
-import { cardInOtherRounds } from '@/w40k/battle/rules/cards/secondaryEvents'
+import { cardPointsInOtherRounds } from '@/w40k/battle/rules/cards/secondaryEvents'
 import type { SecondaryRow } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { FIXED_CARD_MAX } from '@/w40k/data/missions'
 import { ScoreRow } from './ScoreRow'
@@ -41,7 +41,7 @@ function subLine(battle: BattleSession, side: Side, round: number, row: Secondar
   if (discarded) return tr('Discarded')
   if (roundDrawn < round) return tr('Held since round {n}', { n: roundDrawn })
   const mode = secondaryModeFor(battle, side)
-  const when = whenText(name, mode)
+  const when = cardWhenText(name, mode)
   if (when) return tg(when)
   return secondaryForm(name, mode) && tr('How it scores')
 }
@@ -50,6 +50,6 @@ function subLine(battle: BattleSession, side: Side, round: number, row: Secondar
 function totalOf(battle: BattleSession, side: Side, round: number, { name, scored = 0 }: SecondaryRow) {
   const mode = secondaryModeFor(battle, side)
   return mode === 'fixed'
-    ? `${scored + cardInOtherRounds(battle.secondaryEvents, side, round, name)}/${FIXED_CARD_MAX}`
+    ? `${scored + cardPointsInOtherRounds(battle.secondaryEvents, side, round, name)}/${FIXED_CARD_MAX}`
     : `${scored}/${secondaryPerTurnCap(name, mode)}`
 }

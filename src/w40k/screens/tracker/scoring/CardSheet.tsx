@@ -10,7 +10,7 @@ import { cardTicks } from '@/w40k/battle/rules/cards/scoringWindows'
 import { activeVariant, secondaryInfo, secondaryPerTurnCap } from '@/w40k/battle/rules/cards/secondaryCards'
 import { secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
 import { FREE_SECONDARY, freePointsIn } from '@/w40k/battle/rules/cards/secondaryEvents'
-import { canRemoveFixed } from '@/w40k/battle/rules/cards/secondaryHand'
+import { canRemoveFixedMission } from '@/w40k/battle/rules/cards/secondaryHand'
 import {
   maxPointsWithoutCard,
   type SecondaryRow,
@@ -26,7 +26,7 @@ import { FormLines } from './FormLines'
 import { PointsLeft } from './PointsLeft'
 import { PointsSheet } from './PointsSheet'
 import { secondaryForm, shownTicks } from './scoringForm'
-import { useBattleOfSideCards } from './useBattleOfSideCards'
+import { useBattleWithOnlyCardsOf } from './useBattleOfSideCards'
 import { useScoringActions } from './useScoringActions'
 
 interface SheetProps {
@@ -46,10 +46,10 @@ export function CardSheet({ side, view, row, onClose, onNewOrders }: CardSheetPr
   const { viewed: round, sides } = view
   const { name, scored = 0 } = row
   const engine = useBattleEngine()
-  const battle = useBattleOfSideCards(side)
+  const battle = useBattleWithOnlyCardsOf(side)
   const mode = secondaryModeFor(battle, side)
   const isInHand = mode === 'tactical' && row.active
-  const canGo = canRemoveFixed(battle, side, name, engine.linked)
+  const canGo = canRemoveFixedMission(battle, side, name, engine.linked)
   const kept = useBattleSession((session) => cardTicks(session, { ...row, side, round }))
   const scoring = useScoringActions(side, round)
   const most = secondaryCardMax(battle, side, round, name)
@@ -102,7 +102,7 @@ export function CardSheet({ side, view, row, onClose, onNewOrders }: CardSheetPr
 /** Sheet for entering secondary points without a card. */
 export function FreePointsSheet({ side, view, onClose }: SheetProps) {
   const { viewed: round, sides } = view
-  const battle = useBattleOfSideCards(side)
+  const battle = useBattleWithOnlyCardsOf(side)
   const scoring = useScoringActions(side, round)
   return (
     <PointsSheet

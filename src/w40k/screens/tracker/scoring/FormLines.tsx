@@ -8,7 +8,7 @@ import { Stepper } from '@/ui/Stepper'
 import { Text } from '@/ui/Text'
 import { Tick } from '@/ui/Tick'
 import type { TickCounts } from '@/w40k/battle/records'
-import { lineKey, primaryLineMax, primaryLineOpen } from '@/w40k/battle/rules/cards/primaryMissions'
+import { primaryLineMax, primaryLineOpen, scoringLineKey } from '@/w40k/battle/rules/cards/primaryMissions'
 import type { PrimaryLine } from '@/w40k/data/missions'
 import { effectiveTicks, pickLine, type ScoringForm, tickLine } from './scoringForm'
 
@@ -38,7 +38,7 @@ export function FormLines({ form, ticked, onChange }: FormLinesProps) {
           </Text>
         )}
         {lines.map((line, l) => {
-          const key = lineKey(b, l)
+          const key = scoringLineKey(b, l)
           const count = counts[key] ?? 0
           const shut = !primaryLineOpen(block, b, l, counts)
           return !alt && line.per ? (

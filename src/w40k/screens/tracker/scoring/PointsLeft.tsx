@@ -3,7 +3,7 @@ import { tr } from '@/i18n/tr'
 import { Text } from '@/ui/Text'
 import type { BattleSession } from '@/w40k/battle/records'
 import { otherSecondaryPoints } from '@/w40k/battle/rules/cards/secondaryEvents'
-import { fixedCardLeft, secondaryRoundLeft } from '@/w40k/battle/rules/cards/secondaryRounds'
+import { fixedCardPointsLeft, secondaryRoundLeft } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { missionLimits } from '@/w40k/battle/rules/formats/gameTypes'
 import { FIXED_CARD_MAX, SECONDARY_ROUND_MAX } from '@/w40k/data/missions'
 import { useBattleSession } from '../useSession'
@@ -29,7 +29,7 @@ export function PointsLeft(props: PointsLeftProps) {
 
 function tightest(battle: BattleSession, { side, round, card }: PointsLeftProps) {
   const ofRound = secondaryRoundLeft(battle, side, round, card)
-  const ofCard = fixedCardLeft(battle, side, round, card)
+  const ofCard = fixedCardPointsLeft(battle, side, round, card)
   const max = missionLimits(battle).secondary
   const ofBattle = Math.max(0, max - otherSecondaryPoints(battle.secondaryEvents, side, round, card))
   const left = Math.min(ofRound, ofCard, ofBattle)

@@ -3,14 +3,14 @@ import { tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
 import type { SideScoringProps } from '../view'
-import { usePrimary } from './PrimarySheet'
+import { usePrimaryMission } from './PrimarySheet'
 import { ScoreRow } from './ScoreRow'
 import { useScoringSheets } from './ScoringSheetsProvider'
 
 /** A side's points from its primary mission in the round. */
 export function PrimaryScore({ side, view, editable }: SideScoringProps) {
   const sheets = useScoringSheets()
-  const { name, total, vp, form, most } = usePrimary({ side, round: view.viewed })
+  const { name, total, vp, form, most } = usePrimaryMission({ side, round: view.viewed })
   return (
     <View style={styles.part}>
       <View style={styles.head}>

@@ -4,7 +4,7 @@ import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Text } from '@/ui/Text'
 import { missionOf } from '@/w40k/battle/rules/cards/primaryMissions'
-import { primaryRoundMax, roundTicks } from '@/w40k/battle/rules/cards/primaryWindows'
+import { primaryRoundMax, primaryTicksInRound } from '@/w40k/battle/rules/cards/primaryWindows'
 import { missionLimits } from '@/w40k/battle/rules/formats/gameTypes'
 import { LAST_ROUND } from '@/w40k/battle/rules/positions'
 import { useBattleSession } from '../useSession'
@@ -19,7 +19,7 @@ interface InRound {
 }
 
 /** The mission of a side, with its points so far. */
-export function usePrimary({ side, round }: InRound) {
+export function usePrimaryMission({ side, round }: InRound) {
   const { mission, ...points } = useBattleSession((session) => ({
     mission: missionOf(session, side),
     total: session[side].primary,
@@ -42,8 +42,8 @@ interface PrimarySheetProps extends InRound {
 /** Sheet for entering the points of a primary mission. */
 export function PrimarySheet({ owner, onClose, ...inRound }: PrimarySheetProps) {
   const { side, round } = inRound
-  const { name, total, vp, most, roundMost, form } = usePrimary(inRound)
-  const ticks = useBattleSession((session) => roundTicks(session, side, round))
+  const { name, total, vp, most, roundMost, form } = usePrimaryMission(inRound)
+  const ticks = useBattleSession((session) => primaryTicksInRound(session, side, round))
   const scoring = useScoringActions(side, round)
   return (
     <PointsSheet

@@ -8,7 +8,7 @@ import { Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
-import { loggedEvents, secondaryInRound } from '@/w40k/battle/rules/cards/secondaryEvents'
+import { loggedSecondaryEvents, secondaryPointsInRound } from '@/w40k/battle/rules/cards/secondaryEvents'
 import { secondariesPlayed } from '@/w40k/battle/rules/formats/gameTypes'
 import { trackerSideOrder } from '@/w40k/battle/rules/sides'
 import { useBattleSession } from '../useSession'
@@ -66,7 +66,8 @@ const SideBlock = memo(function SideBlock({ side, view }: { side: Side; view: Tr
 function RoundPoints({ side, round }: { side: Side; round: number }) {
   const vp = useBattleSession(
     (session) =>
-      (session.primaryByRound[side][round - 1] ?? 0) + secondaryInRound(loggedEvents(session), side, round),
+      (session.primaryByRound[side][round - 1] ?? 0) +
+      secondaryPointsInRound(loggedSecondaryEvents(session), side, round),
   )
   return (
     <Text variant="caption" tone="secondary">

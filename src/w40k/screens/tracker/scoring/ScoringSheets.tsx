@@ -11,7 +11,7 @@ import { AddCardSheet } from './AddCardSheet'
 import { CardSheet, FreePointsSheet } from './CardSheet'
 import { PrimarySheet } from './PrimarySheet'
 import { type ScoringSheet, useScoringSheets } from './ScoringSheetsProvider'
-import { useBattleOfSideCards } from './useBattleOfSideCards'
+import { useBattleWithOnlyCardsOf } from './useBattleOfSideCards'
 import { useRandomDraw } from './useRandomDraw'
 
 /** The sheet that is open over the manual tracker. */
@@ -32,7 +32,7 @@ function Layer({ sheet, isOpen }: { sheet: ScoringSheet; isOpen: boolean }) {
 /** The card that a sheet is about; undefined once it has been removed. */
 function useRow(sheet: ScoringSheet) {
   const { viewed } = useView()
-  const battle = useBattleOfSideCards(sheet.side)
+  const battle = useBattleWithOnlyCardsOf(sheet.side)
   return sheet.kind === 'card'
     ? roundSecondaries(battle, viewed, sheet.side).find(({ id }) => id === sheet.id)
     : undefined
@@ -43,7 +43,7 @@ const Content = memo(function Content({ sheet }: { sheet: ScoringSheet }) {
   const { side } = sheet
   const view = useView()
   const sheets = useScoringSheets()
-  const battle = useBattleOfSideCards(side)
+  const battle = useBattleWithOnlyCardsOf(side)
   const drawRandom = useRandomDraw(side, view)
   const { recordDraw, addOpponentSecondary } = useBattleEngine((engine) => ({
     recordDraw: engine.recordDraw,

@@ -22,7 +22,7 @@ import type { SideScoringProps } from '../view'
 import { CardRow } from './CardRow'
 import { ScoreRow } from './ScoreRow'
 import { useScoringSheets } from './ScoringSheetsProvider'
-import { useBattleOfSideCards } from './useBattleOfSideCards'
+import { useBattleWithOnlyCardsOf } from './useBattleOfSideCards'
 import { useRandomDraw } from './useRandomDraw'
 
 /** The secondary missions of a side in the round. */
@@ -34,7 +34,7 @@ export function SecondaryScores({ side, view, editable }: SideScoringProps) {
     linked: engine.linked,
     undiscard: engine.undiscardSecondary,
   }))
-  const battle = useBattleOfSideCards(side)
+  const battle = useBattleWithOnlyCardsOf(side)
   const rows = roundSecondaries(battle, round, side)
   const freePoints = freePointsIn(battle, side, round)
   // Cards can be added to an earlier round too.

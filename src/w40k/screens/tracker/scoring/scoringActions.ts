@@ -2,7 +2,7 @@ import type { Side } from '@/battle/sides'
 import type { BattleEngine } from '@/w40k/battle/engine/engine'
 import type { TickCounts } from '@/w40k/battle/records'
 import { LAST_ROUND } from '@/w40k/battle/rules/positions'
-import { pointsOf, type ScoringForm } from './scoringForm'
+import { pointsOfForm, type ScoringForm } from './scoringForm'
 
 export type ScoringEngine = Pick<BattleEngine, 'scorePrimary' | 'scoreSecondary' | 'unscoreSecondary'>
 
@@ -21,8 +21,8 @@ export function scoringActions(
   return {
     primary,
     secondary,
-    tickPrimary: (form: ScoringForm, counts: TickCounts) => primary(pointsOf(form, counts), counts),
+    tickPrimary: (form: ScoringForm, counts: TickCounts) => primary(pointsOfForm(form, counts), counts),
     tickSecondary: (form: ScoringForm, counts: TickCounts, name: string) =>
-      secondary(name, pointsOf(form, counts), counts),
+      secondary(name, pointsOfForm(form, counts), counts),
   }
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import {
   effectiveTicks,
   pickLine,
-  pointsOf,
+  pointsOfForm,
   primaryForm,
   secondaryForm,
   shownTicks,
@@ -26,11 +26,11 @@ test.each([
 })
 
 test('a line that adds to another one can’t count more than that one', () => {
-  expect(pointsOf(form('Assassination', 'fixed'), { '0-0': 1, '0-1': 2 })).toBe(4)
-  const stronghold = (home: number) => pointsOf(form('Defend Stronghold'), { '0-0': home, '0-1': 1 })
+  expect(pointsOfForm(form('Assassination', 'fixed'), { '0-0': 1, '0-1': 2 })).toBe(4)
+  const stronghold = (home: number) => pointsOfForm(form('Defend Stronghold'), { '0-0': home, '0-1': 1 })
   expect([stronghold(1), stronghold(0)]).toEqual([5, 0])
   const dominance = primaryForm('Battlefield Dominance', 3)!
-  const points = (held: number, others: number) => pointsOf(dominance, { '0-0': held, '0-1': others })
+  const points = (held: number, others: number) => pointsOfForm(dominance, { '0-0': held, '0-1': others })
   expect([points(1, 3), points(3, 2), points(0, 3)]).toEqual([3, 13, 0])
 })
 
@@ -43,7 +43,7 @@ test('a card that scores in both turns offers only the lines of the turn that ha
 test('a card shows its stored ticks if they match its score, and otherwise what the score implies', () => {
   const card = form('No Prisoners')
   const counted = { '0-0': 3 }
-  expect(pointsOf(card, counted)).toBe(5)
+  expect(pointsOfForm(card, counted)).toBe(5)
   expect([5, 4, 1, 0].map((score) => shownTicks(card, counted, score)['0-0'])).toEqual([3, 2, 0, 0])
   expect([3, 5].map((most) => shownTicks(card, counted, 3, most)['0-0'])).toEqual([3, 1])
   expect(shownTicks(form('Centre Ground'), {}, 3)).toEqual({ '0-0': 1, '0-1': 0 })
@@ -56,13 +56,13 @@ test('only one of several alternatives can be ticked, and a second tap clears it
   expect(first).toEqual({ '0-0': 1, '0-1': 0, '1-0': 2 })
   expect(pickLine(mission, first, 0, 1)).toEqual({ '0-0': 0, '0-1': 1, '1-0': 2 })
   expect(pickLine(mission, first, 0, 0)).toEqual({ '0-0': 0, '0-1': 0, '1-0': 2 })
-  expect(pointsOf(mission, first)).toBe(3 + 2 * 4)
+  expect(pointsOfForm(mission, first)).toBe(3 + 2 * 4)
 })
 
 test('only points for the end of the battle can go beyond a round’s cap', () => {
   const caps = [4, 5].map((round) => primaryForm('Inescapable Dominion', round)?.cap)
   expect([...caps, primaryForm('Immovable Object', 5)?.cap]).toEqual([15, 45, 15])
-  expect(pointsOf(primaryForm('Gather Intel', 5)!, { '0-0': 1, '1-0': 2, '2-0': 1 })).toBe(15 + 5)
+  expect(pointsOfForm(primaryForm('Gather Intel', 5)!, { '0-0': 1, '1-0': 2, '2-0': 1 })).toBe(15 + 5)
   expect([primaryForm('', 1), primaryForm('constructor', 1), secondaryForm('Nothing', 'fixed')]).toEqual([
     undefined,
     undefined,
@@ -74,10 +74,10 @@ test('ticking the line for two objectives also ticks the line for one', () => {
   const mission = primaryForm('Prepare the Way', 2)!
   const [home, one, two] = ['0-0', '1-0', '1-1']
   const both = tickLine(mission, { [home]: 1 }, 1, 1)
-  expect([both, pointsOf(mission, both)]).toEqual([{ [home]: 1, [one]: 1, [two]: 1 }, 15])
+  expect([both, pointsOfForm(mission, both)]).toEqual([{ [home]: 1, [one]: 1, [two]: 1 }, 15])
   expect(tickLine(mission, both, 1, 1)).toEqual({ [home]: 1, [one]: 1, [two]: 0 })
   expect(tickLine(mission, both, 1, 0)).toEqual({ [home]: 1, [one]: 0, [two]: 0 })
 
   const campaign = primaryForm('Expansionary Campaign', 3)!
-  expect(pointsOf(campaign, tickLine(campaign, {}, 0, 1))).toBe(10)
+  expect(pointsOfForm(campaign, tickLine(campaign, {}, 0, 1))).toBe(10)
 })

@@ -1,12 +1,12 @@
 import type { SecondaryMode, TickCounts } from '@/w40k/battle/records'
 import {
   effectivePrimaryCounts,
-  lineKey,
-  linePoints,
   primaryBlocksAt,
   primaryInfo,
   primaryLineMax,
   primaryRoundCap,
+  scoringLineKey,
+  tickedLinePoints,
 } from '@/w40k/battle/rules/cards/primaryMissions'
 import { activeVariant, secondaryInfo, secondaryPerTurnCap } from '@/w40k/battle/rules/cards/secondaryCards'
 import { LAST_ROUND } from '@/w40k/battle/rules/positions'
@@ -54,16 +54,16 @@ export const effectiveTicks = (
   ticked: TickCounts,
 ): TickCounts => effectivePrimaryCounts(blocks, ticked, countCap)
 
-export function pointsOf(form: ScoringForm, ticked: TickCounts): number {
+export function pointsOfForm(form: ScoringForm, ticked: TickCounts): number {
   const { blocks, cap, turnCap = cap } = form
-  const { inRound, atEnd } = linePoints(blocks, effectiveTicks(form, ticked))
+  const { inRound, atEnd } = tickedLinePoints(blocks, effectiveTicks(form, ticked))
   return Math.min(cap, Math.min(turnCap, inRound) + atEnd)
 }
 
 /** Ticks one of several alternative lines and clears the others, or clears the line if it was ticked. */
 export function pickLine({ blocks }: ScoringForm, counts: TickCounts, b: number, picked: number): TickCounts {
-  const others = blocks[b]?.lines.map((_, l) => [lineKey(b, l), 0]) ?? []
-  const key = lineKey(b, picked)
+  const others = blocks[b]?.lines.map((_, l) => [scoringLineKey(b, l), 0]) ?? []
+  const key = scoringLineKey(b, picked)
   return { ...counts, ...Object.fromEntries(others), [key]: counts[key] === 1 ? 0 : 1 }
 }
 
@@ -73,11 +73,11 @@ export function pickLine({ blocks }: ScoringForm, counts: TickCounts, b: number,
  */
 export function tickLine({ blocks }: ScoringForm, counts: TickCounts, b: number, ticked: number): TickCounts {
   const lines = blocks[b]?.lines ?? []
-  const on = !counts[lineKey(b, ticked)]
+  const on = !counts[scoringLineKey(b, ticked)]
   let [first, last] = [ticked, ticked]
   if (on) while (lines[first]?.includesAbove) first--
   else while (lines[last + 1]?.includesAbove) last++
-  const changed = lines.flatMap((_, l) => (l >= first && l <= last ? [[lineKey(b, l), +on]] : []))
+  const changed = lines.flatMap((_, l) => (l >= first && l <= last ? [[scoringLineKey(b, l), +on]] : []))
   return { ...counts, ...Object.fromEntries(changed) }
 }
 
@@ -94,8 +94,10 @@ export function shownTicks(
   const [block, ...more] = form.blocks
   if (!block || more.length) return ticked
   const { alt, lines } = block
-  if (alt) return Object.fromEntries(lines.map(({ vp }, l) => [lineKey(0, l), vp === score ? 1 : 0]))
+  if (alt) return Object.fromEntries(lines.map(({ vp }, l) => [scoringLineKey(0, l), vp === score ? 1 : 0]))
   const [line, ...others] = lines
-  if (!line || others.length || Math.min(most, pointsOf(form, ticked)) === score) return ticked
-  return { [lineKey(0, 0)]: Math.min(primaryLineMax(block, 0, 0, {}, form.cap), Math.floor(score / line.vp)) }
+  if (!line || others.length || Math.min(most, pointsOfForm(form, ticked)) === score) return ticked
+  return {
+    [scoringLineKey(0, 0)]: Math.min(primaryLineMax(block, 0, 0, {}, form.cap), Math.floor(score / line.vp)),
+  }
 }

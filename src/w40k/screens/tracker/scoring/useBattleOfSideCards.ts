@@ -20,7 +20,7 @@ const FIELDS = {
 } as const
 
 /** The battle reduced to one side's cards. Stays the same object until something about them changes. */
-export function useBattleOfSideCards(side: Side): BattleSession {
+export function useBattleWithOnlyCardsOf(side: Side): BattleSession {
   const fields = useBattleSessionFields<keyof BattleSession>(...FIELDS[side])
   const events = useBattleSession(({ secondaryEvents }) =>
     secondaryEvents.filter((card) => card.side === side),

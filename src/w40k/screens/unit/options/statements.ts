@@ -22,8 +22,8 @@ import {
   type ChoiceLine,
   choiceAt,
   limitAtSize,
-  sharedAt,
   sharedLimitNotes,
+  sharedLimitText,
   shownRule,
 } from './choices'
 import { addAndLead, addLead, carryLead, type SentenceSubject, swapAndLead, swapLead, upTo } from './leads'
@@ -249,7 +249,7 @@ export function foldStatement(
     ),
     choices: slot ? slot.choices.map((choice) => choiceAt(choice, at, [])) : [addedLine(variant, added)],
     notes: [
-      ...variant.shared.map((limit) => capital(sharedAt(limit, at, true))),
+      ...variant.shared.map((limit) => capital(sharedLimitText(limit, at, true))),
       ...sharedLimitNotes(slot?.pools ?? [], at),
     ],
     unavailable,

@@ -25,7 +25,7 @@ import {
 import { playerNames } from '../../names'
 import { useBattleSession } from '../../useSession'
 import type { TrackerSheetProps } from '../trackerSheets'
-import { offeredChoice } from './armyChoicePart'
+import { findOfferedChoice } from './armyChoicePart'
 
 /** Name of the player whose choice it is. Left out for the user's own choices, unless they play with a teammate. */
 export function choiceOwnerName({ side, owner }: OfferedChoice, battle: BattleSession): string | undefined {
@@ -36,7 +36,7 @@ export function choiceOwnerName({ side, owner }: OfferedChoice, battle: BattleSe
 /** Sheet for a choice that an army rule offers its player. */
 export function ArmyChoiceSheet({ sheet, view, onClose }: TrackerSheetProps<'armyChoice'>) {
   const session = useBattleSession((session) => session)
-  const offered = useBattleEngine((engine) => offeredChoice(engine.offeredChoices, sheet))
+  const offered = useBattleEngine((engine) => findOfferedChoice(engine.offeredChoices, sheet))
   if (!offered) return null
   const { choice, side, options } = offered
   const { accent } = view.sides[side]

@@ -13,7 +13,7 @@ import type { SecondaryRow } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { markedUnitNames, unitChoiceOptions } from '@/w40k/battle/rules/choices/cardChoices'
 import { unitChoiceLabels } from '@/w40k/battle/rules/unitLabels'
 import type { TrackerView } from '../../view'
-import { isEnteredHere, pickedFor } from './cardChoicePart'
+import { currentCardChoice, isChoiceEnteredHere } from './cardChoicePart'
 import { useGuardedObjectives } from './GuardBody'
 import { ChoiceMap } from './objectives/ChoiceMap'
 
@@ -29,14 +29,14 @@ export function CardChoiceLine({ row, side, view, wayToChoice }: CardChoiceLineP
   const engine = useBattleEngine()
   const choice = secondaryInfo(row.name)?.choice
   const listed = choice?.from === 'owner' ? side : flip(side)
-  const value = pickedFor(engine, side, row)
+  const value = currentCardChoice(engine, side, row)
   const guards = useGuardedObjectives(value, listed, view)
   if (!choice) return null
   const { choiceUnits } = engine
   const { accent } = view.sides[side]
   const label = tg(choice.label)
   // A choice entered on the other phone can't be changed here: that phone's next update would overwrite the change.
-  const isHere = isEnteredHere(engine, side, choice)
+  const isHere = isChoiceEnteredHere(engine, side, choice)
   const mayChange = isHere && !view.isPast
   if (!value) {
     if (!isHere && side === 'me')

@@ -14,7 +14,7 @@ import { useBattleSession } from '../../useSession'
 import type { TrackerView } from '../../view'
 import { useSheetWay } from '../flow/TrackerFlow'
 import { choiceOwnerName } from './ArmyChoiceSheet'
-import { choiceId } from './armyChoicePart'
+import { armyChoiceRef } from './armyChoicePart'
 
 /** The army choices that are in effect or can be made now, for the phase panel. */
 export function ChoiceCards({ view }: { view: TrackerView }) {
@@ -72,7 +72,7 @@ const ChoiceCard = memo(function ChoiceCard({
           variant="outline"
           accentColor={accent}
           title={isPicked ? tr('Change') : tr('Choose')}
-          {...wayTo({ kind: 'armyChoice', ...choiceId(offered) })}
+          {...wayTo({ kind: 'armyChoice', ...armyChoiceRef(offered) })}
         />
       )}
     </View>

@@ -15,7 +15,7 @@ import { unitChoiceLabels } from '@/w40k/battle/rules/unitLabels'
 import type { TrackerView } from '../../view'
 import { ChoiceMap, useChoiceBoard } from './objectives/ChoiceMap'
 import { guardianObjectiveLabel } from './objectives/objectives'
-import { type CardChoiceBodyProps, listedSide, UnitNameField, usePickableUnits } from './UnitBody'
+import { type CardChoiceBodyProps, sideToChooseFrom, UnitNameField, usePickableUnits } from './UnitBody'
 
 /** The guarded objectives with their numbers on the map. */
 export function useGuardedObjectives(value: string | undefined, listed: Side, view: TrackerView) {
@@ -40,7 +40,7 @@ export function GuardBody(props: CardChoiceBodyProps) {
   /** Set once a tap has picked the guard, so that text still waiting to be stored is ignored. */
   const decided = useRef(false)
   const { board } = useChoiceBoard(view)
-  const listed = listedSide(props)
+  const listed = sideToChooseFrom(props)
   const { options, living } = usePickableUnits(listed)
   const guards = parseGuardianChoice(livingGuards(value, options, living))
   const places = [...guards.values()].filter((guard) => typeof guard === 'number')

@@ -8,7 +8,7 @@ import type { PhaseTrigger } from '@/w40k/battle/force'
 import { popsByDefault } from '@/w40k/battle/rules/rows/reminders'
 import { reminderChoice, reminderMuteKey } from '@/w40k/battle/rules/rows/rowReminders'
 import { useFlowActions } from '../flow/TrackerFlow'
-import { seatOf } from './remindersPart'
+import { sideOfRow } from './remindersPart'
 import { phaseKey } from './steps'
 import { useReminderSettings } from './useReminderWishes'
 
@@ -26,7 +26,7 @@ export function RemindMe({ row, list, accent }: RemindMeProps) {
   const { change } = useFlowActions()
   if (engine.choiceRules.has(norm(row.name)) || !engine.session) return null
   const { session } = engine
-  const seat = seatOf(engine, row)
+  const seat = sideOfRow(engine, row)
   const byDefault = popsByDefault(row)
   const chosen = settings && reminderChoice(settings.rows, list, row, seat)
   const on = !settings?.muted.has(reminderMuteKey(row, seat)) && (chosen ?? byDefault)

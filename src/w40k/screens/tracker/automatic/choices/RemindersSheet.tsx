@@ -21,7 +21,7 @@ import { phaseTitle } from '@/w40k/battle/rules/rows/phaseTexts'
 import { reactingSideOf } from '@/w40k/battle/rules/rows/reminders'
 import type { TrackerView } from '../../view'
 import type { TrackerSheetProps } from '../trackerSheets'
-import { dueReminders, seatOf } from './remindersPart'
+import { dueReminders, sideOfRow } from './remindersPart'
 import { useReminderSettings } from './useReminderWishes'
 
 /** Reminds the player of what is easily forgotten in the new phase. Closes by itself once no reminder is left. */
@@ -87,7 +87,7 @@ function ReminderRow({ row, view, accent }: { row: PhaseTrigger; view: TrackerVi
             roomy
             label={tr('MUTE')}
             accessibilityLabel={tr('Stop {name} popping up again this battle', { name })}
-            onPress={() => void muteReminder(row, seatOf(engine, row))}
+            onPress={() => void muteReminder(row, sideOfRow(engine, row))}
           />
           <LinkButton
             small

@@ -40,14 +40,14 @@ export function usePickableUnits(listed: Side, picked?: readonly number[]) {
 }
 
 /** The side whose units can be chosen for the card. */
-export const listedSide = ({ choice, side }: Pick<CardChoiceBodyProps, 'choice' | 'side'>): Side =>
+export const sideToChooseFrom = ({ choice, side }: Pick<CardChoiceBodyProps, 'choice' | 'side'>): Side =>
   choice.from === 'owner' ? side : flip(side)
 
 /** Lets the player pick units from the army list, or type a unit's name if there are none to pick. */
 export function UnitBody(props: CardChoiceBodyProps) {
   const { choice, view, accent, value, onStore, onClose } = props
   const picked = parseUnitChoice(value)
-  const listed = listedSide(props)
+  const listed = sideToChooseFrom(props)
   const { living } = usePickableUnits(listed, picked)
   if (!living.length) {
     const note =

@@ -1,25 +1,25 @@
 import type { Side } from '@/battle/sides'
 import type { OfferedChoice } from '@/w40k/battle/engine/choices'
 import { isSameOwner } from '@/w40k/battle/rules/choices/armyChoicePicks'
-import { dueWindow } from '@/w40k/battle/rules/choices/offeredChoices'
+import { dueChoiceWindow } from '@/w40k/battle/rules/choices/offeredChoices'
 import type { Flow, FlowPart, FlowScene } from '../flow/flow'
 import { hasSteppedBack, isCurrentRoundViewed } from './steps'
 
 // Asks players for the choices that their army's rules offer: a doctrine, a blessing, a vow.
 
-interface Asked {
+interface ArmyChoiceRef {
   rule: string
   side: Side
   owner?: string
 }
 
-export const choiceId = ({ choice, side, owner }: OfferedChoice): Asked => ({
+export const armyChoiceRef = ({ choice, side, owner }: OfferedChoice): ArmyChoiceRef => ({
   rule: choice.rule,
   side,
   ...(owner !== undefined && { owner }),
 })
 
-export const offeredChoice = (offered: readonly OfferedChoice[], { rule, side, owner }: Asked) =>
+export const findOfferedChoice = (offered: readonly OfferedChoice[], { rule, side, owner }: ArmyChoiceRef) =>
   offered.find(
     (entry) => entry.choice.rule === rule && entry.side === side && isSameOwner(entry.owner, owner),
   )
@@ -28,7 +28,7 @@ export const offeredChoice = (offered: readonly OfferedChoice[], { rule, side, o
 function dueChoice({ askedChoices }: Flow, now: FlowScene) {
   if (!isCurrentRoundViewed(now)) return undefined
   for (const offered of now.engine.offeredChoices) {
-    const window = dueWindow(now.session, offered)
+    const window = dueChoiceWindow(now.session, offered)
     if (window !== undefined && !askedChoices.includes(window)) return { window, offered }
   }
   return undefined
@@ -45,7 +45,7 @@ export const armyChoicePart: FlowPart = {
     const next = hasSteppedBack(now, before) ? { ...flow, askedChoices: [] } : flow
     const { sheet } = next
     if (sheet?.kind !== 'armyChoice') return next
-    const offered = offeredChoice(now.engine.offeredChoices, sheet)
+    const offered = findOfferedChoice(now.engine.offeredChoices, sheet)
     return offered && !offered.isElsewhere ? next : { ...next, sheet: null }
   },
   due(flow, now) {
@@ -53,7 +53,7 @@ export const armyChoicePart: FlowPart = {
     if (!due) return null
     const { window, offered } = due
     return {
-      sheet: { kind: 'armyChoice', ...choiceId(offered), required: true },
+      sheet: { kind: 'armyChoice', ...armyChoiceRef(offered), required: true },
       flow: { askedChoices: [...flow.askedChoices, window] },
       atOnce: true,
     }

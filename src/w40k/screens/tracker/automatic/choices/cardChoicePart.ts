@@ -15,7 +15,7 @@ type Picks = Pick<BattleEngine, 'linked' | 'peerChoiceFor' | 'pickToday'>
  * The choice made for the card. On a linked phone, what its player has just chosen for an opponent's card takes
  * precedence over what the other phone reports.
  */
-export const pickedFor = (
+export const currentCardChoice = (
   { linked, peerChoiceFor, pickToday }: Picks,
   side: Side,
   { name, choice, active }: SecondaryRow,
@@ -26,7 +26,7 @@ export const pickedFor = (
  * Whether the choice is entered on this phone: by its own player, or on behalf of an opponent whose phone tracks by
  * hand and doesn't ask for it.
  */
-export const isEnteredHere = (
+export const isChoiceEnteredHere = (
   { linked, session }: Pick<BattleEngine, 'linked' | 'session'>,
   side: Side,
   { by }: CardChoice,
@@ -40,8 +40,9 @@ function isDue({ engine, session }: FlowScene, side: Side, row: SecondaryRow): b
   if (!choice || row.scored !== undefined || row.discarded) return false
   const { linked } = engine
   const isOwnTurn = session.activeTurn === side
-  if (linked ? !isEnteredHere(engine, side, choice) : !isOwnTurn || session.phase === 'end') return false
-  if (!pickedFor(engine, side, row)) return true
+  if (linked ? !isChoiceEnteredHere(engine, side, choice) : !isOwnTurn || session.phase === 'end')
+    return false
+  if (!currentCardChoice(engine, side, row)) return true
   const event = { roundDrawn: row.roundDrawn ?? 1 }
   return side === 'opponent' && linked ? false : choiceAskedAgain(choice, event, session.round, isOwnTurn)
 }

@@ -10,8 +10,8 @@ import type { Roster } from '@/w40k/lists/records'
 import type { ReminderSettings } from '../flow/flow'
 import { BETWEEN_SHEETS_MS, type FlowStore } from '../flow/flowStore'
 import { openTracker } from '../testing'
-import { offeredChoice } from './armyChoicePart'
-import { pickedFor } from './cardChoicePart'
+import { findOfferedChoice } from './armyChoicePart'
+import { currentCardChoice } from './cardChoicePart'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
@@ -80,7 +80,7 @@ test.each<Side>(['me', 'opponent'])(
     expect(await game.open()).toBe('Hyper-adaptations')
     game.flow.close()
     expect(await game.all()).not.toContain('Hyper-adaptations')
-    const { options } = offeredChoice(game.now.offeredChoices, { rule: 'Hyper-adaptations', side: 'me' })!
+    const { options } = findOfferedChoice(game.now.offeredChoices, { rule: 'Hyper-adaptations', side: 'me' })!
     game.now.pickArmyChoice('Hyper-adaptations', options[0]!.name, 'me', true)
     game.now.endTurn()
     expect(await game.all()).not.toContain('Hyper-adaptations')
@@ -190,7 +190,7 @@ test('each linked phone asks for its own player’s choices, and asks again if t
   // A changed answer shows at once, even while the other phone still reports the first one.
   game.now.setSecondaryChoice('A Tempting Target', 'nml-left', 'opponent')
   const [row] = roundSecondaries(game.now.session!, 1, 'opponent')
-  expect(pickedFor(game.now, 'opponent', { ...row!, choice: 'centre' })).toBe('nml-left')
+  expect(currentCardChoice(game.now, 'opponent', { ...row!, choice: 'centre' })).toBe('nml-left')
   // The card was scored, and drawn again.
   game.store.updateSession(() => ({
     secondaryEvents: [{ ...newSecondaryEvent('opponent', 'A Tempting Target', 1), id: 'again' }],

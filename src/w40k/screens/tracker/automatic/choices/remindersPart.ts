@@ -15,7 +15,7 @@ type Rows = Pick<
 >
 
 /** The side that a row belongs to. A linked phone lists only its own player's rows. */
-export const seatOf = ({ linked, session }: Pick<Rows, 'linked' | 'session'>, row: PhaseTrigger): Side =>
+export const sideOfRow = ({ linked, session }: Pick<Rows, 'linked' | 'session'>, row: PhaseTrigger): Side =>
   rowSeat(row, linked ? 'me' : (session?.activeTurn ?? 'me'))
 
 export function dueReminders(engine: Rows, { rows, muted }: ReminderSettings): PhaseTrigger[] {
@@ -24,9 +24,9 @@ export function dueReminders(engine: Rows, { rows, muted }: ReminderSettings): P
     pickerRules: choiceRules,
     quick: quickStratagems,
     wants: (row, reacts) =>
-      reminderChoice(rows, reacts ? priorityList.reacting : priorityList.acting, row, seatOf(engine, row)),
+      reminderChoice(rows, reacts ? priorityList.reacting : priorityList.acting, row, sideOfRow(engine, row)),
   })
-  return list.filter((row) => !muted.has(reminderMuteKey(row, seatOf(engine, row))))
+  return list.filter((row) => !muted.has(reminderMuteKey(row, sideOfRow(engine, row))))
 }
 
 /** Cached, because it is read several times for each change of the battle. */

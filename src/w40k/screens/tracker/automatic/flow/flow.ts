@@ -1,7 +1,7 @@
 import type { BattleEngine } from '@/w40k/battle/engine/engine'
 import type { BattlePosition, BattleSession } from '@/w40k/battle/records'
 import type { RowReminders } from '@/w40k/battle/rules/rows/rowReminders'
-import { NO_SCORES, type ScoresFlow } from '../scores/records'
+import { INITIAL_SCORES_FLOW, type ScoresFlow } from '../scores/records'
 import type { TrackerSheet } from './sheets'
 
 /** State of the automatic tracker while it is open. Whatever must outlive it is stored in the battle. */
@@ -34,7 +34,7 @@ export const INITIAL_FLOW: Flow = {
   lateAt: null,
   askedChoices: [],
   askedCards: [],
-  ...NO_SCORES,
+  ...INITIAL_SCORES_FLOW,
 }
 
 /** Which rows the player wants to be reminded of. */

@@ -5,7 +5,7 @@ import { missedStratagemPart } from '../references/missedStratagemPart'
 import { handDrawsPart, newOrdersPart, offeredSwapsPart } from '../scores/drawnCards'
 import { endOfBattlePart } from '../scores/endRun'
 import { scoreQueuePart } from '../scores/queue'
-import { linkPart } from '../turn/linkPart'
+import { lostLinkPart } from '../turn/linkPart'
 import type { FlowPart } from './flow'
 
 /** The parts of the tracker that open sheets by themselves, the most urgent first. */
@@ -18,6 +18,6 @@ export const FLOW_PARTS: readonly FlowPart[] = [
   cardChoicePart,
   armyChoicePart,
   remindersPart,
-  linkPart,
+  lostLinkPart,
   missedStratagemPart,
 ]

@@ -12,7 +12,7 @@ import type { Stratagem } from '@/w40k/data/records'
 import { StratUseButton } from '../../../shared/StratUseButton'
 import { useBattleSession } from '../../useSession'
 import type { TrackerView } from '../../view'
-import { REROLL_ID, type TurnRole } from './rowItems'
+import { COMMAND_REROLL_IDS, type TurnRole } from './rowItems'
 
 interface CommandRerollProps {
   stratagem: Stratagem
@@ -48,7 +48,7 @@ export function CommandReroll({ stratagem, seat, view, hide }: CommandRerollProp
             quiet
             icon="check"
             label={tr('Dismiss {name}', { name: tg(name) })}
-            onPress={() => dismissTrigger(REROLL_ID[seat])}
+            onPress={() => dismissTrigger(COMMAND_REROLL_IDS[seat])}
           />
         )}
       </View>

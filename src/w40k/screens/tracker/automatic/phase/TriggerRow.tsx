@@ -86,9 +86,13 @@ export function TriggerRow(props: TriggerRowProps) {
               {spent ? tr('USED') : barred}
             </Text>
           )}
-          {onGain && <Do title={tr('GAIN')} onPress={onGain} />}
+          {onGain && <RowActionButton title={tr('GAIN')} onPress={onGain} />}
           {onUse && (
-            <Do title={tr('USE')} accessibilityLabel={tr('Mark {name} used', { name })} onPress={onUse} />
+            <RowActionButton
+              title={tr('USE')}
+              accessibilityLabel={tr('Mark {name} used', { name })}
+              onPress={onUse}
+            />
           )}
           {onDismiss && (
             <IconButton quiet icon="check" label={tr('Dismiss {name}', { name })} onPress={onDismiss} />
@@ -110,13 +114,15 @@ export function TriggerRow(props: TriggerRowProps) {
   )
 }
 
-type DoProps = Pick<
+type RowActionButtonProps = Pick<
   ComponentProps<typeof AccentButton>,
   'title' | 'accessibilityLabel' | 'disabled' | 'onPress'
 >
 
 /** The row's main button. The tick beside it only dismisses the row. */
-const Do = (props: DoProps) => <AccentButton size="sm" variant="outline" style={styles.do} {...props} />
+const RowActionButton = (props: RowActionButtonProps) => (
+  <AccentButton size="sm" variant="outline" style={styles.do} {...props} />
+)
 
 interface SpendProps {
   /** Name of the Stratagem, repeated in each button's label, since screen readers jump from button to button. */
@@ -150,7 +156,7 @@ function Spend({ name, cost, price, adjust, onAdjust, payer, onSpend }: SpendPro
       ) : (
         <Sign sign="±" name={name} onPress={() => setAdjusting(true)} />
       )}
-      <Do
+      <RowActionButton
         title={tr('SPEND')}
         accessibilityLabel={`${name}, ${tr('{eff} CP{v}', { eff: price, v: '' })}, ${tr('SPEND')}`}
         disabled={!affordable}

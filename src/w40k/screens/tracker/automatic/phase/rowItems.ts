@@ -22,7 +22,7 @@ export type RowItem = { key: string; row: PriorityRow } & (
 )
 
 /** Ids under which the battle notes that the Command Re-roll was dismissed for the phase. */
-export const REROLL_ID: Record<TurnRole, string> = {
+export const COMMAND_REROLL_IDS: Record<TurnRole, string> = {
   acting: 'command-reroll',
   reacting: 'command-reroll-reaction',
 }
@@ -64,8 +64,8 @@ const ranked = (items: RowItem[], order: RowPriorities, list: string): RowItem[]
 
 const NEW_ORDERS: RowItem = { key: 'new-orders', row: NEW_ORDERS_ROW, kind: 'newOrders' }
 const REROLL: Record<TurnRole, RowItem> = {
-  acting: { key: REROLL_ID.acting, row: COMMAND_REROLL_ROW, kind: 'reroll' },
-  reacting: { key: REROLL_ID.reacting, row: COMMAND_REROLL_REACTION_ROW, kind: 'reroll' },
+  acting: { key: COMMAND_REROLL_IDS.acting, row: COMMAND_REROLL_ROW, kind: 'reroll' },
+  reacting: { key: COMMAND_REROLL_IDS.reacting, row: COMMAND_REROLL_REACTION_ROW, kind: 'reroll' },
 }
 
 const rowsShown = ({ prioritiesOn, priorityOrder }: Engine, list: string, items: RowItem[]): RowItem[] =>
@@ -79,7 +79,7 @@ export function actingItems(engine: Engine, { acts, newOrders, reroll: offered }
   const controls = [
     ...(newOrders ? [NEW_ORDERS] : []),
     ...(acts ? ofTriggers('quick', quickStratagems) : []),
-    ...(offered && !dismissedHere(REROLL_ID.acting) ? [REROLL.acting] : []),
+    ...(offered && !dismissedHere(COMMAND_REROLL_IDS.acting) ? [REROLL.acting] : []),
   ]
   const items = [
     ...rules.filter(isShock),
@@ -110,7 +110,7 @@ export const hasNothingToList = (items: readonly RowItem[], prioritiesOn: boolea
 /** What can be used in response to the current turn: reactions and the Command Re-roll. */
 export function reactingItems(engine: Engine, offered: boolean): RowItem[] {
   const { reactiveTriggers, priorityList, priorityOrder, prioritiesOn, dismissedHere } = engine
-  const controls = offered && !dismissedHere(REROLL_ID.reacting) ? [REROLL.reacting] : []
+  const controls = offered && !dismissedHere(COMMAND_REROLL_IDS.reacting) ? [REROLL.reacting] : []
   const items = [
     ...ofTriggers('trigger', reactiveTriggers),
     ...rowsShown(engine, priorityList.reacting, controls),

@@ -52,7 +52,7 @@ function Stratagems() {
   const use = { view, engine, position: late }
   return (
     <View style={styles.body}>
-      <MissedOne view={view} late={late} />
+      <MissedStratagemButton view={view} late={late} />
       {late && <LateRows view={view} engine={engine} late={late} />}
       <StratagemGroups
         groups={groups}
@@ -109,7 +109,7 @@ function CoreUse({ view, engine, position, stratagem }: UseProps) {
     return { side, state, payer }
   })
   const [first, second] = seats
-  const isOneAnswer = first && second && saysTheSame(first.state, second.state)
+  const isOneAnswer = first && second && areBarredAlike(first.state, second.state)
   return (
     <View style={styles.seats}>
       {(isOneAnswer ? [first] : seats).map(({ side, state, payer }) => (
@@ -132,12 +132,12 @@ function CoreUse({ view, engine, position, stratagem }: UseProps) {
  * Whether both players are barred from the Stratagem for the same reason, such as the wrong phase. Missing command
  * points and earlier uses always count as separate reasons.
  */
-const saysTheSame = (a: StratagemVerdict, b: StratagemVerdict): boolean =>
+const areBarredAlike = (a: StratagemVerdict, b: StratagemVerdict): boolean =>
   [a, b].every(({ usable, block }) => !usable && block !== 'cp' && !block?.startsWith('used')) &&
   a.label === b.label
 
 /** Button that starts and stops recording a forgotten Stratagem. */
-function MissedOne({ view, late }: { view: TrackerView; late: BattlePosition | undefined }) {
+function MissedStratagemButton({ view, late }: { view: TrackerView; late: BattlePosition | undefined }) {
   const { change } = useFlowActions()
   const wayToMissed = useSheetWay()({ kind: 'missedStratagem' })
   const hasEarlier = useBattleEngine((engine) =>

@@ -10,15 +10,15 @@ import { SheetScrollView } from '@/ui/SwipeSheet'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { TickCounts } from '@/w40k/battle/records'
-import { lineKey } from '@/w40k/battle/rules/cards/primaryMissions'
+import { scoringLineKey } from '@/w40k/battle/rules/cards/primaryMissions'
 import { cardTurnKey, queueCountLabel, secondaryWindowOpen } from '@/w40k/battle/rules/cards/scoringWindows'
-import { secondaryInfo, whenText } from '@/w40k/battle/rules/cards/secondaryCards'
+import { cardWhenText, secondaryInfo } from '@/w40k/battle/rules/cards/secondaryCards'
 import { secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
 import { secondaryCardMax } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { ActionBlock } from '../../../missions/ActionBlock'
 import { FormLines } from '../../scoring/FormLines'
 import { PointsLeft } from '../../scoring/PointsLeft'
-import { effectiveTicks, pointsOf } from '../../scoring/scoringForm'
+import { effectiveTicks, pointsOfForm } from '../../scoring/scoringForm'
 import { useBattleSession } from '../../useSession'
 import { useFlow } from '../flow/TrackerFlow'
 import type { TrackerSheetProps } from '../trackerSheets'
@@ -61,7 +61,7 @@ export function CardScoreSheet({ sheet, view, onClose }: TrackerSheetProps<'card
   const isShut = scored === undefined && !due && !window?.open && !anyway
   const onPad = adjusts || !form
   const isList = !onPad && form.blocks[0]?.alt === true
-  const total = onPad ? points : pointsOf(form, ticked)
+  const total = onPad ? points : pointsOfForm(form, ticked)
   const score = (vp: number, ticks = onPad ? undefined : effectiveTicks(form, ticked)) => {
     scoreCardSheet(engine, sheet, { base: onPad ? 0 : base, points: vp, ticks, ended: asked?.ended })
     onClose()
@@ -73,7 +73,7 @@ export function CardScoreSheet({ sheet, view, onClose }: TrackerSheetProps<'card
     if (asked) noteAnswer(cardTurnKey(sheet, asked.ended))
     onClose()
   }
-  const when = whenText(name, mode)
+  const when = cardWhenText(name, mode)
   const { note, action } = secondaryInfo(name) ?? {}
   const scoreButton = !isList && (
     <AccentButton
@@ -157,7 +157,7 @@ export function CardScoreSheet({ sheet, view, onClose }: TrackerSheetProps<'card
               <ChoiceRow
                 key={text}
                 dim={isShut || !form.cap}
-                onPress={() => score(vp, { [lineKey(0, l)]: 1 })}
+                onPress={() => score(vp, { [scoringLineKey(0, l)]: 1 })}
               >
                 <Text style={styles.text}>{tg(text)}</Text>
                 <Text variant="mono" tone="accent">

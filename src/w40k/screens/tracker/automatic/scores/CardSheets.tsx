@@ -8,11 +8,11 @@ import { Icon } from '@/ui/Icon'
 import { SheetScrollView } from '@/ui/SwipeSheet'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
-import type { SwapOptions } from '@/w40k/battle/engine/discards'
+import type { CardSwapOptions } from '@/w40k/battle/engine/discards'
 import { secondaryInfo } from '@/w40k/battle/rules/cards/secondaryCards'
 import {
   canDrawRandom,
-  drawsByHand,
+  drawsPhysicalCards,
   handAddList,
   handFullAfterAdd,
 } from '@/w40k/battle/rules/cards/secondaryHand'
@@ -23,7 +23,7 @@ import { useFlowActions } from '../flow/TrackerFlow'
 import type { TrackerSheetProps } from '../trackerSheets'
 import { newOrdersCards } from './newOrders'
 import { actingSide } from './queue'
-import { SideSheet, whose } from './SideSheet'
+import { SideSheet, sidePrefix } from './SideSheet'
 
 // The sheets on which cards are drawn, swapped and replaced.
 
@@ -64,7 +64,7 @@ export function DrawSheet({ sheet, view, onClose }: TrackerSheetProps<'draw'>) {
   const battle = useBattleSession((session) => session)
   const round = earlierRound ?? battle.round
   const drawn = battle.secondaryEvents.filter((card) => card.side === side && card.roundDrawn === round)
-  const v = whose(side, view)
+  const v = sidePrefix(side, view)
   const closeWhenFull = (isDrawn: boolean) => isDrawn && handFullAfterAdd(battle, side, round) && onClose()
   return (
     <SideSheet
@@ -121,7 +121,7 @@ export function NewOrdersSheet({ view, onClose }: TrackerSheetProps<'newOrders'>
   const newOrders = useBattleEngine((engine) => engine.newOrders)
   const battle = useBattleSession((session) => session)
   const side = actingSide(battle)
-  const byHand = drawsByHand(battle, side)
+  const byHand = drawsPhysicalCards(battle, side)
   return (
     <SideSheet
       side={side}
@@ -152,7 +152,7 @@ export const DrawnSheet = ({ sheet: { side, name }, view, onClose }: TrackerShee
   <SideSheet
     side={side}
     view={view}
-    eyebrow={whose(side, view) + tr('CARD DRAWN')}
+    eyebrow={sidePrefix(side, view) + tr('CARD DRAWN')}
     title={tg(name)}
     closesBeside
     onClose={onClose}
@@ -173,7 +173,7 @@ export function WhenDrawnSheet({ sheet, view, onClose }: TrackerSheetProps<'when
     <SideSheet
       side={side}
       view={view}
-      eyebrow={tr('{v}WHEN DRAWN', { v: whose(side, view) })}
+      eyebrow={tr('{v}WHEN DRAWN', { v: sidePrefix(side, view) })}
       title={tg(name)}
       leave={keeps ? undefined : tr('KEEP CARD')}
       onClose={onClose}
@@ -203,7 +203,7 @@ export function WhenDrawnSheet({ sheet, view, onClose }: TrackerSheetProps<'when
 export function useFreeSwap(name: string, side: Side): () => void {
   const { open, change } = useFlowActions()
   const swapSecondary = useBattleEngine((engine) => engine.swapSecondary)
-  const byHand = useBattleSession((session) => drawsByHand(session, side))
+  const byHand = useBattleSession((session) => drawsPhysicalCards(session, side))
   return () => {
     swapSecondary(name, side)
     if (byHand) open({ kind: 'draw', side })
@@ -218,14 +218,14 @@ export function SwapSheet({ sheet, view, onClose }: TrackerSheetProps<'swap'>) {
   const { open } = useFlowActions()
   const swapSecondary = useBattleEngine((engine) => engine.swapSecondary)
   const battle = useBattleSession((session) => session)
-  const swap = (options: SwapOptions) => {
+  const swap = (options: CardSwapOptions) => {
     swapSecondary(name, side, options)
     onClose()
   }
   const common = {
     side,
     view,
-    eyebrow: tr('{v}SWAP SECONDARY', { v: whose(side, view) }),
+    eyebrow: tr('{v}SWAP SECONDARY', { v: sidePrefix(side, view) }),
     title: tg(name),
     closesBeside: true,
     onClose,

@@ -11,10 +11,10 @@ import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { TickCounts } from '@/w40k/battle/records'
 import { primaryInfo } from '@/w40k/battle/rules/cards/primaryMissions'
-import { primaryInRound, windowKey } from '@/w40k/battle/rules/cards/primaryWindows'
+import { primaryPointsInRound, scoringWindowKey } from '@/w40k/battle/rules/cards/primaryWindows'
 import { queueCountLabel } from '@/w40k/battle/rules/cards/scoringWindows'
 import { FormLines } from '../../scoring/FormLines'
-import { pointsOf } from '../../scoring/scoringForm'
+import { pointsOfForm } from '../../scoring/scoringForm'
 import { useBattleSession } from '../../useSession'
 import type { PrimaryScoringMoment } from '../flow/sheets'
 import { useFlow, useFlowActions } from '../flow/TrackerFlow'
@@ -42,17 +42,17 @@ function Sheet({ sheet, view, onClose }: Props) {
   const engine = useBattleEngine(({ scorePrimary, scoreWindow }) => ({ scorePrimary, scoreWindow }))
   const battle = useBattleSession((session) => session)
   const form = primarySheetForm(battle, sheet)
-  const scored = primaryInRound(battle, side, round)
+  const scored = primaryPointsInRound(battle, side, round)
   const [points, setPoints] = useState(scored)
   const [ticked, setTicked] = useState<TickCounts>(
-    () => (window !== 'all' && battle.ticks?.[windowKey({ round, side, window })]) || {},
+    () => (window !== 'all' && battle.ticks?.[scoringWindowKey({ round, side, window })]) || {},
   )
 
   const { blocks, roundCap, cap, base, mission } = form
   const hasLines = blocks.length > 0
   const onPad = adjust || !hasLines
   const isFull = hasLines && !adjust && window !== 'all' && cap === 0
-  const total = onPad ? Math.min(points, roundCap) : pointsOf(form, ticked)
+  const total = onPad ? Math.min(points, roundCap) : pointsOfForm(form, ticked)
 
   const leave = () => {
     if (isFull) flow.change((now) => withScoreAnswered(now, due))

@@ -12,12 +12,12 @@ import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { BattleSession } from '@/w40k/battle/records'
 import { deckOf, heldBy, secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
-import { drawsByHand, FIXED_HAND_SIZE } from '@/w40k/battle/rules/cards/secondaryHand'
+import { drawsPhysicalCards, FIXED_HAND_SIZE } from '@/w40k/battle/rules/cards/secondaryHand'
 import { roundSecondaries } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { hasMissionCards } from '@/w40k/battle/rules/formats/gameTypes'
 import { sideHeading } from '@/w40k/battle/rules/formats/teams'
 import { FreePointsRow } from '../../scoring/FreePointsRow'
-import { useBattleOfSideCards } from '../../scoring/useBattleOfSideCards'
+import { useBattleWithOnlyCardsOf } from '../../scoring/useBattleOfSideCards'
 import type { SteadySectionProps } from '../../steadySection'
 import { type TrackerView, useView } from '../../view'
 import { useSheetWay } from '../flow/TrackerFlow'
@@ -55,7 +55,7 @@ export function SecondarySection({ hold }: SteadySectionProps) {
 
 function Summary() {
   const { sides, viewed } = useView()
-  const [mine, theirs] = [useBattleOfSideCards('me'), useBattleOfSideCards('opponent')]
+  const [mine, theirs] = [useBattleWithOnlyCardsOf('me'), useBattleWithOnlyCardsOf('opponent')]
   const cards = (battle: BattleSession, side: Side) =>
     roundSecondaries(battle, viewed, side)
       .map(({ name }) => tg(name))
@@ -82,7 +82,7 @@ function SideCards({ side, openCard, onToggle }: SideCardsProps) {
   const { name, accent, bright } = sides[side]
   const wayTo = useSheetWay()
   const linked = useBattleEngine((engine) => engine.linked)
-  const battle = useBattleOfSideCards(side)
+  const battle = useBattleWithOnlyCardsOf(side)
   const rows = roundSecondaries(battle, viewed, side)
   const isTactical = secondaryModeFor(battle, side) === 'tactical'
   const readOnly = linked && side === 'opponent'
@@ -121,7 +121,7 @@ function SideCards({ side, openCard, onToggle }: SideCardsProps) {
         {canRecordFixed && !isPast && heldBy(battle, side).length < FIXED_HAND_SIZE && (
           <LinkButton small label={tr('+ ADD SECONDARY')} {...wayTo({ kind: 'fixedPick' })} />
         )}
-        {drawsByHand(battle, side) && !readOnly && (
+        {drawsPhysicalCards(battle, side) && !readOnly && (
           <LinkButton
             small
             label={
@@ -141,7 +141,7 @@ function noCards(battle: BattleSession, side: Side, view: TrackerView, linked: b
   const oppName = view.opponentName
   if (secondaryModeFor(battle, side) === 'tactical') {
     if (view.isPast) return tr('No secondaries were active this round.')
-    if (drawsByHand(battle, side))
+    if (drawsPhysicalCards(battle, side))
       return linked && side === 'opponent'
         ? tr('No Secondary Mission in play.')
         : tr('Draw your physical cards, then choose those Secondary Missions here.')

@@ -57,7 +57,7 @@ export function SideSheet(props: SideSheetProps) {
 }
 
 /** Prefix such as "BO · " for sheets about the opponent's cards. */
-export const whose = (side: Side, { opponentName }: TrackerView): string =>
+export const sidePrefix = (side: Side, { opponentName }: TrackerView): string =>
   side === 'me' ? '' : `${opponentName.toUpperCase()} · `
 
 const styles = themedSheet(() => ({

@@ -1,10 +1,10 @@
 import type { Side } from '@/battle/sides'
 import type { BattleEngine } from '@/w40k/battle/engine/engine'
 import type { BattleSession, TickCounts } from '@/w40k/battle/records'
-import { cardTicks, cardTurnKey, otherTicks } from '@/w40k/battle/rules/cards/scoringWindows'
+import { cardTicks, cardTicksOutsideTurn, cardTurnKey } from '@/w40k/battle/rules/cards/scoringWindows'
 import { secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
 import { roundSecondaries, secondaryCardMax } from '@/w40k/battle/rules/cards/secondaryRounds'
-import { pointsOf, type ScoringForm, secondaryForm } from '../../scoring/scoringForm'
+import { pointsOfForm, type ScoringForm, secondaryForm } from '../../scoring/scoringForm'
 import type { TrackerSheetOf } from '../flow/sheets'
 
 // What the score sheet of a secondary card asks, and how the answer is stored.
@@ -37,9 +37,9 @@ function baseOf(
   const scored = { ...row, ...card }
   // If the ticks of both turns add up to the score, use those of the other turn: the cap may have cut the sum, so
   // subtracting would be wrong.
-  return !form.blocks[0]?.alt && pointsOf(form, cardTicks(battle, scored)) === row.scored
-    ? pointsOf(form, otherTicks(battle, scored, ended))
-    : Math.max(0, row.scored - pointsOf(form, ticked))
+  return !form.blocks[0]?.alt && pointsOfForm(form, cardTicks(battle, scored)) === row.scored
+    ? pointsOfForm(form, cardTicksOutsideTurn(battle, scored, ended))
+    : Math.max(0, row.scored - pointsOfForm(form, ticked))
 }
 
 /**

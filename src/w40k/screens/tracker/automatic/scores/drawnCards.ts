@@ -2,7 +2,7 @@ import type { Side } from '@/battle/sides'
 import { isLinked } from '@/w40k/battle/engine/battle'
 import { deckOf } from '@/w40k/battle/rules/cards/secondaryDeck'
 import { drawnInRound, isActiveCard } from '@/w40k/battle/rules/cards/secondaryEvents'
-import { drawsByHand } from '@/w40k/battle/rules/cards/secondaryHand'
+import { drawsPhysicalCards } from '@/w40k/battle/rules/cards/secondaryHand'
 import { pendingSwap } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { positionIndex } from '@/w40k/battle/rules/positions'
 import { isArmyChoiceDue } from '../choices/armyChoicePart'
@@ -28,7 +28,7 @@ export const handDrawsPart: FlowPart = {
       phase === 'command' &&
       side === activeTurn &&
       flow.drawAsked !== turn &&
-      drawsByHand(session, side) &&
+      drawsPhysicalCards(session, side) &&
       drawnInRound(session, side, round) === 0 &&
       deckOf(session, side).length > 0 &&
       // Ask for the army choice first.

@@ -13,18 +13,18 @@ import type { EndRun } from './records'
  * Starts ending the battle. `EndOfBattle` ends it once both sides have answered their final sheets; dismissing one
  * calls it off.
  */
-export const startEndRun = (flow: Flow, conceded?: Side): Flow =>
+export const withEndRunStarted = (flow: Flow, conceded?: Side): Flow =>
   flow.endRun ? flow : { ...flow, endRun: { conceded, scored: [] } }
 
 /** Ends a battle whose last phase is over, after asking for the scores that are still unanswered. */
 export const withPlayEnded = (flow: Flow, scene: FlowScene | null): Flow =>
-  startEndRun(scene ? withUnanswered(flow, scene) : flow)
+  withEndRunStarted(scene ? withUnanswered(flow, scene) : flow)
 
 /**
  * Marks the side's final sheet as answered. Must be called before the sheet closes, or closing it counts as dismissing
  * it.
  */
-export const withEndScored = (flow: Flow, side: Side): Flow =>
+export const withFinalSheetAnswered = (flow: Flow, side: Side): Flow =>
   flow.endRun ? { ...flow, endRun: { ...flow.endRun, scored: [...flow.endRun.scored, side] } } : flow
 
 function nextSide(battle: BattleSession, { scored }: EndRun): Side | undefined {

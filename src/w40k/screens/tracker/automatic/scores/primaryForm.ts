@@ -7,10 +7,10 @@ import {
   primaryRoundLimit,
   primaryRoundMax,
 } from '@/w40k/battle/rules/cards/primaryWindows'
-import { pointsOf, type ScoringForm } from '../../scoring/scoringForm'
+import { pointsOfForm, type ScoringForm } from '../../scoring/scoringForm'
 import type { FlowStore } from '../flow/flowStore'
 import type { TrackerSheetOf } from '../flow/sheets'
-import { withEndScored } from './endRun'
+import { withFinalSheetAnswered } from './endRun'
 import { withScoreAnswered } from './queue'
 
 // What a score sheet for primary points asks, and how the answer is stored.
@@ -46,7 +46,7 @@ export function primarySheetForm(battle: BattleSession, { side, round, window }:
 
 /** Points of everything ticked, even beyond the battle's limit: these count once another round is corrected. */
 export const tickedPoints = (form: PrimaryForm, ticks: TickCounts): number =>
-  pointsOf({ ...form, cap: Math.max(0, form.countCap - form.base) }, ticks)
+  pointsOfForm({ ...form, cap: Math.max(0, form.countCap - form.base) }, ticks)
 
 interface Answer {
   sheet: PrimarySheet
@@ -63,6 +63,8 @@ export function scorePrimarySheet(
   if (window === 'all')
     engine.scorePrimary(points, round, side, { uncapRound: true, ticks: adjust ? undefined : ticks })
   else engine.scoreWindow(points, { round, side, window }, ticks)
-  flow.change((now) => (window === 'endgame' ? withEndScored(now, side) : withScoreAnswered(now, due)))
+  flow.change((now) =>
+    window === 'endgame' ? withFinalSheetAnswered(now, side) : withScoreAnswered(now, due),
+  )
   flow.close()
 }

@@ -6,7 +6,7 @@ import { missionOf, primaryBlocksAt, primaryInfo } from '@/w40k/battle/rules/car
 import {
   isWindowAnswered,
   primaryBaseFor,
-  primaryInRound,
+  primaryPointsInRound,
   primaryRoundLeft,
   windowPointsOf,
 } from '@/w40k/battle/rules/cards/primaryWindows'
@@ -78,7 +78,9 @@ function turnEndScores(battle: BattleSession): DueScore[] {
     const mission = primaryInfo(missionOf(battle, side))
     if (mission) return primaryBlocksAt(mission, round, 'turn').length > 0
     // A mission without a scoring table gets one score for the whole round, so don't ask if there already is one.
-    return !primaryInRound(battle, side, round) && round >= editionRules(rosterEdition(battle)).primaryFrom
+    return (
+      !primaryPointsInRound(battle, side, round) && round >= editionRules(rosterEdition(battle)).primaryFrom
+    )
   }
   const prompts = turnEndPrompts(battle, isLinked(battle), isPrimaryDue)
   return dueScores(battle, 'turn', endOfTurnQueue(prompts, actingSide(battle)).spots)
@@ -149,7 +151,10 @@ function askBeforeLeaving(flow: Flow, scene: FlowScene): Flow | null {
 }
 
 /** Moves the battle to the next phase, after asking for any scores that are still due in the current one. */
-export function advance({ change }: Pick<FlowStore, 'change'>, engine: Pick<BattleEngine, 'advancePhase'>) {
+export function advanceAfterScoring(
+  { change }: Pick<FlowStore, 'change'>,
+  engine: Pick<BattleEngine, 'advancePhase'>,
+) {
   let isFree = false
   change((flow, scene) => {
     const asked = scene && askBeforeLeaving(flow, scene)
@@ -163,7 +168,10 @@ export function advance({ change }: Pick<FlowStore, 'change'>, engine: Pick<Batt
 const withAdvanceCancelled = (flow: Flow): Flow =>
   flow.leaving || flow.endRun ? { ...flow, dueScores: [], leaving: null, endRun: null } : flow
 
-export function undo({ change }: Pick<FlowStore, 'change'>, engine: Pick<BattleEngine, 'undoLast'>) {
+export function undoLastAction(
+  { change }: Pick<FlowStore, 'change'>,
+  engine: Pick<BattleEngine, 'undoLast'>,
+) {
   change(withAdvanceCancelled)
   engine.undoLast()
 }
@@ -186,7 +194,7 @@ export const withScoreAnswered = (flow: Flow, id: string | undefined): Flow => (
  * For a battle that another browser window has changed: that window asks for the due scores, so this one queues only
  * those left unanswered.
  */
-const ledElsewhere = (flow: Flow, now: FlowScene): Flow => {
+const withBattleChangedElsewhere = (flow: Flow, now: FlowScene): Flow => {
   const { sheet } = flow
   const isDue = sheet !== null && 'due' in sheet
   return withUnanswered({ ...flow, sheet: isDue ? null : sheet, dueScores: [], leaving: null }, now)
@@ -196,7 +204,7 @@ export const scoreQueuePart: FlowPart = {
   opened: withUnanswered,
   moved(last, now, { session: before, engine: { readings } }) {
     const { session } = now
-    if (now.engine.readings !== readings) return ledElsewhere(last, now)
+    if (now.engine.readings !== readings) return withBattleChangedElsewhere(last, now)
     const flow = withoutLateSheet(last, session)
     const waiting = flow.dueScores.filter((due) => isStillDue(session, due))
     const dueBefore = waiting.length < flow.dueScores.length ? waiting : flow.dueScores
@@ -248,7 +256,7 @@ function sheetFor(battle: BattleSession, { id, round, spot, window, card }: DueS
   const at = { round, side, window }
   // If the round already has one score for all its scoring windows, open the sheet that adjusts that score.
   return isWindowAnswered(battle, at) && windowPointsOf(battle, at) === undefined
-    ? { ...wholeRoundSheet(side, round, primaryInRound(battle, side, round)), due: id }
+    ? { ...wholeRoundSheet(side, round, primaryPointsInRound(battle, side, round)), due: id }
     : { kind: 'primary', side, round, window, due: id }
 }
 

@@ -42,7 +42,7 @@ export interface ScoresFlow {
   declined: { name: string; side: Side } | null
 }
 
-export const NO_SCORES: ScoresFlow = {
+export const INITIAL_SCORES_FLOW: ScoresFlow = {
   dueScores: [],
   putAway: [],
   leaving: null,

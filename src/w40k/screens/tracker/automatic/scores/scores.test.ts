@@ -8,18 +8,18 @@ import { adoptState } from '@/w40k/battle/link/adopt'
 import { requestOutcome } from '@/w40k/battle/link/answers'
 import { partingOutcome, type WayOfLeaving } from '@/w40k/battle/link/partings'
 import type { BattlePosition, BattleSession, TickCounts } from '@/w40k/battle/records'
-import { roundTicks } from '@/w40k/battle/rules/cards/primaryWindows'
+import { primaryTicksInRound } from '@/w40k/battle/rules/cards/primaryWindows'
 import { cardTurnKey } from '@/w40k/battle/rules/cards/scoringWindows'
 import { deckOf, heldBy, newSecondaryEvent, secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
 import { roundSecondaries, secondaryCardMax } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { SECONDARY_MISSIONS } from '@/w40k/data/missions'
-import { pointsOf } from '../../scoring/scoringForm'
+import { pointsOfForm } from '../../scoring/scoringForm'
 import type { TrackerSheet } from '../flow/sheets'
 import { openTracker } from '../testing'
 import { cardSheetForm, scoreCardSheet } from './cardForm'
-import { startEndRun, withPlayEnded } from './endRun'
+import { withEndRunStarted, withPlayEnded } from './endRun'
 import { primarySheetForm, scorePrimarySheet } from './primaryForm'
-import { advance, undo, wholeRoundSheet } from './queue'
+import { advanceAfterScoring, undoLastAction, wholeRoundSheet } from './queue'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
@@ -62,7 +62,7 @@ async function play(fields?: Partial<BattleSession>, storage = createMemoryStore
     },
     next: (times = 1) =>
       tap(() => {
-        for (let time = 0; time < times; time++) advance(tracker.flow, tracker.engine)
+        for (let time = 0; time < times; time++) advanceAfterScoring(tracker.flow, tracker.engine)
       }),
     /** The sheet that has opened by itself. */
     async sheet() {
@@ -208,7 +208,7 @@ test('what was ticked for the whole round is kept when players change the tracke
   const ticks = { '0-0': 1, '1-0': 1 }
   await game.tap(() => game.flow.open(wholeRoundSheet('me', 2, 0)))
   await game.score(8, ticks)
-  expect(roundTicks(game.session, 'me', 2)).toEqual(ticks)
+  expect(primaryTicksInRound(game.session, 'me', 2)).toEqual(ticks)
 
   const byHand = await play({ tracking: 'manual' })
   await byHand.tap(() => byHand.engine.scorePrimary(8, 2, 'me', { ticks }))
@@ -546,7 +546,7 @@ test('clearing a Fixed mission’s score of the second turn takes nothing from t
   const end = async (ended: Side, count: number) => {
     const form = cardSheetForm(game.session, card, ended)!
     const ticks = { '0-0': count }
-    const answer = { base: form.base, points: pointsOf(form, ticks), ticks, ended }
+    const answer = { base: form.base, points: pointsOfForm(form, ticks), ticks, ended }
     await game.tap(() => scoreCardSheet(game.engine, card, answer))
     return game.session.me.secondary
   }
@@ -562,17 +562,17 @@ test('undoing a score between two sheets cancels the phase change or the end of 
   await game.next()
   await game.sheet()
   await game.score(4)
-  await game.tap(() => undo(game.flow, game.engine))
+  await game.tap(() => undoLastAction(game.flow, game.engine))
   expect([await game.sheet(), game.session.phase]).toEqual([null, 'command'])
   await game.next()
   expect(asked(game)).toEqual(['2 command', '2 Dawn'])
 
   const missions = { primaryMission: 'Unstoppable Force', opponentPrimaryMission: 'Unstoppable Force' }
   const last = await play({ ...missions, round: 5, phase: 'end', ticks: { '5|me|turn': {} } })
-  await last.tap(() => last.flow.change((flow) => startEndRun(flow)))
+  await last.tap(() => last.flow.change((flow) => withEndRunStarted(flow)))
   await last.sheet()
   await last.score(5)
-  await last.tap(() => undo(last.flow, last.engine))
+  await last.tap(() => undoLastAction(last.flow, last.engine))
   expect([await last.sheet(), last.kept().endRun]).toEqual([null, null])
 })
 
@@ -686,7 +686,7 @@ test('the final sheets ask each side once, even after a restart, and ask again a
   } as const
   const game = await play(last)
   const finish = (tracker: typeof game, conceded?: Side) =>
-    tracker.tap(() => tracker.flow.change((flow) => startEndRun(flow, conceded)))
+    tracker.tap(() => tracker.flow.change((flow) => withEndRunStarted(flow, conceded)))
   const asked = { kind: 'primary', round: 5, window: 'endgame' }
   await finish(game, 'opponent')
   expect(await game.sheet()).toMatchObject({ ...asked, side: 'me' })
@@ -722,7 +722,7 @@ test.each([
       opponentPrimaryMission: 'Unstoppable Force',
     })
     await part(game, how)
-    await game.tap(() => game.flow.change((flow) => startEndRun(flow)))
+    await game.tap(() => game.flow.change((flow) => withEndRunStarted(flow)))
     // An opponent who ended the battle has scored its end on their own phone; one who abandoned it hasn't.
     expect(game.kept().endRun?.isOver === true).toBe(isOver)
   },
@@ -802,7 +802,7 @@ test('an end-of-battle line that was ticked for the whole round isn’t asked fo
   })
   await game.tap(() => game.flow.open(wholeRoundSheet('me', 5, 0)))
   await game.score(5, { '3-0': 1 })
-  await game.tap(() => game.flow.change((flow) => startEndRun(flow)))
+  await game.tap(() => game.flow.change((flow) => withEndRunStarted(flow)))
   expect([game.vp(), game.kept().endRun?.isOver]).toEqual([5, true])
 })
 
@@ -897,9 +897,9 @@ test.each<[string, string, Answers, Record<Side, number[]>]>([
       asked.push(key)
       const ticks = answers[key] ?? {}
       const form = primarySheetForm(game.session, sheet)
-      await game.score(pointsOf(form, ticks), ticks)
+      await game.score(pointsOfForm(form, ticks), ticks)
     } else if (game.engine.isLastTurn && game.engine.atLastPhase)
-      await game.tap(() => game.flow.change((flow) => startEndRun(flow)))
+      await game.tap(() => game.flow.change((flow) => withEndRunStarted(flow)))
     else await game.next()
   }
   expect(asked).toEqual(Object.keys(answers))
@@ -959,7 +959,7 @@ test.each<[string, Partial<BattleSession>]>([
     const sheet = await game.sheet()
     if (sheet) await answer(sheet)
     else if (game.engine.isLastTurn && game.engine.atLastPhase)
-      await game.tap(() => game.flow.change((flow) => startEndRun(flow)))
+      await game.tap(() => game.flow.change((flow) => withEndRunStarted(flow)))
     else {
       if (
         round === 2 &&

@@ -9,7 +9,7 @@ import { OpponentsMoveButton } from '../../TurnPanel'
 import { useBattleSession } from '../../useSession'
 import type { TrackerView } from '../../view'
 import { useFlowActions } from '../flow/TrackerFlow'
-import { advance } from '../scores/queue'
+import { advanceAfterScoring } from '../scores/queue'
 
 /**
  * Button that moves the battle to the next phase, or ends it after the last one. While an earlier round is on screen,
@@ -34,7 +34,7 @@ export function AdvanceButton({ view, tint }: { view: TrackerView; tint: string 
   const press = () => {
     if (isPast) showRound(viewed + 1)
     else if (ends) askEnd()
-    else advance(flow, { advancePhase })
+    else advanceAfterScoring(flow, { advancePhase })
   }
   return (
     <AccentButton

@@ -15,12 +15,12 @@ import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { turnColourSide } from '@/w40k/battle/rules/sides'
 import { LinkState } from '../../link/LinkState'
 import { RoundSteps } from '../../RoundSteps'
-import { OpenRequest } from '../../TurnPanel'
+import { PendingRequest } from '../../TurnPanel'
 import { useBattleSessionFields } from '../../useSession'
 import { type SectionProps, type TrackerView, turnTitle } from '../../view'
 import { showDiagnostics } from '../diagnostics'
 import { useFlowActions } from '../flow/TrackerFlow'
-import { undo } from '../scores/queue'
+import { undoLastAction } from '../scores/queue'
 import { AdvanceButton } from './AdvanceButton'
 import { PhaseStrip } from './PhaseStrip'
 
@@ -58,7 +58,7 @@ export function TurnSection({ view, hold }: SectionProps) {
         </View>
         <Clock view={view} />
         {isPast && <PastRound view={view} />}
-        <OpenRequest view={view} />
+        <PendingRequest view={view} />
         <PhaseStrip tint={tint} isPast={isPast} />
       </View>
     </Panel>
@@ -110,7 +110,7 @@ function Undo() {
       roomy
       label={tr('UNDO')}
       accessibilityLabel={tr('Undo the last action')}
-      onPress={() => undo(flow, { undoLast })}
+      onPress={() => undoLastAction(flow, { undoLast })}
     />
   ) : null
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { type FlowScene, INITIAL_FLOW } from '../flow/flow'
-import { linkPart } from './linkPart'
+import { lostLinkPart } from './linkPart'
 
 test.each([
   ['still gone', { linked: true, connected: false }, true],
@@ -8,6 +8,6 @@ test.each([
   ['given up', { linked: false, connected: false }, false],
 ])('the options of a lost link stay open only while it is lost: %s', (_, engine, stay) => {
   const now = { engine } as FlowScene
-  const flow = linkPart.moved?.({ ...INITIAL_FLOW, sheet: { kind: 'link' } }, now, now)
+  const flow = lostLinkPart.moved?.({ ...INITIAL_FLOW, sheet: { kind: 'link' } }, now, now)
   expect(flow?.sheet !== null).toBe(stay)
 })

@@ -1,4 +1,4 @@
-import { escaped } from '@/basics/markup'
+import { escapedForMarkup } from '@/basics/markup'
 
 // The picture of an objective marker.
 
@@ -26,7 +26,7 @@ const MIDDLE = 'cx="22" cy="22"'
 const TICKS = 'M22 3.6v3.4M22 37v3.4M3.6 22h3.4M37 22h3.4'
 
 export function objectiveMarkerBody({ kind, badge = '' }: ObjectiveMarkerState, colour: string): string {
-  const tint = escaped(colour)
+  const tint = escapedForMarkup(colour)
   if (kind === 'idle')
     return (
       `<circle ${MIDDLE} r="11" fill="${INK}" fill-opacity="0.82" stroke="${tint}" stroke-opacity="0.8" stroke-width="1.6"/>` +
@@ -36,7 +36,7 @@ export function objectiveMarkerBody({ kind, badge = '' }: ObjectiveMarkerState, 
     `<circle ${MIDDLE} r="13.4" fill="none" stroke="${tint}" stroke-opacity="0.42" stroke-width="1.4"/>` +
     `<circle ${MIDDLE} r="10.5" fill="${tint}" stroke="rgba(0,0,0,0.4)" stroke-width="1"/>`
   if (kind === 'badge')
-    return `${disc}<text x="22" y="26.4" text-anchor="middle" font-family="sans-serif" font-weight="bold" font-size="12.5" fill="${INK}">${escaped(badge)}</text>`
+    return `${disc}<text x="22" y="26.4" text-anchor="middle" font-family="sans-serif" font-weight="bold" font-size="12.5" fill="${INK}">${escapedForMarkup(badge)}</text>`
   return (
     `<circle ${MIDDLE} r="17" fill="${tint}" fill-opacity="0.14"/>${disc}` +
     `<g stroke="${tint}" stroke-width="1.8" stroke-linecap="round"><path d="${TICKS}"/></g>` +
