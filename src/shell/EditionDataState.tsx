@@ -9,8 +9,8 @@ import { Text } from '@/ui/Text'
 import { useEditionData } from '@/w40k/data/downloads'
 import { GO_TO_EDITION_LABELS, useEditionId } from '@/w40k/data/edition'
 import { type DownloadedEdition, PRESENT_EDITION } from '@/w40k/data/editionIds'
-import { useBackToPresentEdition } from './backToPresentEdition'
 import { LoadingPage } from './lazyPart'
+import { useBackToPresentEdition } from './useBackToPresentEdition'
 
 /** Shown in place of an edition's pages until its datasheets are there. */
 export function EditionDataState({ edition }: { edition: DownloadedEdition }) {

@@ -4,7 +4,7 @@ import { hh3Theme } from '@/theme/factionThemes'
 import { getHH3Banner } from '@/theme/hh3Banners'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
-import { FactionCard } from '@/ui/FactionCards'
+import { FactionCard } from '@/ui/FactionCard'
 import type { PressHandlers } from '@/ui/wayTo'
 import { useLayout } from '@/ui/windowLayout'
 

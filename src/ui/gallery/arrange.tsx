@@ -13,7 +13,7 @@ import {
   shownKeys,
 } from '@/ui/arrange/arrangement'
 import { useLayoutLock } from '@/ui/arrange/arrangementPrefs'
-import { LayoutLockButton } from '@/ui/arrange/LayoutLock'
+import { LayoutLockButton } from '@/ui/arrange/LayoutLockButton'
 
 const KEYS = ['profile', 'weapons', 'abilities', 'keywords', 'points']
 const ROWS = Object.fromEntries(

@@ -14,8 +14,8 @@ import { Dialog } from '../Dialog'
 import { useSystemArt } from '../factionArt'
 import { SheetHeader } from '../SheetHeader'
 import { Text } from '../Text'
-import { useEnterSystem } from './enterSystem'
 import { SystemCard } from './SystemCard'
+import { useEnterSystem } from './useEnterSystem'
 
 /** Asks for the game system on the first launch. Closing it without an answer chooses the present edition. */
 export function SystemPicker({ visible, onClose }: { visible: boolean; onClose: () => void }) {

@@ -7,9 +7,9 @@ import { Palette, themedSheet } from '@/theme/tokens'
 import type { CoverSource } from '../CoverImage'
 import { useSystemArt } from '../factionArt'
 import { Panel } from '../Panel'
-import { useEnterSystem } from './enterSystem'
 import { SystemCard } from './SystemCard'
 import { fallbackSystemArt, useSystemTints } from './SystemPicker'
+import { useEnterSystem } from './useEnterSystem'
 
 interface SystemsPanelProps {
   isCurrent: (system: GameSystem) => boolean

@@ -23,7 +23,7 @@ import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import { type Contest, contestsOf } from '../contests'
 import { type EventAction, type EventActionRunner, type EventView, useEvent } from '../EventProvider'
-import { RoundResults } from './Results'
+import { RoundResults } from './RoundResults'
 
 /** Draws the next round, and lets organizers enter the results of earlier ones. */
 export function RoundsTab(action: EventAction) {

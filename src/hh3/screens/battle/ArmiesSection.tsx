@@ -1,7 +1,7 @@
 import { memo } from 'react'
 import { View } from 'react-native'
 import { steadySection } from '@/battle/steadySection'
-import { useTrackerFold } from '@/battle/trackerFold'
+import { useTrackerFold } from '@/battle/useTrackerFold'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import { hexToRgba } from '@/theme/colour'

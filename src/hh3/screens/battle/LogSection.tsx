@@ -1,6 +1,6 @@
 import { View } from 'react-native'
 import { steadySection } from '@/battle/steadySection'
-import { useTrackerFold } from '@/battle/trackerFold'
+import { useTrackerFold } from '@/battle/useTrackerFold'
 import { tr } from '@/i18n/tr'
 import { Palette } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'

@@ -1,6 +1,6 @@
 import { View } from 'react-native'
 import { steadySection } from '@/battle/steadySection'
-import { useTrackerFold } from '@/battle/trackerFold'
+import { useTrackerFold } from '@/battle/useTrackerFold'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr, trc, trn } from '@/i18n/tr'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'

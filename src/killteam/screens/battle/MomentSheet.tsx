@@ -6,7 +6,7 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { MOMENT_TITLES, withSpentMarks } from '../../battle/moments'
 import type { KTBattle } from '../../lists/records'
 import { noRemindersText, reminderRows } from './reminderRows'
-import type { KTMomentPopup } from './useMoments'
+import type { KTMomentPopup } from './useKTMomentSheet'
 
 interface MomentSheetProps {
   battle: KTBattle

@@ -26,7 +26,7 @@ import { isInjured, isWounded, KT_ORDERS } from '../../data/game'
 import type { KTMark } from '../../data/records'
 import type { KTBattleOp } from '../../lists/records'
 import { rosters } from '../../lists/rosters'
-import type { ReachMoment } from './useMoments'
+import type { ReachMoment } from './useKTMomentSheet'
 
 interface OpCardProps {
   op: KTBattleOp

@@ -6,7 +6,7 @@ import { mayActivate } from '../../battle/steps'
 import type { KTMark } from '../../data/records'
 import type { KTBattle } from '../../lists/records'
 import { OpCard } from './OpCard'
-import type { ReachMoment } from './useMoments'
+import type { ReachMoment } from './useKTMomentSheet'
 
 interface OperativesProps {
   battle: KTBattle

@@ -34,7 +34,7 @@ import { ScorePanel, VictoryPointsPanel } from './ScorePanels'
 import { changeChoices, SelectionPicks } from './SelectionPicks'
 import { StepPanel } from './StepPanel'
 import { spokenPlace } from './spokenPlace'
-import { type KTMomentPopup, type ReachMoment, useKTMomentSheet } from './useMoments'
+import { type KTMomentPopup, type ReachMoment, useKTMomentSheet } from './useKTMomentSheet'
 
 /** A battle on this phone: four turning points, our operatives one by one, the opponent's as a number. */
 export function RunningBattle({ rosterName }: { rosterName: string }) {

@@ -43,7 +43,7 @@ import { noRemindersText, reminderRows } from './reminderRows'
 import { SidesHeader, VpRow } from './ScorePanels'
 import { changeChoices, SelectionPicks } from './SelectionPicks'
 import { InitiativeCards, InitiativePills, PrimaryPills, ReadyReport } from './StrategyParts'
-import type { ReachMoment } from './useMoments'
+import type { ReachMoment } from './useKTMomentSheet'
 
 interface StepPanelProps {
   battle: KTBattle

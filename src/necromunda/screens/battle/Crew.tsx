@@ -5,7 +5,7 @@ import { keepsActions } from '../../battle/reminders'
 import { mayActivate, turnOf } from '../../battle/rounds'
 import type { NecroBattle } from '../../lists/records'
 import { CrewCard } from './CrewCard'
-import type { ReachMoment } from './useMoments'
+import type { ReachMoment } from './useNecroMomentSheet'
 
 interface CrewProps {
   battle: NecroBattle

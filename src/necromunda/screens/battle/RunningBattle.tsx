@@ -30,7 +30,7 @@ import { StepPanel } from './StepPanel'
 import { SummaryPanel } from './SummaryPanel'
 import { spokenPlace } from './spokenPlace'
 import { TacticsPanel } from './TacticsPanel'
-import { type NecroPopup, type ReachMoment, useNecroMomentSheet } from './useMoments'
+import { type NecroPopup, type ReachMoment, useNecroMomentSheet } from './useNecroMomentSheet'
 
 /** The page of a running battle. It tracks each fighter of our crew, but only the number of the opponent's. */
 export function RunningBattle({ gangId }: { gangId: string }) {

@@ -36,7 +36,7 @@ import { gangs } from '../../lists/gangs'
 import type { NecroBattle, NecroFighter } from '../../lists/records'
 import { BottleCallout, BottleOutNote } from './Bottle'
 import { reminderRows } from './reminderRows'
-import type { ReachMoment } from './useMoments'
+import type { ReachMoment } from './useNecroMomentSheet'
 
 interface StepPanelProps {
   battle: NecroBattle

@@ -30,7 +30,7 @@ import type { NecroAdvance, NecroFighter } from '../../lists/records'
 import { RemoveButton } from '../RemoveButton'
 import { AdvanceSheet } from './AdvanceSheet'
 import type { EditFighter } from './editFighter'
-import { LearnSkillSheet } from './SkillSheet'
+import { LearnSkillSheet } from './LearnSkillSheet'
 
 const LONG_STEP = 5
 

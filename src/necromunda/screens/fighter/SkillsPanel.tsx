@@ -14,7 +14,7 @@ import { Text } from '@/ui/Text'
 import { SKILL_SETS, skillById, skillName } from '../../data/skills'
 import { forget, learnSkill } from '../../lists/fighter'
 import type { EditFighter } from './editFighter'
-import { LearnSkillSheet } from './SkillSheet'
+import { LearnSkillSheet } from './LearnSkillSheet'
 
 interface SkillsPanelProps {
   skills: readonly string[]

@@ -35,8 +35,8 @@ import { MusterSheet } from './MusterSheet'
 import { RankTag } from './RankTag'
 import { RequisitionSheet } from './RequisitionSheet'
 import { unitTitle } from './unitTitle'
-import { useUpdateTallyFromLog } from './useLoggedResults'
-import { useUnsettledBattles } from './useUnsettled'
+import { useUnsettledBattles } from './useUnsettledBattles'
+import { useUpdateTallyFromLog } from './useUpdateTallyFromLog'
 
 /** A Crusade force: its summary, its units, its log, and the way to its next battle. */
 export function CrusadeForceScreen() {

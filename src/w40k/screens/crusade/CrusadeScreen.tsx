@@ -29,8 +29,8 @@ import { useRosters } from '@/w40k/lists/RostersProvider'
 import { asEdition } from '@/w40k/lists/readers'
 import type { Roster } from '@/w40k/lists/records'
 import { isSubmitted } from '@/w40k/lists/submittedLists'
-import { useUpdateTallyFromLog } from './useLoggedResults'
-import { useUnsettledBattles } from './useUnsettled'
+import { useUnsettledBattles } from './useUnsettledBattles'
+import { useUpdateTallyFromLog } from './useUpdateTallyFromLog'
 
 const hasCrusade = ({ edition }: Roster): boolean =>
   asEdition(edition) !== undefined && playRulesOf({ edition }).crusade

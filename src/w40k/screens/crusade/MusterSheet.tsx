@@ -37,7 +37,7 @@ import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { isSubmitted } from '@/w40k/lists/submittedLists'
 import { unitTitle } from './unitTitle'
-import { useUnsettledBattles } from './useUnsettled'
+import { useUnsettledBattles } from './useUnsettledBattles'
 
 interface MusterSheetProps {
   force: CrusadeList

@@ -45,11 +45,11 @@ import { useEditorScroll, useUnitPaneScroll } from './editorScroll'
 import { HeaderPanel } from './HeaderPanel'
 import { ListNotes } from './ListNotes'
 import { RosterPill } from './RosterPill'
-import { useReadAhead } from './readAhead'
 import { type LinkableUnitPart, SteadyUnitsContext, type WantedUnit } from './steadyUnits'
 import { UnitEntry } from './UnitEntry'
 import { UnitList } from './UnitList'
 import { unitsCreatableInBattle } from './unitSections'
+import { useReadAhead } from './useReadAhead'
 
 /** The page on which the player builds an army list. */
 export function RosterEditorScreen() {

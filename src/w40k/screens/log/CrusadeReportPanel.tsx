@@ -13,7 +13,7 @@ import type { BattleRecord } from '@/w40k/battle/records'
 import { crusadeGameOf } from '@/w40k/battle/rules/formats/crusade'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { SettleSheet } from '../crusade/SettleSheet'
-import { useUpdateTallyFromLog } from '../crusade/useLoggedResults'
+import { useUpdateTallyFromLog } from '../crusade/useUpdateTallyFromLog'
 import { useIsReopened } from '../tracker/ReopenBattle'
 
 /** For a Crusade battle: shows whether its results have been added to the force, or a button to add them. */

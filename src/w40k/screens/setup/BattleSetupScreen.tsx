@@ -27,7 +27,7 @@ import { isSetupDraftLoaded, onSetupDraftLoaded } from '@/w40k/battle/store/setu
 import { useAutoDisposition } from '../editor/DispositionPanel'
 import { BeginButton } from './BeginButton'
 import { RunningBattleActions } from './RunningBattleActions'
-import { PostponedProposal } from './room/PutAside'
+import { PostponedProposal } from './room/PostponedProposal'
 import { RoomProvider, useBeginState } from './room/RoomProvider'
 import { RoomSheets } from './room/RoomSheets'
 import { TableNotes } from './room/TableNotes'

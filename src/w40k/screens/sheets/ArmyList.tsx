@@ -20,7 +20,7 @@ import { attachRoleLabel, attachRoleOf } from '@/w40k/lists/rules/attachment/att
 import { ADDED_IN_BATTLE_KEY, AddedInBattleGroup } from '../shared/AddedInBattle'
 import { FamilySections } from '../shared/FamilySections'
 import { stratagemView } from '../shared/sheetPrefs'
-import type { SheetParams } from '../unit/useSheet'
+import type { SheetParams } from '../unit/useShownDatasheet'
 import {
   AllStratagemsReference,
   ArmyRuleReference,

@@ -1,7 +1,7 @@
 import { memo } from 'react'
 import { Abandon } from '@/battle/Abandon'
 import { useFactionTheme } from '@/theme/ThemeProvider'
-import { LayoutLockButton } from '@/ui/arrange/LayoutLock'
+import { LayoutLockButton } from '@/ui/arrange/LayoutLockButton'
 import { BattleSheetsButton } from '../sheets/BattleSheetsButton'
 
 /** The buttons beside the title of a tracker. */

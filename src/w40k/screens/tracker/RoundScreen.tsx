@@ -11,8 +11,8 @@ import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import { keywordsOf } from '@/w40k/datasheets/editionKeywords'
 import { AutomaticTracker } from './automatic/AutomaticTracker'
-import { type BattleEnd, useBattleEnd } from './endBattle'
 import { ManualTracker } from './ManualTracker'
+import { type BattleEnd, useBattleEnd } from './useBattleEnd'
 import { useBattleSessionFields } from './useSession'
 
 /**

@@ -31,7 +31,7 @@ import { EmbeddedContext } from './embedded'
 import { SECTION_BODIES } from './sectionBodies'
 import { presentSections, type SectionKey } from './sections'
 import { type SectionProps, type ShownDatasheet, sheetThemeFaction } from './sheet'
-import { type SheetParams, useShownDatasheet } from './useSheet'
+import { type SheetParams, useShownDatasheet } from './useShownDatasheet'
 
 /** All editions share one arrangement of the sections, stored under this key. */
 const LAYOUT = '11e'

@@ -1,7 +1,7 @@
 import { tg, tgRule } from '@/i18n/content'
 import { translatedGear } from '@/i18n/gearNames'
 import { tr, trn } from '@/i18n/tr'
-import type { AttachOption, AttachRefusal } from '@/ui/LeaderPicker'
+import type { AttachOption, AttachRefusal } from '@/ui/AttachPicker'
 import { memoByUnit, memoByUnitAlone } from '@/w40k/lists/memoByUnit'
 import { playRulesOf } from '@/w40k/lists/playRules'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'

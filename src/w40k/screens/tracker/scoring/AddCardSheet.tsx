@@ -13,7 +13,7 @@ import { handAddList } from '@/w40k/battle/rules/cards/secondaryHand'
 import { sideHeading } from '@/w40k/battle/rules/formats/teams'
 import type { TrackerView } from '../view'
 import { CardList } from './CardList'
-import { useBattleWithOnlyCardsOf } from './useBattleOfSideCards'
+import { useBattleWithOnlyCardsOf } from './useBattleWithOnlyCardsOf'
 
 interface AddCardSheetProps {
   side: Side

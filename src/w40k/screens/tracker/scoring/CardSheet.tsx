@@ -26,7 +26,7 @@ import { FormLines } from './FormLines'
 import { PointsLeft } from './PointsLeft'
 import { PointsSheet } from './PointsSheet'
 import { secondaryForm, shownTicks } from './scoringForm'
-import { useBattleWithOnlyCardsOf } from './useBattleOfSideCards'
+import { useBattleWithOnlyCardsOf } from './useBattleWithOnlyCardsOf'
 import { useScoringActions } from './useScoringActions'
 
 interface SheetProps {

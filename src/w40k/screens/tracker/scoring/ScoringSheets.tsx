@@ -11,7 +11,7 @@ import { AddCardSheet } from './AddCardSheet'
 import { CardSheet, FreePointsSheet } from './CardSheet'
 import { PrimarySheet } from './PrimarySheet'
 import { type ScoringSheet, useScoringSheets } from './ScoringSheetsProvider'
-import { useBattleWithOnlyCardsOf } from './useBattleOfSideCards'
+import { useBattleWithOnlyCardsOf } from './useBattleWithOnlyCardsOf'
 import { useRandomDraw } from './useRandomDraw'
 
 /** The sheet that is open over the manual tracker. */

@@ -1,6 +1,6 @@
 import { View } from 'react-native'
 import type { Side } from '@/battle/sides'
-import { useTrackerFold } from '@/battle/trackerFold'
+import { useTrackerFold } from '@/battle/useTrackerFold'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
@@ -22,7 +22,7 @@ import type { SideScoringProps } from '../view'
 import { CardRow } from './CardRow'
 import { ScoreRow } from './ScoreRow'
 import { useScoringSheets } from './ScoringSheetsProvider'
-import { useBattleWithOnlyCardsOf } from './useBattleOfSideCards'
+import { useBattleWithOnlyCardsOf } from './useBattleWithOnlyCardsOf'
 import { useRandomDraw } from './useRandomDraw'
 
 /** The secondary missions of a side in the round. */

@@ -10,7 +10,7 @@ import { reminderChoice, reminderMuteKey } from '@/w40k/battle/rules/rows/rowRem
 import { useFlowActions } from '../flow/TrackerFlow'
 import { sideOfRow } from './remindersPart'
 import { phaseKey } from './steps'
-import { useReminderSettings } from './useReminderWishes'
+import { useReminderSettings } from './useReminderSettings'
 
 interface RemindMeProps {
   row: PhaseTrigger

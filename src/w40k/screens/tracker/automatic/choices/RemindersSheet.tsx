@@ -22,7 +22,7 @@ import { reactingSideOf } from '@/w40k/battle/rules/rows/reminders'
 import type { TrackerView } from '../../view'
 import type { TrackerSheetProps } from '../trackerSheets'
 import { dueReminders, sideOfRow } from './remindersPart'
-import { useReminderSettings } from './useReminderWishes'
+import { useReminderSettings } from './useReminderSettings'
 
 /** Reminds the player of what is easily forgotten in the new phase. Closes by itself once no reminder is left. */
 export function RemindersSheet({ view, onClose }: TrackerSheetProps<'reminders'>) {

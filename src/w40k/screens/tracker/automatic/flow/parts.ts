@@ -5,7 +5,7 @@ import { missedStratagemPart } from '../references/missedStratagemPart'
 import { handDrawsPart, newOrdersPart, offeredSwapsPart } from '../scores/drawnCards'
 import { endOfBattlePart } from '../scores/endRun'
 import { scoreQueuePart } from '../scores/queue'
-import { lostLinkPart } from '../turn/linkPart'
+import { lostLinkPart } from '../turn/lostLinkPart'
 import type { FlowPart } from './flow'
 
 /** The parts of the tracker that open sheets by themselves, the most urgent first. */

@@ -1,6 +1,6 @@
 import { memo } from 'react'
 import { View } from 'react-native'
-import { useTrackerFold } from '@/battle/trackerFold'
+import { useTrackerFold } from '@/battle/useTrackerFold'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { singleTap } from '@/platform/doubleTap'

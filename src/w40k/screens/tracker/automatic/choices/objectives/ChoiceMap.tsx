@@ -1,5 +1,5 @@
 import { View } from 'react-native'
-import { useTrackerFold } from '@/battle/trackerFold'
+import { useTrackerFold } from '@/battle/useTrackerFold'
 import { Spacing } from '@/theme/tokens'
 import { useBattleBoard } from '../../../battlefield/useBattleBoard'
 import type { TrackerView } from '../../../view'

@@ -11,7 +11,7 @@ import type { BattlesState } from '@/w40k/battle/store/battleStore'
 import { battle } from '@/w40k/battle/testing'
 import { EditionProvider } from '@/w40k/data/edition'
 import { RostersProvider } from '@/w40k/lists/RostersProvider'
-import { useBattleEnd } from './endBattle'
+import { useBattleEnd } from './useBattleEnd'
 
 const { router, asked } = vi.hoisted(() => ({
   router: { replace: vi.fn() },

@@ -5,7 +5,7 @@ import { expect, test, vi } from 'vitest'
 import type { SeatResult } from '@/events/records'
 import { FactionThemeProvider } from '@/theme/ThemeProvider'
 import type { Contest } from '../contests'
-import { RoundResults } from './Results'
+import { RoundResults } from './RoundResults'
 
 const service = vi.hoisted(() => ({ updatePairing: vi.fn() }))
 vi.mock('@/events/service/results', () => service)

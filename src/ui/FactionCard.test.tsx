@@ -4,7 +4,7 @@ import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { Factions } from '@/theme/factionThemes'
 import { FactionThemeProvider, type ThemeState, useFactionTheme } from '@/theme/ThemeProvider'
-import { FactionCard } from './FactionCards'
+import { FactionCard } from './FactionCard'
 import { OwnPicturesContext } from './factionArt'
 
 let root: Root

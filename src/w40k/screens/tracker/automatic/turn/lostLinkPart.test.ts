@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { type FlowScene, INITIAL_FLOW } from '../flow/flow'
-import { lostLinkPart } from './linkPart'
+import { lostLinkPart } from './lostLinkPart'
 
 test.each([
   ['still gone', { linked: true, connected: false }, true],
