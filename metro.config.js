@@ -51,7 +51,8 @@ config.resolver.resolveRequest = (context, name, platform) => {
     : found
 }
 
-// List the bundled packages in this file, so that the build can add their licences.
+// If the build sets MODULES_FILE, write a list of the bundled packages to that file: the build then adds their licences
+// to the app.
 const { MODULES_FILE } = process.env
 if (MODULES_FILE) {
   const packages = new Set()

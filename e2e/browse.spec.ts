@@ -74,7 +74,10 @@ test('on a tablet the datasheet opens beside the list, and the next one replaces
   expect(errors).toEqual([])
 })
 
-/** `coming` resolves as soon as the page contains this text, even if hidden or only for a moment. */
+/**
+ * Watches the page for a text. The returned promise `coming` resolves as soon as the page contains it, even if hidden
+ * or only for a moment.
+ */
 const comes = (page: Page, text: string) =>
   page.evaluateHandle(
     ([text, keptMs]) => {

@@ -261,7 +261,7 @@ test('each viewer of a club sees exactly the buttons that they may use', async (
   }
 })
 
-test('an open club page copes with a new description, a new handle, a lost network and a damaged army', async () => {
+test('the owner of a club can change its description and handle, and is told if an army is damaged or the network is lost', async () => {
   const ann = await player(product, 'Ann')
   const club = await clubOf(ann)
   const armies = [army(club, ann), army(club, ann, { name: 'Broken', list: { id: 'x' } })]

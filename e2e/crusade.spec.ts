@@ -237,7 +237,8 @@ test('the setup of a resumed battle has the army that fought it, even after anot
   const session = runningBattle({ rosterId: army.id, rosterName: army.name, keptList, endedAs: 'b1' })
   await seed(storedTextsWithLists([army, force], session))
   await open('/battle/start')
-  // “Battle Ready” is saved in the list, which now has other units than the army in the battle.
+  // Clearing “Battle Ready” changes the saved list, which has only one unit by now. The army in the battle must keep
+  // its two units.
   await page
     .getByRole('checkbox', { name: /^Battle Ready/ })
     .first()

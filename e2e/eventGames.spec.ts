@@ -94,7 +94,8 @@ test('a paired player can track the game from the event page, which then shows t
   expect(await page.getByText('Choose an entrant').count()).toBe(0)
   await press(page, 'UNLINK')
   await page.getByText('EVENT GAME').waitFor({ state: 'hidden' })
-  // The event page learns of the new code while the setup covers it.
+  // Change the event's code while the battle setup covers the event page, and wait until the event page has read the
+  // event again.
   const heard = page.waitForResponse(/events\?.*id=eq/)
   await updateEvent(host!, event, { code: 'YYYYYYYY' })
   await heard

@@ -386,7 +386,8 @@ test('a force that Side Two chooses stays chosen on her phone, and shows its QR 
   await button(one.page, 'Back').last().click()
   await button(one.page, /^Machines, .*, Chosen, Side Two$/).waitFor()
   await button(two.page, 'Quorvel QR code: Machines').waitFor({ state: 'detached' })
-  // The teammate's force also shows its code, even after Side Two has deselected her own force on her phone.
+  // Side Two's phone also shows a QR code for the teammate's force, “Fourth”, even after “Machines” was deselected on
+  // that phone.
   await button(two.page, /^Machines, .*, Chosen, Side Two$/).click()
   await button(two.page, /^Fourth, .*, Side Two$/).click()
   await button(two.page, 'Quorvel QR code: Fourth').waitFor()

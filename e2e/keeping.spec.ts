@@ -160,7 +160,7 @@ test('without an account, players on iPhones are warned that their browser delet
   await open()
   await warning(page).waitFor()
   await shot('keeping/notice')
-  // The app also asks the browser not to delete its data for other reasons, such as a full phone.
+  // The app must also have asked for persistent storage, which the browser doesn't delete when the phone is full.
   await expect.poll(() => page.evaluate(() => 'isKept' in window)).toBe(true)
   await button(page, 'Got It').click()
   await restart(page)
@@ -182,7 +182,8 @@ test('without an account, players on iPhones are warned that their browser delet
   await button(player.page, 'Edit List').waitFor()
   expect(await warning(player.page).count()).toBe(0)
 
-  // Players of other games may never see the install offer, so the HQ of those games shows the warning, too.
+  // Kill Team players may never see the install offer, so the Kill Team HQ warns them, too, that the browser deletes
+  // their data.
   const specialist = await onIphone()
   await specialist.seed({
     ...SETTLED,

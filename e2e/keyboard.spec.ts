@@ -119,7 +119,7 @@ test('the focus stays on a game type after it has been chosen', async () => {
   await size.focus()
   await page.keyboard.press('Enter')
   await expect.poll(() => size.getAttribute('aria-checked')).toBe('true')
-  // The steps of that game are rendered a frame later.
+  // Wait for the setup steps of the chosen game type, which are rendered a frame later: they must not take the focus.
   await page.waitForTimeout(300)
   expect(await size.evaluate((place) => place === document.activeElement)).toBe(true)
 })

@@ -96,7 +96,7 @@ test('dialogs open one at a time, and a question asked in one appears above it',
   expect(errors).toEqual([])
 })
 
-test('the Tab key cycles within a dialog and its question, and the focus returns to the page at the end', async () => {
+test('the Tab key keeps the focus within the open dialog, or within a question asked over it, and closing them returns the focus to the page', async () => {
   const { page } = await gallery('windows')
   const focused = (name: string) =>
     expect

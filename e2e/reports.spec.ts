@@ -132,7 +132,7 @@ test('a returning player is shown what is new once, and a new player never', asy
   await newcomer.page.waitForTimeout(4000)
   expect(await newcomer.page.getByText('What’s New').count()).toBe(0)
 
-  // A player who starts from a link, not at the HQ, isn't shown it either.
+  // “What’s New” stays hidden from new players even if they first open a link instead of the HQ.
   const invited = await product.device()
   await invited.seed({ 'quorvel.gameSystem.v1': 'w40k-11e', 'quorvel.prefs.lookChosen': '1' })
   await invited.page.clock.install({ time: now })

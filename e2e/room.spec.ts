@@ -176,7 +176,7 @@ test('two phones: one scans the other’s code, and both begin the same battle',
     await page.getByText('● LIVE').waitFor()
   }
   await look(bo, 'round')
-  // The agendas that Bo picked beside the proposal are kept for this battle.
+  // The battle has the Crusade agenda that Bo ticked before confirming Ana's proposal.
   await bo.page.getByText('Critical Objectives').first().waitFor()
   expect([ana.errors, bo.errors]).toEqual([[], []])
 })
@@ -327,7 +327,7 @@ test('both opponents of a doubles battle confirm at the same moment: one tracks,
   await propose(ana.page)
   await Promise.all([bo, bea].map(({ page }) => tickMoves(page)))
   const offered = (page: Page) => page.getByRole('button', { name: 'Watch the Battle Live' })
-  // The slower of the two may find the question already answered.
+  // Bo and Bea confirm at the same time. Whoever is slower may already be offered to watch the battle instead.
   await Promise.all(
     [bo, bea].map(({ page }) => Promise.any([press(page, 'That’s Right: Begin'), offered(page).waitFor()])),
   )

@@ -58,7 +58,7 @@ async function settleAndBegin(page: Page) {
   await page.getByRole('radio', { name: 'You' }).click()
 }
 
-test('the setup against a typed opponent says what is missing, begins one battle only, and survives a restart', async () => {
+test('the setup of a battle against an opponent entered by name shows what is missing, begins only one battle, and survives a restart', async () => {
   const { page, shot, errors, open } = await atHome()
   await button(page, /Start Battle/).click()
   await page.getByText('BATTLE SETUP · STEP 1 OF 7').waitFor()

@@ -135,7 +135,8 @@ test.each(['datasheet', 'editor'])(
     await page.getByText('Piston-driven Brutality').first().waitFor()
 
     release()
-    // The editor switches to the new data at the first tap after it has arrived.
+    // Whether the app has noticed that the new data lacks the Deff Dread. The list editor only switches to new data at
+    // a tap, so tap first.
     const isGone = async () => {
       if (isEditor) await button(page, 'Boyz').click()
       return page.getByText(isEditor ? 'Other · 1' : 'This datasheet could not be found.').count()

@@ -99,7 +99,7 @@ test('totals stay right when earlier rounds are corrected, with tactical and wit
   await expect.poll(() => row(page, 3).innerText()).toBe('3\n0\n0\n0\n0\n0\n1')
   await shot('tracker-earlier-round')
 
-  // A new turn doesn't change which round is shown; a new round is shown at once.
+  // Reload the page while it shows round 1: it must show round 1 again, although the battle is in round 3.
   await open(page.url())
   await page.getByText('Round Complete', { exact: true }).waitFor()
   await press(page, 'Back to Round 3')

@@ -201,7 +201,8 @@ export function createAccounts(db: Database, secret: string, send: SendMail) {
       where known.confirmed_at is null returning *`,
       [email, hash, metadata],
     )
-    // An address that has an account gets no code; the app can tell by the empty list of identities.
+    // If the address already has an account, email no code. The empty list `identities` in the answer tells the app
+    // why.
     if (!user) {
       const stranger = { id: crypto.randomUUID(), email, password, provider: 'email', metadata: {} }
       const created_at = new Date().toISOString()

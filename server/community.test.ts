@@ -207,7 +207,7 @@ test('friends’ games elsewhere do not push nearby games out of the feed', asyn
   const { data } = await member.rpc('community_feed', { p_lat: 48, p_lng: 11, p_radius_km: 20 })
   expect(data).toHaveLength(60)
   expect(data.at(-1)).toMatchObject({ author_id: ids.owner, venue_id: ids.venue })
-  // Nearby games and friends' games together don't push out the reader's own game either.
+  // The feed has the reader's own game, although there are enough games nearby and by friends to fill it.
   expect(data[0]).toMatchObject({ author_id: ids.member })
   await server.db.exec(`delete from public.friendships; delete from public.feed_items where game_key <> 'b1'`)
 })

@@ -226,7 +226,10 @@ export async function migrate(db: Database, wanted?: Set<string>): Promise<void>
 
 const DAY_MS = 24 * 3_600_000
 const LOOK_MS = 5 * 60_000
-/** How long the write-ahead log may get, in bytes. A checkpoint holds up everybody, on a slow card for two seconds. */
+/**
+ * Size of the write-ahead log, in bytes, from which a checkpoint clears it. A checkpoint blocks all requests, for two
+ * seconds on a slow memory card.
+ */
 const LONG_LOG = 64 << 20
 
 /**

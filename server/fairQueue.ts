@@ -14,9 +14,9 @@ interface Line {
 }
 
 /**
- * Lets addresses take turns with the database, which handles one request at a time, or a few from different addresses.
- * An address gets no larger share by sending more or slower requests. How long it waits afterwards doesn't depend on
- * how many others there are: in a crowd, one slow answer would otherwise shut a phone out.
+ * Lets network addresses take turns with the database, which handles one request at a time, or a few from different
+ * addresses. No address gets a larger share by sending more or slower requests. The pause after a turn depends only on
+ * how long the turn took: if it grew with the crowd, one slow answer would shut a phone out.
  */
 export class FairQueue {
   private readonly lines = new Map<string, Line>()

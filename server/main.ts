@@ -131,6 +131,6 @@ function endInOrder() {
 }
 // Handle only the first Ctrl+C, so that a second one ends the server at once.
 process.once('SIGINT', endInOrder)
-// Stopping a service or closing a terminal may signal each of its processes, and those that started this one pass it
-// on, so the signal may come more than once.
+// These signals may arrive twice, since a parent process such as npm may pass them on. With `once`, the second signal
+// would end the server before it has closed.
 for (const signal of ['SIGTERM', 'SIGHUP']) process.on(signal, endInOrder)

@@ -32,7 +32,10 @@ async function readRows(folder: string, table: string): Promise<object[]> {
   return rows
 }
 
-/** Replaces the old rows with those of the files: all of them, or none. Returns how many there are now. */
+/**
+ * Replaces the tournament results in the database with those from the JSON files in `folder`. If anything fails, the
+ * old results stay. Returns the new number of rows.
+ */
 export async function fillMirror(db: Database, folder: string): Promise<number> {
   const tables: [string, object[]][] = []
   for (const table of TABLES) tables.push([table, await readRows(folder, table)])

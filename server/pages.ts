@@ -57,8 +57,8 @@ export async function sendFile(response: ServerResponse, folder: string, path: s
   })
   if (response.req.method === 'HEAD') response.end()
   else {
-    // Set where the file ends, so that the response ends with its last byte: a client that has read it may send its
-    // next request at once.
+    // With `end`, the response is over as soon as the client has the file's last byte. Otherwise, a client that sends
+    // its next request at once would be disconnected.
     const source = createReadStream(packed ? `${file}.gz` : file, { end: Math.max(size, 1) - 1 })
     const sent = packsNow ? pipeline(source, createGzip(), response) : pipeline(source, response)
     // If the client disconnects, the file is closed as well, and nobody is left to be told of the error.
@@ -104,7 +104,10 @@ export function listPage({ title, caption, rows, empty, head = '', above = '' }:
 ${htmlTable(rows, empty)}</html>`
 }
 
-/** The codes that would have been emailed, newest first. */
+/**
+ * The page /outbox of a server that can't send email: codes for signing in, signing up and resetting passwords, newest
+ * first.
+ */
 export const outboxPage = (mails: readonly Mail[]): string =>
   listPage({
     title: 'Outbox',

@@ -70,7 +70,7 @@ describe.runIf(testDatabaseUrl)('on a PostgreSQL of its own', () => {
     const slow = server.db.transaction((tx) => tx.query('select pg_sleep(60)'))
     line.cut(true)
     await expect(slow).rejects.toMatchObject({ status: 503 })
-    // The app sends an event's result again only if there was no answer.
+    // A request during the outage must count as unanswered: only then does the app send an event's result again later.
     const { status, error } = await ann.from('events').select('id')
     expect([status, isUnanswered(error)]).toEqual([503, true])
     expect((await fetch(`${server.url}/reports`)).status).toBe(503)
@@ -97,8 +97,8 @@ describe.runIf(testDatabaseUrl)('on a PostgreSQL of its own', () => {
     const ann = connect(old)
     const id = await signUp(old, ann, 'ann@example.com')
     const { refresh_token } = (await ann.auth.getSession()).data.session!
-    // A team and its captain refer to each other. A list can be as long as players want, or null. A game may be older
-    // than the limit for its room's code.
+    // Create rows that are hard to copy: a team and its captain refer to each other, lists are long or null, and a
+    // game's room code is longer than the limit.
     await old.db.exec(`${event};
       insert into public.event_players (event_id, name, detachments) values ('${EVENT}', 'Zoë "\\"', '{a,"b,c"}');
       insert into public.event_teams (event_id, name, captain_id)

@@ -200,8 +200,8 @@ async function connect(url: string): Promise<OpenedDatabase> {
 }
 
 /**
- * Makes sure that the database's user may act as the players' roles: having created them, perhaps for another database,
- * isn't enough.
+ * Makes sure that the database's user may switch to the players' roles, `anon` and `authenticated`. Having created
+ * these roles, perhaps for another database, isn't enough.
  */
 async function joinPlayers(db: Database): Promise<void> {
   try {
@@ -216,7 +216,10 @@ async function joinPlayers(db: Database): Promise<void> {
   }
 }
 
-/** Opens the database. If it is new, the folder's content is copied into it. */
+/**
+ * Opens the PostgreSQL database at `url`. If it is new, copies everything from the embedded database in `folder` into
+ * it.
+ */
 export async function openPostgres(
   url: string,
   folder?: string,
@@ -224,8 +227,8 @@ export async function openPostgres(
   let opened: OpenedDatabase | undefined
   try {
     opened = await connect(url)
-    // Check the roles before copying the folder. It may stay in use until they are granted, and anything stored in it
-    // by then would be lost.
+    // Create the players' roles and check them before copying the data folder. If a role has to be granted first,
+    // players go on using the folder, and a copy made now would lack their later changes.
     await migrate(opened.db, new Set(['hosted.sql']))
     await joinPlayers(opened.db)
     const secret = await importFolder(opened.db, folder)

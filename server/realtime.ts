@@ -322,7 +322,10 @@ export async function serveRealtime(
     })
   })
 
-  /** Changes that haven't been reported yet, by their kind and table: all ids of each column. */
+  /**
+   * Table changes that subscribers haven't been told of yet. For each kind of change and table, such as "UPDATE
+   * events", the ids in each column of the changed rows.
+   */
   const changed = new Map<string, Map<string, Set<string>>>()
   let telling: ReturnType<typeof setTimeout> | undefined
   let restsUntil = 0

@@ -395,7 +395,7 @@ test('two phones on one channel receive each other’s messages and see each oth
   for (const client of [one, two]) await client.removeAllChannels()
 })
 
-test('rows, sessions and the signing secret survive a restart and a longer path, and only one server can use the folder', async () => {
+test('a data folder keeps its rows, sessions and signing secret when it is moved to a very long path, and only one server can use it', async () => {
   const parent = await mkdtemp(join(tmpdir(), 'quorvel-'))
   const [near, far] = [join(parent, 'data'), join(parent, 'x'.repeat(100))]
   let own = await startServer({ dataDir: near })

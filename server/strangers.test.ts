@@ -312,7 +312,7 @@ test('60 phones from one address can follow an event and play in it, even if all
   expect(answers).toEqual(new Set(['ok', 200]))
 })
 
-test('a device on a slow connection receives everything, since the player’s other device waits for it while sending', async () => {
+test('a player’s device on a slow connection receives every message, since the device that sends them waits for it', async () => {
   const { socket } = await dial(newCaller())
   await joinAs(socket, 'photos')
   let pieces = 0
@@ -343,7 +343,8 @@ test('an unreachable device soon stops holding up messages between the player’
   const clock = vi.spyOn(performance, 'now')
   onTestFinished(() => clock.mockRestore())
   let now = performance.now()
-  // Move the clock on with each attempt: on a busy machine, the connection may have filled up only now.
+  // Sends again with the clock moved on by 20 seconds, after which the server no longer waits for the paused device.
+  // One step may not be enough, since on a busy machine its connection fills up late.
   const answerLater = () => {
     now += 20_000
     clock.mockReturnValue(now)
@@ -438,8 +439,8 @@ test.each<
   const socket = new WebSocket(`${server.url}/realtime/v1/websocket`, newCaller())
   socket.on('error', () => {})
   await new Promise((resolve) => socket.on('open', resolve))
-  // Wait longer with each attempt: a busy server takes a while to notice that nobody reads, and reading in between
-  // empties its buffer.
+  // How long to leave the socket unread, in ms. Each attempt doubles it, since a busy server notices late, and reading
+  // between attempts empties the server's buffer.
   let patience = 500
   const isCutOff = async () => {
     patience *= 2
@@ -693,7 +694,7 @@ test.each<[string, () => Promise<unknown>, unknown]>([
     },
     [undefined, 'invite_declined', null],
   ],
-])('others still get an answer after %s', async (_, burden, answer) => {
+])('after %s, the server still answers other players', async (_, burden, answer) => {
   expect(await burden()).toEqual(answer)
   await server.db.exec(`update public.events set name = name`)
   const began = usedCpuTime()

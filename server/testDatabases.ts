@@ -22,7 +22,10 @@ export async function makeDatabase(template = 'template0') {
   return { name, url: addressOf(name), drop: () => runOnPostgres(`drop database ${name} with (force)`) }
 }
 
-/** Opens a copy of a new database, instead of an embedded one in memory. */
+/**
+ * Opens a PostgreSQL database for one test server, instead of an embedded one. It is a copy of a template that already
+ * has all tables.
+ */
 export async function openDatabaseCopy() {
   const { url, drop } = await makeDatabase(process.env.QUORVEL_NEW_POSTGRES)
   const { db, close } = await openPostgres(url)

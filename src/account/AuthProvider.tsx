@@ -72,7 +72,7 @@ export function AuthProvider({ children }: { children: ReactNode }) {
     if (!owner) return
     const recall = async () => {
       const profile = await loadCachedProfile(owner).catch(() => null)
-      // Keep the service's answer, which may have come first.
+      // Show the cached profile, unless the user has changed or the server has already sent a newer profile.
       if (profile && latestOwner.current === owner)
         setRead((known) => (known?.userId === owner ? known : { userId: owner, profile }))
     }

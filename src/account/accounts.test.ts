@@ -307,18 +307,21 @@ test.each([
   [['inactive', 3000, 'background', 2000, 'active'], 0],
   [['inactive', 3000, 'background', 2001, 'active'], 1],
   [['background', 4000, 'active', 4000, 'background', 4000, 'active'], 0],
-])('after %j the socket is probed %i times', (steps, times) => {
-  probe.mockClear()
-  vi.useFakeTimers({ toFake: ['Date'] })
-  for (const step of steps) {
-    if (typeof step === 'number') vi.setSystemTime(Date.now() + step)
-    else activity.tell(step)
-  }
-  vi.useRealTimers()
-  expect(probe).toHaveBeenCalledTimes(times)
-})
+])(
+  'after the app states and pauses (in ms) %j, the app checks %i times whether its connection is still alive',
+  (steps, times) => {
+    probe.mockClear()
+    vi.useFakeTimers({ toFake: ['Date'] })
+    for (const step of steps) {
+      if (typeof step === 'number') vi.setSystemTime(Date.now() + step)
+      else activity.tell(step)
+    }
+    vi.useRealTimers()
+    expect(probe).toHaveBeenCalledTimes(times)
+  },
+)
 
-test('a real socket answers the probe', async () => {
+test('the check whether the connection is still alive gets an answer from a real server', async () => {
   const { checkSocketOnResume } =
     await vi.importActual<typeof import('@/backend/socketCheck')>('../backend/socketCheck')
   const client = connect(server)

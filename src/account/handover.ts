@@ -29,8 +29,9 @@ const entriesOf = (stored: unknown): unknown[] | undefined => {
 }
 
 /**
- * Merges two stored values. Lists are joined, the account's items first, and so are collections, whose reader keeps the
- * newer of two entries for a unit. Of any other value, the account's is kept.
+ * Merges a value stored for an account with the signed-out user's. Joins lists and collections, with the account's
+ * entries first, and keeps the account's version of anything else. If a collection then has a unit twice, its reader
+ * keeps the newer entry.
  */
 function joined(account: string, anon: string | null): string {
   const [own, others] = [read(account), read(anon)]

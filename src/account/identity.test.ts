@@ -153,7 +153,7 @@ test('if the device’s storage fails for a moment at the start, nobody is signe
   vi.useRealTimers()
 })
 
-test('a window restarts if another one has handed an account’s lists to the signed-out user, unless another account is signed in here', async () => {
+test('a window restarts after another window has moved an account’s lists to the signed-out user, unless somebody else is signed in', async () => {
   await deviceStorage.remove(lastUserKey)
   fake.cachedUserId.mockResolvedValue(null)
   const stop = watchAccount()
@@ -169,7 +169,7 @@ test('a window restarts if another one has handed an account’s lists to the si
   stop()
 })
 
-test('an account that is in use elsewhere takes in signed-out items only after asking', async () => {
+test('items created while signed out are added to an older account only after asking, and to a new account at once', async () => {
   await deviceStorage.remove(lastUserKey)
   const storage = createMemoryStore({ 'notes.v1:anon': '[{"id":"of a friend"}]' })
   const kind: ItemKind<Note, never> = { ...kindOf('notes'), keys: accountKeys('notes') }

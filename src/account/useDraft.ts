@@ -47,7 +47,8 @@ export function useDraft<T extends object>(
   const [begun, setBegun] = useState(typed !== undefined)
   const latest = useRef(first)
   latest.current = typed ?? first
-  // A number that is still being typed is only reported when the form closes, and must not bring the draft back.
+  // Whether the draft was deleted. A number field that is still open reports its value when the form closes, which must
+  // not save the draft again.
   const isForgotten = useRef(false)
   const forget = () => {
     isForgotten.current = true

@@ -29,7 +29,7 @@ test.each([
   expect(isNetworkFailure(error)).toBe(expected)
 })
 
-test('a message meant for the user takes precedence over the connection text', () => {
+test('an error message written for the user is shown as it is, even if it mentions the network', () => {
   expect(downloadProblem(new ShownError('A network error of its own'), 'x')).toBe(
     'A network error of its own',
   )

@@ -51,17 +51,20 @@ test.each([
     (socket: ReturnType<typeof fakeSocket>) => Object.assign(socket, { connected: false }),
     0,
   ],
-])('in case of %s, the client handles a missed heartbeat %i times', (_, meanwhile, times) => {
-  const socket = fakeSocket()
-  expect(checkSocketOnResume(clientOf(socket))).toBe('sent')
-  expect(checkSocketOnResume(clientOf(socket))).toBe('skipped')
-  meanwhile(socket as never)
-  vi.advanceTimersByTime(7999)
-  expect(socket.heartbeatTimeout).not.toHaveBeenCalled()
-  vi.advanceTimersByTime(1)
-  expect(socket.heartbeatTimeout).toHaveBeenCalledTimes(times)
-  expect(socket.listeners.size).toBe(0)
-})
+])(
+  'in case of %s, the check of the connection makes the client reconnect %i times',
+  (_, meanwhile, times) => {
+    const socket = fakeSocket()
+    expect(checkSocketOnResume(clientOf(socket))).toBe('sent')
+    expect(checkSocketOnResume(clientOf(socket))).toBe('skipped')
+    meanwhile(socket as never)
+    vi.advanceTimersByTime(7999)
+    expect(socket.heartbeatTimeout).not.toHaveBeenCalled()
+    vi.advanceTimersByTime(1)
+    expect(socket.heartbeatTimeout).toHaveBeenCalledTimes(times)
+    expect(socket.listeners.size).toBe(0)
+  },
+)
 
 test('a socket without the expected methods is left alone', () => {
   const { makeRef: _, ...socket } = fakeSocket()

@@ -1,6 +1,6 @@
 /**
- * Matches a pair of backslashes as a whole: it stands for one that a player typed, and a "u0000" after it is plain
- * text.
+ * Finds NULs and half emojis as `JSON.stringify` escapes them. The first group skips escaped backslashes, since a
+ * "u0000" after one is text that a player typed.
  */
 const UNSTORABLE = /(\\\\)|\\u(?:0000|d[89a-f]..)/g
 

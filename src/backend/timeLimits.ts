@@ -49,7 +49,7 @@ export async function runWatched<T>(
     try {
       await action?.()
     } catch {
-      // Ignored: the stall is what gets reported.
+      // Ignore errors while cancelling or cleaning up a stalled job: the caller only needs to know that it has stalled.
     }
   }
   const alive = () => {
@@ -82,7 +82,7 @@ export interface DownloadProgress {
 export type OnProgress = (progress: DownloadProgress) => void
 
 interface DownloadOptions {
-  /** The size, if it is known before the server reports it. */
+  /** Size of the file in bytes, if known before the server reports it. */
   expected?: number
   onProgress?: OnProgress
   stallMs?: number

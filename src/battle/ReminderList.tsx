@@ -219,12 +219,12 @@ function Action({ name, label, onPress, framed, disabled, undo, on }: ReminderAc
 
 interface RemindersSheetProps extends ReminderListProps {
   visible: boolean
-  /** Name of the moment. */
+  /** Name of the moment in the battle that the reminders are for, such as “Initiative”. */
   title: string
   onClose: () => void
 }
 
-/** Sheet with reminders, which opens by itself when the battle reaches a moment. */
+/** Sheet with rules to remember, which opens by itself at certain moments of a battle, such as the start of a phase. */
 export const RemindersSheet = ({ visible, title, onClose, ...list }: RemindersSheetProps) => (
   <CrusadeSheet visible={visible} onClose={onClose} eyebrow={tr('REMEMBER')} icon="battle" title={title}>
     <ReminderList {...list} />

@@ -56,7 +56,7 @@ interface TrackerSectionsProps<Key extends string, View> {
   absent?: readonly Key[]
   /** Absent sections that will come back, so they stay mounted. */
   waiting?: readonly Key[]
-  /** Whose turn it is, for a tracker that can keep an order for each player's turn. */
+  /** Whose turn it is. If given, players can arrange the sections differently for their own turn and the opponent's. */
   turn?: Side
   switches?: ArrangeSheetProps['switches']
   view: View
@@ -141,7 +141,10 @@ export function TrackerSections<Key extends string, View>(props: TrackerSections
 
 interface SectionsSheetProps
   extends Pick<ArrangeSheetProps, 'open' | 'onClose' | 'rows' | 'keys' | 'switches' | 'accent'> {
-  /** Which of the two orders the page shows. The sheet opens with the same one. */
+  /**
+   * Whose turn the page shows, “mine” or “theirs”: each can have its own order of sections. The sheet opens with the
+   * order for that turn.
+   */
   page: Layout
   layoutOf: (layout: Layout) => { arrangement: Arrangement; save: (next: Arrangement) => void }
   turns?: { split: boolean; onSplit: (split: boolean) => void }

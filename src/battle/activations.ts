@@ -13,15 +13,15 @@ interface Activations {
   /** Activations in order: the ids of our models, and "" for each enemy. */
   acted?: string[]
   /**
-   * For each enemy that has fallen since the round began, in order: whether it had activated. If some enemies activate
-   * more than once, a number instead: how many activations to add to those of the enemies still standing.
+   * For each enemy that has fallen this round, in order: whether it had activated before. If some enemies activate
+   * twice, this can be a number: the activations to add to those of the enemies still standing.
    */
   theirFallen?: (boolean | number)[]
 }
 
 /**
- * Number of enemy activations that are over. At most `theirs`, since some may have been by enemies that have fallen
- * since.
+ * Number of enemy activations that are over. It can't exceed `theirs`, the number of all enemy activations in this
+ * round, which may drop when an enemy falls.
  */
 export const theirActivatedCount = ({ theirActivations = 0 }: Activations, theirs: number): number =>
   Math.min(theirActivations, theirs)
@@ -30,8 +30,8 @@ export const theirReadyCount = (battle: Activations, theirs: number): number =>
   theirs - theirActivatedCount(battle, theirs)
 
 /**
- * Our models that can still activate, and the number of enemy activations in this round (`currentTurn` takes only those
- * still to come).
+ * Our models that can still activate, and the number of all enemy activations in this round. Only the function
+ * `currentTurn` expects the number of enemy activations still to come.
  */
 interface Models {
   ready: readonly unknown[]
@@ -123,7 +123,8 @@ export const theirTotalWithFallen = ({ theirFallen = [] }: Activations, standing
 export function hadActivated(battle: Activations, standing: number, turn: ActingSide): boolean | undefined {
   const ready = theirReadyCount(battle, theirTotalWithFallen(battle, standing))
   if (!ready) return true
-  // In the enemy's turn, the fallen enemy may have been the one activating.
+  // In our turn, the fallen enemy hadn't activated if no enemy on the table has. In the enemy's turn, it may have been
+  // activating just now, so only the player can tell.
   return turn === 'us' && ready === standing ? false : undefined
 }
 
@@ -139,13 +140,13 @@ export const withLastFallenActivated = <T extends Activations>(
 ): T => withFallen(withoutLastFallen(battle), activated)
 
 /**
- * For a round that is resumed after the next one had begun: adds the enemies that fell in the next round, all of which
- * had activated in this one.
+ * For resuming a round after the next one was begun too early. Records the enemies that fell in the next round as
+ * fallen, and as activated in the resumed round.
  */
 export const withFallenSince = <T extends Activations>(battle: T, { theirFallen = [] }: Activations): T =>
   theirFallen.reduce((now) => withFallen(now, true), battle)
 
-/** Undoes the last fall, which was recorded by mistake. */
+/** Removes the last fallen enemy from the record, for example if the player reported it by mistake. */
 export const withoutLastFallen = <T extends Activations>(battle: T): T => ({
   ...battle,
   theirFallen: (battle.theirFallen ?? []).slice(0, -1),

@@ -18,7 +18,7 @@ export interface BattleClock {
   limit?: number
   /** The player has asked to see the clock. */
   shown?: true
-  /** The last position in the battle that the clock followed. */
+  /** The battle's latest round, turn and phase known to the clock, such as "2:me:fight". */
   at?: string
 }
 

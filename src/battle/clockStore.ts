@@ -128,12 +128,15 @@ export function followPhase(battle: string, position: string, side: Side): void 
   if (currentClock()?.battle === battle) change(battle, (clock) => atPhase(clock, position, side, Date.now()))
 }
 
-/** The clock of a battle. If a position is given, the clock follows the battle to each new one. */
+/**
+ * Returns the battle's clock. If `position` is given (the current round, turn and phase), a running clock switches to
+ * the side `activeTurn` whenever the position changes.
+ */
 export function useBattleClock(battle: string, activeTurn: Side, position?: string): BattleClock {
   const clock = useStore(store, (state) => state.clock)
   const ours = clock?.battle === battle
   useEffect(() => void hydrateClock(), [])
-  // Also moves a clock that has just been read to the current position in the battle.
+  // Switch the clock to the side whose turn it is: when the battle moves on, and once the stored clock has loaded.
   useEffect(() => {
     if (ours && position !== undefined) followPhase(battle, position, activeTurn)
   }, [ours, battle, position, activeTurn])

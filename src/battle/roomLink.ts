@@ -47,7 +47,10 @@ export interface RoomProtocol {
   about(): Fields | undefined
   /** Whether a phone that sends this about itself counts as present. */
   isPeer(id: string, about: Fields): boolean
-  /** Handlers of all other messages, by event. */
+  /**
+   * Handlers of the game's own messages, by event name. The link itself handles heartbeats and requests for the
+   * battle's state.
+   */
   handlers: Record<string, (payload: Fields) => void>
   /** Called when another phone asks for the state of the battle. */
   onWant(): void

@@ -100,7 +100,7 @@ export function createRunningBattle<Session extends object>(
       void load(identity)
       return
     }
-    // Cancel any reading: what another window has stored is older.
+    // Make any running `load` discard its result, since this change is newer than the stored battle.
     loads += 1
     catchUp()
     afterNextPaint(() => void queue.flush().then(() => tellOtherWindows({ store: name, identity })))
@@ -206,8 +206,8 @@ export function createRunningBattle<Session extends object>(
     /** Earlier states of the battle, oldest first. */
     steps: history.list,
     /**
-     * Immediately applies the taps that were made while the battle is being read again. Call it before ending the
-     * battle.
+     * Immediately applies taps that are waiting for the stored battle to be read again. Call this before ending the
+     * battle, whose record would otherwise lack them.
      */
     catchUp,
     /** Switches to the battle of a user. */

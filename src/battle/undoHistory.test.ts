@@ -63,7 +63,7 @@ test.each([
   { cut: { log: 2 }, at: { log: { 2: {} } } },
   { at: { log: { 0: {} } } },
   null,
-])('stored undo steps are read only up to one that doesn’t fit: %j', (step) => {
+])('loading stored undo steps stops at the first one that can’t be applied: %j', (step) => {
   const text = JSON.stringify({ v: 1, head: 'h', steps: [{ set: { n: 1 } }, step, { set: { n: 0 } }] })
   expect(loadUndo(text, { n: 2, log: rows }, 'h')).toEqual([{ n: 1, log: rows }])
 })

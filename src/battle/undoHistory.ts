@@ -77,7 +77,7 @@ interface Step {
   set?: Fields
   /** Former length of each list that has grown or has changed elements. */
   cut?: Record<string, number>
-  /** Former values of the changed elements in those lists, by index. */
+  /** Former values of changed list elements, by the name of the list and then by index. */
   at?: Record<string, Fields>
   drop?: string[]
 }
@@ -125,7 +125,7 @@ function stepText(older: Fields, newer: Fields): string | undefined {
   return text === '{}' ? undefined : text
 }
 
-/** Cached, so that two neighbouring values are compared only once. */
+/** Caches the undo step between two states of the record, so that the same two states are compared only once. */
 const stepsFrom = memoize((_older: object) => new WeakMap<object, string | undefined>())
 
 function rememberedStep(older: object, newer: object): string | undefined {

@@ -10,8 +10,8 @@ export interface MomentPopup<Moment, Reminder> {
 }
 
 /**
- * Returns the handlers of a button that changes the battle and so reaches a moment, whose reminders are then shown.
- * With `who`, the moment concerns only that fighter.
+ * Returns the press handlers of a button that changes the battle, and shows the reminders for `moment`, such as the end
+ * of an activation. With `who`, they are the reminders for that fighter.
  */
 export type ReachMomentOf<Battle, Moment> = (
   moment: Moment,
@@ -24,7 +24,10 @@ interface BattleShelf<Battle> {
   editBattle(next: (battle: Battle) => Battle): void
 }
 
-/** The sheet that shows the reminders when a battle reaches a moment. */
+/**
+ * Provides a sheet of reminders, which opens when the battle reaches a moment that has some, such as the end of an
+ * activation.
+ */
 export function useMomentSheet<Battle, Moment extends string, Reminder>(
   { view, editBattle }: BattleShelf<Battle>,
   reached: (

@@ -32,7 +32,7 @@ interface FieldableBlockProps {
   onToggle: () => void
   paintedOnly: boolean
   onPaintedOnly: (on: boolean) => void
-  /** Title of the button at the end. */
+  /** Title of the button that starts an army list from the models on the shelf. */
   start: string
   wayToStart: PressHandlers
 }

@@ -23,7 +23,7 @@ interface UnitShelfRowProps {
   accent: string
   /** Number of models in a box: what the first tap on "+" adds, and what a wish asks for. */
   box: number
-  /** Explains what a box is. */
+  /** Says how many models the first tap on "+" adds: "+ adds a box of 10". */
   boxHint: string
   /** Why the search found the unit. */
   hint?: string

@@ -13,8 +13,8 @@ type Store = ReturnType<typeof createCollectionStore>
 interface Counted extends TestAccount<Store> {
   made: number
   /**
-   * For each unit, the counts that no later count has replaced. Each count is identified by the unique name that it
-   * gives the entry.
+   * For each unit, the counts that no later count has replaced. To tell counts apart, the test stores each under a
+   * unique name, as the entry's `name`.
    */
   wanted: Map<string, Set<string>>
 }

@@ -198,8 +198,8 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     changes.push(...anon.changes)
     const { all, news, rest } = joinedWith(collection, anon.collection, textAt.get(declinedKeyOf(identity)))
     const offer = ownedModelCount(all) - ownedModelCount(collection)
-    // If the account already has all signed-out models, record them as declined, so that they aren't offered once the
-    // account has fewer.
+    // If the account already has all models that were entered while signed out, record those as declined. Otherwise
+    // they would be offered once the account has fewer.
     if (!offer && ownedModelCount(anon.collection))
       changes.push([declinedKeyOf(identity), anon.collection.updatedAt])
     // Don't take over signed-out entries yet if they add no models, such as wishes, or if the player has to be asked
@@ -212,8 +212,8 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
   }
 
   /**
-   * Merges signed-out entries into an account's collection, except those that the account has declined: `rest` is their
-   * text.
+   * Merges entries made while signed out into an account's collection. Returns the merged collection, the entries that
+   * this adds or changes (`news`), and the text of the declined entries, which aren't merged (`rest`).
    */
   function joinedWith(collection: Collection, anon: Collection, declined: string | null | undefined) {
     const { open, left } = splitDeclined(anon, declined)

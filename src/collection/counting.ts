@@ -3,7 +3,7 @@ import { ownValue } from '@/basics/ownValue'
 /** The fields of a datasheet that the collection reads, in any game. */
 export interface CountableUnit {
   role?: string
-  /** The sizes in which the unit is sold. */
+  /** The unit sizes that players can choose, each with its points. */
   pricing?: readonly UnitSize[]
   composition?: { models: readonly { name: string }[] } | null
 }
@@ -18,8 +18,8 @@ export interface UnitSize {
 const CHARACTER_ROLE = /hero|character|leader/i
 
 /**
- * Number of models in a character's unit with companions, which the collection counts as one; undefined for other
- * units.
+ * Number of models in a character's unit with companions; undefined for other units. The collection counts such units
+ * as a whole, not their models.
  */
 export function fixedCopySize(unit: CountableUnit | undefined): number | undefined {
   const [size, ...others] = unit?.pricing ?? []

@@ -32,7 +32,7 @@ export interface UnitToCover extends Pick<ShoppingRow, 'factionId' | 'unitId' | 
   needed: number
   /** Takes the unit's models from the pool, and returns how many there were. */
   draw: (tally: HobbyTally) => number
-  /** Only called if models are missing. */
+  /** Returns the points of the whole unit. Only called if the player lacks some of its models. */
   points: () => number
 }
 

@@ -26,7 +26,10 @@ export interface HobbyProgress {
 export type UnitMakeup = Record<string, number>
 
 export interface CollectionEntry {
-  /** Id of the shelf: the faction's id for its own shelf, followed by "~" and a few characters for further ones. */
+  /**
+   * Id of the shelf that holds the models. It is the faction's id, followed by "~" and a few characters if the player
+   * has added the shelf.
+   */
   factionId: string
   unitId: string
   name: string

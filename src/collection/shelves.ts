@@ -119,7 +119,10 @@ export function moveEntry(
   return withEntry(withEntry(collection, { ...empty, factionId: from }), moved)
 }
 
-/** Whether a shelf can be removed. A faction's own shelf has to be empty, and only its name is removed. */
+/**
+ * Whether a shelf can be removed: always if the player has added it. A faction's own shelf stays: removing it only
+ * clears its name, and it has to be empty.
+ */
 export const canRemoveShelf = ({ entries }: Collection, shelf: string): boolean =>
   isExtraShelf(shelf) ||
   !entries.some((entry) => entry.factionId === shelf && entry.edition !== HH3 && holds(entry))

@@ -6,8 +6,8 @@ import { mergeCollections } from './savedCollection'
 // How an account takes over models that were entered while signed out.
 
 /**
- * Separates the entries that can still be offered to the account from those that it has declined: all that were last
- * edited by the time `upTo`.
+ * Splits the entries made while signed out. `left` are those last edited by the time `upTo`, which the user has
+ * declined to add to the account; `open` are all others, which can still be offered.
  */
 export function splitDeclined(anon: Collection, upTo: string | null | undefined) {
   const isLeft = ({ updatedAt }: CollectionEntry) => Boolean(upTo) && instantOf(updatedAt) <= instantOf(upTo)

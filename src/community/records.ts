@@ -219,7 +219,7 @@ export interface NearbyPlace {
   kind: string
   id: string
   name: string
-  /** Second line; for a club, "@" and its handle. */
+  /** City or location of a venue or event; "@" and the handle of a club. */
   sub?: string
   km: number
 }

@@ -8,7 +8,7 @@ import type { FeedItem } from './records'
 
 // A shared game: the short card that the feed carries, and where a tap on it leads.
 
-/** A side of the game, as seen by the card's author. */
+/** A side of a shared game: "me" is the player who shared it. */
 export type GameSide = 'me' | 'opponent'
 
 export interface SharedGamePayload {

@@ -27,7 +27,7 @@ export interface KeywordChipProps {
   chipStyle?: StyleProp<ViewStyle>
   textStyle?: StyleProp<TextStyle>
   textColor?: string
-  /** Text variant of a chip that is a plain box. */
+  /** Text variant. Only used if `chipStyle` or `textStyle` is set. */
   variant?: TypeVariant
   abilities?: Abilities
   /** The rule to show, or null if there is none. If undefined, the keyword is looked up. */

@@ -23,11 +23,14 @@ export interface KeywordRun {
 }
 
 export interface FormatOptions {
-  /** Names to look for in the prose. */
+  /** Names of rules to find in the text and mark as keywords, such as "Lethal Hits". */
   names?: readonly string[]
   /** Cuts a text into runs instead of looking for `names`. */
   runs?: (text: string) => KeywordRun[]
-  /** Names to look for in a translation, since other languages capitalise in other ways. */
+  /**
+   * Only for a translated text: the names to find in it, since other languages capitalise names differently from
+   * English.
+   */
   translated?: TranslatedNames
 }
 

@@ -8,7 +8,10 @@ export type KeywordEntry = Pick<GlossaryEntry, 'title' | 'text'> & Partial<Gloss
 /** Finds the keywords in rules texts, and looks up their rules. */
 export interface KeywordSource {
   names?: () => readonly string[]
-  /** Finds the keywords instead of `names`. If `text` is a translation, `english` is the original. */
+  /**
+   * Splits a text into keywords and plain text; if set, `names` is ignored. For a translated `text`, `english` is the
+   * original.
+   */
   runs?: (text: string, english?: string) => KeywordRun[]
   lookup: (keyword: string) => KeywordEntry | null
 }

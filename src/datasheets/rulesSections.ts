@@ -42,7 +42,10 @@ function ruleWideTail(sections: readonly RulesSection[]): number {
   return start < 0 ? 0 : body.length - start
 }
 
-/** Splits a rule into sections. For a translated text, `source` is the English one, which shows where `coda` begins. */
+/**
+ * Splits a rule into its sections and the closing paragraphs that are about the whole rule (`coda`). For a translation,
+ * the English `source` shows where those paragraphs begin.
+ */
 export function rulesSections(paragraphs: readonly Paragraph[], source?: string): SectionedText {
   const split = splitSections(paragraphs)
   const { lead, sections } = split

@@ -16,7 +16,7 @@ const translateCapsKeywords = (text: string, game: typeof tg): string =>
 export function spanText({ text, caps, keyword, bold }: RulesSpan, game = tg): string {
   // Translate "Vehicle", which is a keyword, but not "vehicle", which is a plain word.
   if (caps) return (/^[a-z]/.test(text) ? text : game(text)).toUpperCase()
-  // In plain words, such as the "or" between two keywords, translate only what is in capitals.
+  // Leave ordinary words as they are, such as the "or" between two keywords. Translate only names in capitals.
   if (!keyword && !bold) return translateCapsKeywords(text, game)
   const [, open = '', name = '', close = ''] = /^(\[?)([^[\]]*)(\]?)$/.exec(text) ?? []
   const local = game(name)

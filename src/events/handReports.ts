@@ -93,7 +93,7 @@ export function isReportedFromBattle(
   id: string,
 ): boolean {
   const [own, other] = player === p1 ? [p1Report, p2Report] : [p2Report, p1Report]
-  // Older reports don't name their battle. The game itself then has the battle of whichever player reported first.
+  // Older reports don't name their battle. Use the one stored with the game then, unless it is the opponent's.
   const first = own && other?.battleId !== battleId ? battleId : undefined
   return id === (own?.battleId ?? first)
 }

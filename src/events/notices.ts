@@ -27,7 +27,7 @@ interface Side {
 interface Texts {
   disputed: () => string
   ruled: (score: string) => string
-  /** Includes both reports if they are known. */
+  /** Explains that a disputed result still has to be settled, and quotes both reports if they are known. */
   unsettled: (reports?: { mine: string; theirs: string }) => string
   contested: (mine: string) => string
 }

@@ -1,8 +1,9 @@
 import { tr, trk } from '@/i18n/tr'
 import type { Pairing } from './records'
 
-// How two teams pair their players, module by module: both teams commit a choice for each step before the next one
-// begins. The state is derived from these choices alone.
+// The pairing ritual, in which two teams decide who plays whom. They settle one to three games at a time, called a
+// module: for each of its steps, both teams commit a choice before the next step begins. The state of the ritual is
+// computed from these choices alone.
 
 export type RitualStep = 'defender' | 'attackers' | 'choice' | 'layout'
 export type RitualModule = 'skirmish' | 'main' | 'champion'
@@ -46,7 +47,10 @@ type Sides<T> = Record<'t1' | 't2', T>
 export interface RitualState {
   teamSize: number
   modules: readonly RitualModule[]
-  /** Index of the current module; the number of modules once all are over. */
+  /**
+   * Index in `modules` of the group of games that the teams are pairing now; the length of `modules` once all are
+   * paired.
+   */
   moduleIndex: number
   /** The choice that both teams have to commit next. */
   step?: RitualStep

@@ -17,7 +17,7 @@ export const byText = (a = '', b = ''): number => (a < b ? -1 : a > b ? 1 : 0)
 
 export interface SwissStanding {
   playerId: string
-  /** Byes count as games won. */
+  /** Number of games with a result. Byes are included, and count as won. */
   played: number
   wins: number
   draws: number

@@ -126,7 +126,7 @@ function ritual(size: number, modules: [defender: number, attackers: [number, nu
 const played = ({ games }: ReturnType<typeof ritualState>) =>
   games.map(({ role, t1Player, t2Player, layout }) => [role, t1Player, t2Player, layout].join(' '))
 
-test('in teams of five, a skirmish module is followed by the main one, and each player plays once', () => {
+test('in a match of teams of five, the two games of the skirmish module are paired first, then the three of the main module, and each player plays once', () => {
   const state = ritualState(
     ritual(5, [
       [1, [2, 3]],

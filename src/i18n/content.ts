@@ -8,7 +8,7 @@ import { colonOf, diceInLanguage, type TranslationCatalog } from './tr'
 export interface ContentPack {
   /** Content key → translation. */
   t?: Readonly<Record<string, string>>
-  /** Key of the name in lower case → content key. */
+  /** Finds names written in another case: hash of the name in lower case → hash of the name as printed. */
   f?: Readonly<Record<string, string>>
   /** Keys of unit and model names in lower case. These names may stay in English. */
   n?: readonly string[]
@@ -235,7 +235,8 @@ function sentencedText(text: string): string | null {
 }
 
 /**
- * Translates the name before a sentence. One that also names something else has an entry of its own: "label::Strike".
+ * Translates the label before a colon, as in "Strike: Re-roll …". A label that also names something else has an entry
+ * of its own, such as "label::Strike".
  */
 const localLabel = (label: string) => inItsCase(label, entryApart('label', label) ?? tgRule(label))
 
@@ -278,9 +279,8 @@ export function tgRule(name: string): string {
 export const tgModel = (name: string): string => entryApart('model', name) ?? tg(name)
 
 /**
- * Translates a name, figure or text of the Horus Heresy. Its names are printed only in English, and stay so; those
- * given by the app have entries of their own: "hh3::Glancing Hit". A line that ends like a sentence is translated as a
- * text.
+ * Translates a Horus Heresy text line by line. Only sentences, dice and names with an entry such as "hh3::Glancing Hit"
+ * are translated. All other names stay in English, since the game prints them only in English.
  */
 export const tgHeresy = (text: string): string =>
   mapLines(
@@ -298,7 +298,10 @@ export const unitNamesTranslated = (): boolean => content.hasNames
 
 export interface ContentOptions {
   englishNames?: boolean
-  /** For English data in a translated app: the pack of the app's language, by which game texts are recognised. */
+  /**
+   * Only for English game data in a translated app: a pack whose keys tell game texts, which stay in English, from
+   * other texts.
+   */
   index?: ContentPack | null
 }
 

@@ -59,7 +59,7 @@ test('words that only look like keywords have no entry', () => {
   expect(glossaryKey('ANTI-VEHICLE 5+')).toBe('anti')
 })
 
-test('on a German sheet, a keyword is found and its target is named in German', () => {
+test('with German game data, the glossary finds German keywords, and names the target of “Anti-Infantry” in German', () => {
   installCatalog('de', new Map())
   const t = { Infantry: 'Infanterie', 'Anti-{KW} {Y}': 'Anti-{KW} {Y} (DE)', Heavy: 'Schwer' }
   installContent({

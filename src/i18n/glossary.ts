@@ -2,7 +2,10 @@ import { keywordEnglish, tg } from './content'
 import { tr, trc } from './tr'
 
 export interface GlossaryEntry {
-  /** "{X}", "{KW}" and "{Y}" stand for the value printed with the keyword. */
+  /**
+   * Placeholders stand for printed values: {X} for a number or dice, {KW} for a keyword and {Y} for a roll, as in
+   * "Anti-{KW} {Y}".
+   */
   title: string
   kind: 'weapon' | 'keyword'
   text: string

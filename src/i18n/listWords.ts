@@ -317,7 +317,7 @@ const ENGLISH: ListVoice = {
   gear: (englishName) => englishName,
 }
 
-/** The voice for list texts in English, or in the language of the game data. */
+/** The words and names for writing an army list as text, in English or in the language of the game data. */
 export function listVoice(localized = false): ListVoice {
   const lang = dataLanguage()
   if (!localized || lang === 'en') return ENGLISH

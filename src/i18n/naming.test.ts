@@ -9,7 +9,7 @@ import {
   weaponProfileStrip,
 } from './naming'
 
-test('arrow marks are removed only at the start', () => {
+test('arrow marks before a weapon’s name are removed, those within the name stay', () => {
   expect(cleanWeaponName(' ▸► Plasma ➤ pistol ')).toBe('Plasma ➤ pistol')
 })
 

@@ -52,7 +52,7 @@ test.each([
   ['null variables', { key: 'k', vars: null }],
   ['a list of 61', { key: 'k', vars: { a: { list: Array(61).fill(1) } } }],
   ['a text', 'k'],
-])('a stored value is not accepted as a phrase: %s', (_, value) => {
+])('an invalid record of a translatable phrase is refused: %s', (_, value) => {
   expect(phraseOf(value)).toBeNull()
 })
 

@@ -18,7 +18,7 @@ export function useCreateFirst<T>(items: readonly T[], onMade: (item: T) => void
   const [newest] = items
   useFocusEffect(
     useCallback(() => {
-      // The page may learn of the new item only after it is visible again; this effect then runs once more.
+      // Wait for the new item, and ignore it if another component asked for it. The effect runs again when it arrives.
       if (asking !== latest || newest === undefined) return
       asking = undefined
       latest.current(newest)

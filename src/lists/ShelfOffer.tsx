@@ -8,8 +8,8 @@ import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 
 /**
- * The text if the account has nothing of this kind on the device yet. It may be the account of a friend who has only
- * signed in for a moment, so the items may not be theirs.
+ * Offer to an account that has nothing on this device yet. It says "If it is yours", since a friend may have signed in
+ * here only for a moment.
  */
 export const madeSignedOutText = () =>
   tr('This was made on this device before you signed in. If it is yours, add it to your account.')
@@ -17,8 +17,7 @@ export const madeSignedOutText = () =>
 interface ShelfOfferProps {
   offer: AnonOffer | null
   /**
-   * Asks only if the answer matters for a battle: one was begun before signing in, or the account has nothing here to
-   * play with.
+   * Hides the offer unless it matters for playing: it includes a battle, or the account has nothing here to play with.
    */
   forBattle?: boolean
   title: string

@@ -170,7 +170,7 @@ describe('cases that the random tests meet only once in thousands of runs', () =
   beforeEach(() => {
     vi.useFakeTimers()
     at('10:00')
-    // Leave out the random part of new times: devices whose clocks are behind then choose the same one, as earlier
+    // Make the random part of edit times 0, so that devices whose clocks are behind choose the same time. Earlier
     // versions of the app always do.
     vi.spyOn(Math, 'random').mockReturnValue(0)
   })

@@ -23,7 +23,8 @@ export interface ShelfItem extends SyncedItem {
   /** When the item itself was last edited, if something else has been added to it since. */
   editedAt?: string
   /**
-   * When the item last survived a deletion on another device. A later deletion includes the battles begun until then.
+   * When this roster or gang was last kept although another device had deleted it. Battles begun before that don't
+   * protect it from a second deletion.
    */
   returnedAt?: string
 }
@@ -41,7 +42,10 @@ export interface ShelfConfig<T extends ShelfItem, B extends ShelfBattle>
   readBattle(value: unknown): B | undefined
   /** The id of the item that a battle is played with. */
   playedWith(battle: B): string
-  /** Moves a battle to another item. Needed by a game that keeps conflicting versions apart. */
+  /**
+   * Returns the battle as played with the gang of this id. Only Necromunda needs this, since it keeps conflicting
+   * versions of a gang as copies.
+   */
   playedOnWith?(battle: B, id: string): B
 }
 
@@ -62,7 +66,7 @@ export interface ShelfState<T, B> {
   items: readonly T[]
   /** The running battle; null if there is none, or if its roster or gang no longer exists. */
   battle: B | null
-  /** The item that the running battle is played with. */
+  /** The roster or gang that the running battle is played with. */
   played: T | undefined
   /** Unfinished battles that the player can resume instead of the running one. */
   waiting: readonly B[]
@@ -107,8 +111,8 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
 ) {
   const { read, setApart, withRest, system } = config
   const kind: ItemKind<T, ShelfExtra> = {
-    // Must not begin like the keys of the items, such as `quorvel.killteam.rosters`: signed out, those contain no user,
-    // but the keys made from this name do.
+    // Must not begin with `quorvel.killteam.` or `quorvel.necromunda.`: only keys with these beginnings contain no user
+    // id when signed out.
     name: `quorvel.shelf.${system}`,
     read,
     setApart,
@@ -184,7 +188,7 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
   })
 
   const view = () => viewOf(data.getState())
-  /** The unfinished battles that are played with an item. */
+  /** The unfinished battles that are played with the roster or gang of this id. */
   function battlesWith(id: string): B[] {
     const { battle, waiting } = view()
     return [battle, ...waiting].flatMap((one) => (one && config.playedWith(one) === id ? one : []))
@@ -218,8 +222,8 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
   }
 
   /**
-   * If another device's version replaces an item, this device's version is kept as a copy. The item's battles move to
-   * that copy. If the running battle's item was in use, its copy now is.
+   * When a sync conflict turns this device's version of a gang into a copy, moves its battles to the copy. If the
+   * running battle's gang was the active one, makes the copy active.
    */
   const endMoves = data.subscribe(({ items }, before) => {
     const { playedOnWith } = config

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { installCatalog } from '@/i18n/tr'
 import { html, labelled, para } from './html'
 
-test('texts are escaped, and markup is left as it is', () => {
+test('texts inserted into an html template are escaped, but nested html templates are not', () => {
   const name = '<img src=x onerror=1>"&'
   const safe = '&lt;img src=x onerror=1&gt;&quot;&amp;'
   expect(html`<p title="${name}">${[name, html`<b>${0}</b>`, false, undefined]}</p>`.text).toBe(

@@ -368,7 +368,7 @@ export function createPhotoStore({
       data.setState(({ undrawable }) => ({ undrawable: new Set([...undrawable, file]) }))
     },
 
-    // ---- Syncing with the player's other devices: their versions keep their times ----
+    // ---- Syncing: pictures and deletions from the player's other devices keep their original times ----
 
     tombstones: () => gone,
     forgetDeletions,

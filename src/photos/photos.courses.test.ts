@@ -50,7 +50,10 @@ interface App {
 interface Table {
   apps: App[]
   made: number
-  /** By key, the pictures and deletions that nobody has replaced since. */
+  /**
+   * For each photo key, the versions (pictures or deletions) that no later change has replaced. One of them must win in
+   * the end.
+   */
   wanted: Map<string, Set<string>>
 }
 

@@ -144,7 +144,7 @@ test('the second tap of a double tap is ignored on a button that has just moved 
       ['next', 20],
       ['next', 20],
     ],
-    // The second tap would undo the choice.
+    // On a radio button, checkbox or expandable section, the second tap is ignored, since it would undo the first.
     [
       ['choice', 20],
       ['choice', 20],
@@ -224,7 +224,8 @@ test.each([
   ['link', ' ', 0],
   [undefined, 'Enter', 1],
   [undefined, ' ', 0],
-  // Browsers press their own buttons themselves; the app only stops the repeats of a held key.
+  // The browser itself turns Enter into a click on a `<button>`, so `Pressable` adds no press (0). It only blocks the
+  // repeats of a held key.
   ['button', 'Enter', 0],
 ] as const)('a held key presses once: %s, "%s"', async (role, key, times) => {
   await show(<Pressable testID="a" accessibilityRole={role} onPress={tells('tap')} />)

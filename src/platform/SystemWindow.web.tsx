@@ -4,8 +4,8 @@ import type { ModalProps } from 'react-native'
 import { type Motion, useMotion } from './browser/motion'
 
 /**
- * A window above the page; only one is open at a time. The library's own opens in three steps, each of which a slow
- * phone has to paint.
+ * A modal window above the page; only one is open at a time. The `Modal` of react-native-web opens in three steps, each
+ * of which a slow phone has to paint.
  */
 export function SystemWindow({ visible = true, animationType, ...frame }: ModalProps) {
   const motion = animationType === 'none' ? undefined : animationType

@@ -17,7 +17,8 @@ function soon(run: () => void) {
 const waiting = new Set<() => void>()
 let isAway = false
 
-// A page that is being closed gets no more frames or timers.
+// Run all waiting functions at once when the player leaves the app: a page that is being closed gets no more frames or
+// timers.
 onAppActivity((activity) => {
   isAway = activity !== 'active'
   if (!isAway) return

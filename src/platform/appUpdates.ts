@@ -16,7 +16,7 @@ export interface UpdateState {
 
 /** Updates of the app, over the air on a phone and from the page's own server in a browser. */
 export interface AppUpdates {
-  /** False if the app can't be updated like this, as in a development build. */
+  /** False if the app can't update itself, as in a development build. */
   enabled: boolean
   /** The running version; null if it is the code that came with the installed build. */
   runningId: string | null

@@ -90,7 +90,10 @@ export function browserStore(database: string, name: string): BrowserStore {
     })
     if (mode === 'readwrite') noteWrite()
     const result = work(transaction.objectStore(name))
-    /** Set if the player leaves the page before this is written; resolves when they come back to it. */
+    /**
+     * Set if the player leaves the page during a write, which is then cancelled. Resolves when the player comes back,
+     * and the write is repeated.
+     */
     let back = undefined as Promise<unknown> | undefined
     // Commit explicitly: the browser would otherwise wait until the page has heard of the last request, and if the page
     // were closed in between, the write would be lost. On a page that Safari keeps for going back, even a read would

@@ -60,8 +60,8 @@ export function noteTap(button: TappedButton, point: TapPoint): void {
 }
 
 /**
- * Call this for each tap that isn't ignored, before a button calls `noteTap`. If the tap misses every button, the next
- * one may be a second try, which mustn't be ignored either.
+ * Forgets the last tap. Call this at each tap that counts, before its button calls `noteTap`: if the tap misses all
+ * buttons, a quick second try then counts, too.
  */
 export function forgetTap(): void {
   last = undefined
@@ -88,9 +88,9 @@ const CHOICES = new Set<string | undefined>(['checkbox', 'radio', 'switch'])
 type Press = NonNullable<PressableProps['onPress']>
 
 /**
- * Adapts a press handler to the kind of button. Pressing a tick, a choice or a fold again would undo it, so a double
- * tap counts only once there. Anything that shows a choice or expands also stays under the finger while the page
- * responds.
+ * Lets a double tap count only once on checkboxes, radio buttons, switches and expandable sections, where the second
+ * press would undo the first. Keeps these and all selectable buttons under the finger while the page changes in
+ * response.
  */
 export function pressHandlerOf(
   { accessibilityRole: role, accessibilityState: state }: PressableProps,

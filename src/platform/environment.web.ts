@@ -3,7 +3,7 @@ import { dateFormatting } from './environmentShared'
 export * from './environmentShared'
 
 export const platform = 'web'
-/** Written into the page by the build (tools/workshop/installable.mjs). */
+/** Version of the web app, which the build writes into the page (tools/workshop/installable.mjs). */
 export const runtimeLabel: string | undefined = globalThis.document?.documentElement.dataset.version
 
 export const updateId = (): string | null => runtimeLabel ?? null

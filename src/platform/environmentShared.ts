@@ -2,7 +2,7 @@ import Constants from 'expo-constants'
 import { appActivity, onAppActivity } from '@/platform/appState'
 import { kvGet, kvSet } from '@/platform/kv'
 
-// Information that phones and browsers provide in the same way.
+// The app's version, time zone, settings and activity, which phones and browsers provide in the same way.
 
 export const appVersion: string | undefined = Constants.expoConfig?.version
 

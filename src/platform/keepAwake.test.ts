@@ -12,7 +12,7 @@ vi.mock('expo-keep-awake', () => ({
   deactivateKeepAwake: async (tag: string) => void device.awake.delete(tag),
 }))
 
-test('after a switch to another app and back, the screen is kept on again, but only for tags that are still held', () => {
+test('after a switch to another app and back, the screen is kept on for every call of holdAwake that hasn’t been released meanwhile', () => {
   holdAwake('app')
   holdAwake('battle')
   device.awake.clear()

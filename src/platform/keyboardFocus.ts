@@ -19,12 +19,12 @@ export const focusWithinTap = (_field: unknown): (() => void) => releaseNothing
 export const moveFocusIntoPane = (_pane: unknown): (() => void) => releaseNothing
 
 /**
- * Moves the keyboard focus to an element that can't be pressed, so that Tab continues from there; a screen reader
- * announces it.
+ * In browsers, moves the keyboard focus to an element that can't be pressed, so that Tab continues from there and a
+ * screen reader announces the element. Does nothing on phones.
  */
 export const moveFocusTo = (_place: unknown): void => {}
 
-/** The smallest text size for text fields: here any size will do. */
+/** The smallest font size for text fields. Phone apps need no minimum, unlike browsers on an iPhone. */
 export const minInputFontSize = 0
 
 /** Hides the focus ring of an element that shows its focus in another way. */

@@ -174,8 +174,8 @@ function takeFocus(layer: HTMLElement): () => void {
   }
   document.addEventListener('focusin', keep)
 
-  // With Tab, the browser leaves the layer on its own, and `keep` leads the focus back. With Shift+Tab, it would scroll
-  // the page below.
+  // On Shift+Tab at the start of the layer, moves the focus to its end, since the browser would scroll the page below
+  // instead. On Tab at the end, `keep` brings the focus back.
   const goRound = (event: KeyboardEvent) => {
     if (event.key !== 'Tab' || !event.shiftKey || focusTraps.at(-1) !== layer) return
     const places = [...layer.querySelectorAll<HTMLElement>(FOCUSABLE_SELECTOR)]

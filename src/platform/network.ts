@@ -9,7 +9,8 @@ const onConnectionChangeTo =
       connected = isConnected
       if (turned) callback()
     })
-    // Read the initial state: as soon as the signal changes, a phone also reports a network that it has had all along.
+    // Read the initial state, so that the first report isn't taken for a change: phones also report when only the
+    // signal of a network changes.
     getNetworkStateAsync().then(
       ({ isConnected }) => {
         connected ??= isConnected

@@ -54,7 +54,8 @@ async function smallCopy(photo: Blob, edge: number): Promise<Blob | undefined> {
   const drawnAs = (type: string) =>
     new Promise<Blob | null>((done) => canvas.toBlob(done, type, SMALL_QUALITY))
   let small = await drawnAs('image/webp')
-  // Safari returns a PNG instead, which for a photo is larger than the original.
+  // Safari can't make WebP files and returns a PNG. For a photo, that would be larger than the original, so make a
+  // JPEG.
   if (small?.type === 'image/png' && (await isJpeg(photo))) small = await drawnAs('image/jpeg')
   return small ?? undefined
 }

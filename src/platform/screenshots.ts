@@ -6,7 +6,7 @@ import { hasPhotoLibrary } from './photoPicker'
 export interface Screenshot {
   uri: string
   name: string
-  /** Its MIME type. */
+  /** MIME type of the picture, such as "image/png". */
   type: string
   base64: string
 }

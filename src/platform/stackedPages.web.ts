@@ -3,8 +3,8 @@ import { notePageChange } from './doubleTap'
 import { createSignal } from './signal'
 
 /**
- * Styles of the pages in a stack, which lie on top of each other. Covered ones keep their layout, so that a tap can
- * show one at once: the router, whose update re-renders a lot, is only told after that frame.
+ * Styles of the page in front, and of the pages that it covers. Covered pages keep their layout, so that a tap can show
+ * one at once, before the router's slow re-render.
  */
 export const FRONT_PAGE_STYLE = { contentVisibility: 'visible', visibility: 'inherit', zIndex: 0 } as const
 export const COVERED_PAGE_STYLE = { contentVisibility: 'hidden', visibility: 'inherit', zIndex: -1 } as const

@@ -17,7 +17,7 @@ export function onSystemBack(listener: () => void): () => void {
   window.addEventListener('keydown', pressed, true)
   window.addEventListener('keyup', pressed, true)
   onStepBack = listener
-  // This can wait for the next paint: nobody goes back from a layer that isn't visible yet.
+  // Add the extra history entry only after the next paint: nobody goes back from a layer that isn't visible yet.
   const callOff = afterNextPaint(putEntryBelow)
   return () => {
     callOff()
@@ -47,8 +47,8 @@ function putEntryBelow(): void {
 }
 
 /**
- * How many steps made by the app itself the browser has yet to report. They have to be counted, since Firefox reports
- * every step as made by a script.
+ * Number of history steps made by the app that the browser hasn't reported yet. Firefox reports the player's steps as
+ * made by a script, too, so only this count tells them apart.
  */
 let ownSteps = 0
 const go = window.history.go.bind(window.history)
@@ -71,7 +71,8 @@ navigation?.addEventListener('navigate', (event) => {
   const steps = here ? here.index - destination.index : 0
   if (navigationType !== 'traverse' || isOwnStep(event) || !destination.sameDocument || steps <= 0) return
   if (onStepBack) {
-    // Browsers let a page refuse only one step per touch; any further one is undone.
+    // Stay on this page: cancel the step back or, if the browser doesn't allow that, go forward again afterwards.
+    // Browsers let a page cancel only one step per touch.
     if (event.cancelable) event.preventDefault()
     else unseen.push(() => window.history.go(steps), nothing)
     onStepBack()
@@ -98,10 +99,11 @@ export function stepBack(): boolean {
     .findLast(({ url }) => url !== here.url)
   if (!below) return false
   const leave = () => window.history.go(below.index - here.index)
-  // The step may end the document, along with anything not stored yet, so wait for a read, which only ends after all
+  // Going back may unload the app, and lose what isn't stored yet. So first wait for a read, which ends only after all
   // earlier writes.
   afterNextPaint(() => void storage.get('').then(leave, leave))
-  // Until then, ignore the second tap of a double tap: it would step back again, even out of the app.
+  // Ignore the second tap of a double tap while the app is still going back: it would go back once more, even out of
+  // the app.
   notePageChange()
   return true
 }

@@ -15,7 +15,7 @@ export interface TextQueue {
   renew(key: string, text: QueuedText): void
   /** What the store holds, including texts that are still waiting. Throws if the store can't be read. */
   read(keys: readonly string[]): Promise<(string | null)[]>
-  /** Writes everything that is waiting without delay. */
+  /** Writes all waiting texts immediately. */
   flush(): Promise<void>
 }
 

@@ -1,5 +1,5 @@
 /**
- * How much larger than requested texts are drawn. Always 1 here: the phone's text size is part of the window's font
- * scale.
+ * The factor by which texts are enlarged when they are drawn. Always 1 on phones, where the window's font scale already
+ * includes the user's text size.
  */
 export const textZoom = () => 1

@@ -3,7 +3,7 @@ import { createStore } from 'zustand/vanilla'
 /** Whether the device refuses to store something that a part of the app has to save. */
 export const unsaved = createStore(() => ({ isRefused: false }))
 
-/** The parts whose last write was refused. */
+/** Parts of the app whose last write was refused by the device. */
 const refused = new Set<object>()
 
 /** Records whether the last write of a part succeeded; `part` is any object that identifies it. */

@@ -1,7 +1,4 @@
-/**
- * The browser's own SVG elements, which are drawn in a fraction of the time that the library's imitations of the
- * phone's take.
- */
+/** The browser's own SVG elements, which are drawn much faster than the components of react-native-svg. */
 export const Circle = 'circle'
 export const ClipPath = 'clipPath'
 export const Defs = 'defs'

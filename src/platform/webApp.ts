@@ -1,2 +1,2 @@
-/** Whether the app runs as a page of the web service. */
+/** Whether this is the web app, which runs in a browser, and not the phone app. */
 export const isWebApp = false

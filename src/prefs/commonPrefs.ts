@@ -77,7 +77,7 @@ const TRACKER_PANELS = [
   'hh3Statuses',
   'hh3Armies',
   'hh3Log',
-  // This panel starts folded in automatic tracking, so its entry unfolds it.
+  // For this panel, a stored `true` means open: Kill Team's ploys start collapsed in automatic tracking.
   'ktPloys',
   'ktPloysByHand',
 ] as const

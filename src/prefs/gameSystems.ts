@@ -113,7 +113,7 @@ export function rememberSystem(id: GameSystemId): void {
   void kvSet(GAME_SYSTEM_KEY, id)
 }
 
-// ---- The page on which the launch ends ----
+// ---- Opening a game's home page at launch ----
 
 let launchHome: string | null = null
 let launchDecided = false

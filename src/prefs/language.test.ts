@@ -77,7 +77,7 @@ test('Polish app with English game data: a game name that is also an interface w
   expect([app.installed, app.data, app.shown]).toEqual(['pl', 'en', 'Język Warlord Move'])
 })
 
-test('with English game data, names that arrive late still turn the game’s texts back to English', async () => {
+test('with English game data, a Polish game name turns English once the delayed list of game names has arrived', async () => {
   device.stalled = true
   const { language, shown } = await start({ language: 'pl', dataLanguage: 'en', waitedInVain: '1' })
   expect(shown).toBe('Język Herszt Move')
@@ -106,7 +106,7 @@ test('a choice that could not be stored is reported, and applies until the app e
   expect(language.resolveDataLanguage('same', 'fr')).toBe('fr')
 })
 
-test('if texts never arrive, the start and all pages wait 4000 ms altogether, and the next start not at all', async () => {
+test('if translated game texts never arrive, the app’s start and its pages wait 4000 ms in total, and the next start doesn’t wait', async () => {
   vi.useFakeTimers()
   const stored: Record<string, string> = { language: 'pl' }
   /** How long it takes until the app has started, and until a page with rules has opened. */

@@ -28,7 +28,10 @@ const gameLanguage = pref({
 })
 const englishNames = pref({ key: 'englishNames', first: false, read: isOn, synced: true })
 
-/** If a page hosts the app, that page decides on both languages. */
+/**
+ * If a web page hosts the app, the page's language applies to the interface and to the game data, whatever the player
+ * has chosen.
+ */
 export const languagePref = (): LangPref => chosenLanguagePref(pageLanguage(), language.get())
 export const dataLanguagePref = (): DataLangPref => (pageLanguage() ? 'same' : gameLanguage.get())
 export const englishNamesPref = englishNames.get
@@ -74,16 +77,18 @@ async function start(): Promise<Lang> {
 }
 
 /**
- * How long the app waits for texts that the device lacks. After that, it waits again only once some have arrived in
- * time. Texts that arrive later change the open page.
+ * How long the app's start or a page waits for translated game texts from the web service. Texts that arrive later
+ * still appear on the open page.
  */
 const PATIENCE_MS = 4000
 
-/** Set if texts didn't arrive in time: later starts don't wait for any until some have arrived. */
+/**
+ * Set if translated game texts didn't arrive in time: later starts don't wait for them until a download has succeeded.
+ */
 const waitedInVain = pref({ key: 'waitedInVain', first: false, read: isOn, synced: false })
 
 let waitNoMore = () => {}
-/** Resolves once the app has waited in vain, so that no other page waits again. */
+/** Resolves once the wait for translated game texts has timed out, so that no page waits for them again. */
 const waitedEnough = new Promise<null>((resolve) => {
   waitNoMore = () => resolve(null)
 })
@@ -106,10 +111,12 @@ async function patiently<T>(get: (onAsking: () => void) => Promise<T>): Promise<
   }
 }
 
-/** The language of the names that were missing at the start; null if none were. */
+/** The language whose game names couldn't be loaded when the app started; null if none are missing. */
 let missingNamesLanguage: Lang | null = null
 
-/** With English game data, the names in the app's language only serve to recognise texts of the game. */
+/**
+ * Installs the translated names of the game. With English game data, they only identify the texts that stay in English.
+ */
 function installNames(names: ContentPack | null): void {
   const english = dataLanguage() === 'en'
   installContent(english ? null : names, {

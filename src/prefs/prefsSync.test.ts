@@ -134,7 +134,7 @@ test('another phone’s change is reported before this phone’s changes are sen
   expect(told).toEqual([[SORT]])
 })
 
-test('values agreed on with one account have no effect on another', async () => {
+test('a device that switches accounts takes the new account’s settings, and doesn’t send it those of the old one', async () => {
   await signUp(server, connect(server), 'first@example.com')
   const other = connect(server)
   const otherId = await signUp(server, other, 'second@example.com')

@@ -12,7 +12,7 @@ export interface PrefRow {
 }
 
 /**
- * The value on which this device and the account last agreed, and its time, which is empty if it was another user's
+ * A preference's value and time at its last sync on this device. The time is empty if that sync was with another user's
  * account.
  */
 export interface PrefMeta {
@@ -102,8 +102,8 @@ export function mergeOne(
   }
   // The service once had a newer value, so it was restored from a backup.
   const isOutdated = row !== undefined && instantOf(row.updated_at) < instantOf(meta?.at)
-  // Do nothing if the value hasn't changed since both sides agreed on it, unless the account has lost it. Another
-  // user's choice isn't sent either until it is changed on this device.
+  // Don't send a value that hasn't changed since the last sync, unless the account no longer has it. If that sync was
+  // with another user's account, only a changed value is sent.
   if (meta && meta.v === local && !isOutdated && (row || local === null || !meta.at)) return {}
   // If neither side has a value, don't record an agreement, so that the first value to arrive is taken, whatever its
   // time.
@@ -151,7 +151,8 @@ async function mergeRows(storage: PrefsStorage, userId: string, found: readonly 
   await storage.edit([AGREED_PREFS_KEY, ...SYNCED_PREF_KEYS], ([metaText, ...texts]) => {
     if (user !== userId) return []
     const { keys: meta, sent } = readMeta(metaText, userId)
-    // Treat a value that this device has sent itself as agreed on, even if the answer was lost.
+    // If the account holds values from this device's last upload, record them as synced: the answer to that upload may
+    // have been lost.
     for (const row of found)
       if (sent && instantOf(row.updated_at) === instantOf(sent))
         meta[row.key] = { v: rowValue(row), at: row.updated_at }

@@ -1,4 +1,4 @@
-// Readers of stored texts, for the declarations of preferences.
+// Functions that parse the stored texts of preferences.
 
 type Stored = string | null
 

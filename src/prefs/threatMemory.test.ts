@@ -99,7 +99,7 @@ test('saving the state of the screen leaves the favourites the same array', () =
   expect(threatMemory.get().favourites).toBe(favourites)
 })
 
-test('choosing a favourite leaves nothing of the previous unit', () => {
+test('choosing a favourite target replaces all data of the previously chosen unit', () => {
   const before = { source: 'roster', rosterId: 'r', unitUid: 'u', activeStrats: [] }
   expect({ ...before, ...wholeSide(side('a')) }).toEqual(side('a'))
 })

@@ -60,7 +60,10 @@ export type ThreatSituation = Partial<Record<(typeof SITUATION_FLAGS)[number], b
 
 export interface AttackerSlot {
   ui: SideSetup
-  /** Without `defenderInCover`, which all attackers share. */
+  /**
+   * Circumstances of this attacker alone, such as having charged. The target's cover is the same for all attackers, so
+   * `ThreatState` holds it.
+   */
   situation: ThreatSituation
 }
 
@@ -70,7 +73,7 @@ export interface ThreatState {
   defender: SideSetup
   phase: 'shooting' | 'fight'
   situation: ThreatSituation
-  /** The other attackers, in display order. */
+  /** The attackers that aren't being edited, in display order. */
   others: AttackerSlot[]
   /** Position of the edited attacker among all of them. */
   attackerAt: number
@@ -143,7 +146,10 @@ const isLoadout = (value: unknown): value is Loadout => {
 
 const texts = (value: unknown): string[] => keepOnly(value, (entry) => typeof entry === 'string')
 
-/** Reads a stored side, without any damaged fields; undefined if its source is unclear. */
+/**
+ * Reads one side's setup from storage, without any damaged fields; undefined if `source` is neither "build" nor
+ * "roster".
+ */
 function readSide(value: unknown): SideSetup | undefined {
   const side = asRecord(value)
   if (!side || (side.source !== 'roster' && side.source !== 'build')) return undefined

@@ -8,8 +8,8 @@ export const usePref = <T>({ get, set, on }: Pref<T>): [value: T, set: Pref<T>['
 ]
 
 /**
- * The preference, for a long list whose order is chosen above it: the tapped button responds first, and the list
- * re-renders afterwards.
+ * Returns a preference's value, but updates it with low priority: a long list that it sorts re-renders only after the
+ * tapped button has responded.
  */
 export function useDeferredPref<T>({ get, on }: Pref<T>): T {
   const [value, setValue] = useState(get)

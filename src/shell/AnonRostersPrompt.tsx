@@ -33,7 +33,7 @@ interface OfferProps {
   models: number
 }
 
-/** Asks once for everything that was made before signing in. */
+/** Asks in one dialog whether to add to the account everything that was made before signing in. */
 function Offer({ lists, games, tournaments, models }: OfferProps) {
   const adoptLists = useRosters((state) => state.adoptAnonRosters)
   const declineLists = useRosters((state) => state.declineAnonRosters)

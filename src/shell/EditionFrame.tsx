@@ -18,7 +18,7 @@ export function EditionFrame({ children }: { children: ReactNode }) {
   const shown = useEditionId()
   // Edition of the running battle, whose rules stay the same while the app shows another edition.
   const battle = useBattles(({ session }) => session?.edition)
-  // Edition of the list that the page shows, whose rules stay the same as well.
+  // Edition of the list that the page shows. The list keeps its rules even if the app shows another edition.
   const listed = useRosters(({ getRoster }) => getRoster(roster ?? id)?.edition)
   const played = useRoute().name.startsWith('battle/') ? battle : undefined
   const missing = useMissingEdition([asked ?? shown, listed, played])

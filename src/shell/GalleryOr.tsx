@@ -17,9 +17,13 @@ const SHARED: Sections | undefined =
     ? require('@/w40k/screens/shared/gallery').SHARED_SECTIONS
     : undefined
 
-/** Shows the gallery when the address asks for it (`?gallery=sheets`), else the app. */
+/**
+ * In development and test builds, `?gallery=sheets` in the address shows the gallery of UI components instead of the
+ * app.
+ */
 export function GalleryOr({ children }: { children: ReactNode }) {
-  // Read only once: the gallery replaces the app's pages, and one that is rendered in advance would change the address.
+  // Read the address only once: if the gallery rendered one of the app's pages in advance, the address would change and
+  // the gallery would close.
   const [{ gallery }] = useState(useGlobalSearchParams<{ gallery?: string }>())
   return Gallery && gallery !== undefined ? (
     <Gallery section={gallery || undefined} more={SHARED} />

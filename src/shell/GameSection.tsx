@@ -9,7 +9,7 @@ interface GameSectionProps {
   Around: ComponentType<{ children: ReactNode }>
 }
 
-/** The section of a game that has one pair of colours. */
+/** Renders all pages of a game in that game's two accent colours. */
 export function GameSection({ theme, Around }: GameSectionProps) {
   useThemeRepaint()
   return (

@@ -88,7 +88,7 @@ SplashScreen.preventAutoHideAsync().catch(() => {})
 setTimeout(() => SplashScreen.hideAsync().catch(() => {}), SPLASH_AT_MOST_MS)
 
 /**
- * Reads what the first page shows. Only the armies of its lists are required for the start: without them the lists
+ * Reads what the first page shows. Only the game data for the stored army lists is required: without it, the lists
  * would look empty.
  */
 async function readForStart(): Promise<void> {
@@ -214,7 +214,7 @@ function ListTheme({ children }: { children: ReactNode }) {
 
 export function AppChrome({ children }: { children: ReactNode }) {
   const { mode, look, faction } = useFactionTheme()
-  // The palette's colours follow from the mode and the look.
+  // The navigation theme changes with `mode` and `look`, since `Palette` then returns other colours.
   // biome-ignore lint/correctness/useExhaustiveDependencies: the live palette reads them
   const navigation = useMemo(() => {
     const base = mode === 'light' ? DefaultTheme : DarkTheme

@@ -2,8 +2,8 @@ import { storage } from '@/platform/storage'
 import { fetchFactionsIn } from '@/w40k/data/packedFactions'
 
 /**
- * Fetches the armies that the first tab needs: those of all lists stored on the device, whoever they belong to. If
- * there is a running battle, fetches all armies, since it may need the rules of any.
+ * Fetches the game data of the factions in all stored army lists, whoever they belong to. If there is a running battle,
+ * fetches all factions, since it may need the rules of any.
  */
 export const fetchArmiesAtStart = (): Promise<void> =>
   fetchFactionsIn(async () => {

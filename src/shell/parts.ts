@@ -6,7 +6,8 @@ import { lazyPart } from './lazyPart'
 /** The parts that routes take their pages from: one for each game, and those that belong to none. */
 export const parts = {
   shared: lazyPart(() => import('./pages')),
-  // These pages are in the 40k folder, which passes in its lists and battles. They don't wait for the data of any army.
+  // The community and event pages come from 40k's folder, since they show its lists and battles. They open without
+  // waiting for any faction's data.
   community: lazyPart(() => import('@/w40k/screens/community/CommunityPages')),
   events: lazyPart(() => import('@/w40k/screens/events/EventPages')),
   w40k: lazyPart(async () => {

@@ -23,7 +23,9 @@ interface CloudTableConfig<T> {
 /** Ids per request: they are part of the URL, which mustn't get too long. */
 const IDS_AT_ONCE = 100
 
-/** Whole items per answer; a thousand games would be too much for a small server. */
+/**
+ * Rows per answer if they include the items' full data: a thousand logged games would be too much for a small server.
+ */
 const ITEMS_AT_ONCE = 250
 
 /** Characters of new items per request: few enough for a slow connection to upload before the client times out. */

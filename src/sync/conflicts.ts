@@ -26,8 +26,8 @@ function isNews(row: PulledRow, { version, sent }: SeenVersion): boolean {
 }
 
 /**
- * Whether this is the item's first version. It is never lost: all others were built on it, however it reached the
- * cloud.
+ * Whether this is the item's first version. It never counts as lost in a conflict, since all other versions are edits
+ * of it, however it reached the cloud.
  */
 const isFirst = ({ createdAt, updatedAt }: SyncedItem): boolean =>
   createdAt !== undefined && createdAt === updatedAt
@@ -71,8 +71,8 @@ export function lostVersions<T extends SyncedItem>(
 }
 
 /**
- * Adds to each item whatever only its lost version has. The item gets a new time, so that the other devices notice, but
- * the earliest one after the surviving version, so that later edits on other devices still win.
+ * After a conflict between devices, adds to each item whatever only its losing version has. The item's time rises just
+ * enough for other devices to notice, so that any later edit still wins.
  */
 export function withLostParts<T extends SyncedItem>(
   { withRest }: Pick<ItemKind<T, string>, 'withRest'>,
@@ -88,7 +88,10 @@ export function withLostParts<T extends SyncedItem>(
   })
 }
 
-/** Swaps the lost and the surviving version of an item if only the lost one must stay as it is (`isHeld`). */
+/**
+ * If only the losing version of a conflict must stay as it is (`isHeld`), such as a submitted list, lets it win
+ * instead.
+ */
 export function withHeldVersions<T extends SyncedItem>(
   { isHeld = () => false }: Pick<ItemKind<T, string>, 'isHeld'>,
   items: T[],

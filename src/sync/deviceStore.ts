@@ -132,7 +132,10 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
     if (identity && identity !== ANON) emit({ type: 'deleted', identity, entry })
   }
 
-  /** The items after merging changes made elsewhere; `lost` ones give way even to a version with the same time. */
+  /**
+   * Returns the items merged with changes from other devices and windows. An item in `lost` is replaced even by a
+   * version with the same time.
+   */
   function merged(rows: readonly PulledRow[], lost?: readonly T[]): T[] {
     const before = data.getState()
     const items = mergeItems(kind, { ...before, lost }, rows)
@@ -256,8 +259,8 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
       const { take, stay, declined } = answerAnon(yes, anon.items, declinedIds(declinedText))
       queue.put(declinedKey, storeDeclined(declined))
       if (!yes) return
-      // Store all these changes together, so that the items are never missing from both places. If the account already
-      // has one of the items, the newer version wins.
+      // Store the account's and the signed-out user's items together, so that a moved item is never missing from both.
+      // If both have an item, its newer version wins.
       const extras = adoptedExtras(
         kind,
         data.getState().extras,
@@ -281,7 +284,10 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
     remove,
     merged,
     answerOffer,
-    /** For writes that have to be stored together with the items. */
+    /**
+     * The queue of writes to the device's storage. A text put into it in the same event as a change of the items is
+     * stored together with them.
+     */
     queue,
     /** Switches to this user's items. */
     follow(identity: string | null): void {

@@ -9,8 +9,8 @@ export interface ShelfKeys<Extra extends string> {
   /** Key of the versions that were last seen in the account's cloud. */
   seen?: string
   /**
-   * Key of the ids of signed-out items that an account has declined. Without this key, no account takes in signed-out
-   * items.
+   * Storage key for the ids of items made while signed out that the player has declined to add to this account. Without
+   * the key, the account never takes in signed-out items.
    */
   declined?: string
 }
@@ -44,8 +44,8 @@ export interface ItemKind<T extends SyncedItem, Extra extends string> {
   /** Where the items were stored before each user had keys of their own; the first user takes them over. */
   oldKeys?: { items: string; extras: Partial<Record<Extra, string>> }
   /**
-   * Combines an account's short texts with the signed-out ones when it takes in all signed-out items. By default, the
-   * account's own text is kept.
+   * Merges the signed-out user's extra texts, such as the id of the active item, into those of an account that takes in
+   * all signed-out items. By default, a text that the account already has is kept.
    */
   joinExtras?(
     own: Record<Extra, string | null>,

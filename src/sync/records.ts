@@ -24,7 +24,9 @@ export interface VersionRow {
   deleted: boolean
 }
 
-/** An item as the cloud returns it; if it was deleted, `data` may hold the `from` of the deletion. */
+/**
+ * An item as the cloud returns it. If it was deleted, `data` may hold `from`, the time of the version that was deleted.
+ */
 export interface PulledRow extends VersionRow {
   data: unknown
 }

@@ -100,7 +100,8 @@ export async function pushOneByOne<Row>(
     else outcome.landed.push(row)
   }
   if (!outcome.refused.length || outcome.landed.length) return outcome
-  // If nothing at all is accepted, the content of the rows isn't the reason.
+  // No row was accepted: resend one that was accepted before, to find out whether the content of the refused rows is to
+  // blame.
   const fit = accepted && !(await trySend(accepted)).error
   return fit ? outcome : { ...outcome, refused: [], settled: false }
 }

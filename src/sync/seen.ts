@@ -10,10 +10,7 @@ export interface SeenVersion {
   sent?: string
 }
 
-/**
- * Distinguishes versions that two devices made at the same time. If an item's time is ahead of all clocks, the next
- * edit may get the same time everywhere.
- */
+/** Identifies a version by its time and content, since two devices can make different versions with the same time. */
 export const fingerprintOf = (item: object): string => `${(item as SyncedItem).updatedAt}#${checksumOf(item)}`
 
 function checksumOf(item: object): number {
@@ -30,8 +27,8 @@ export const conflictCopyId = (item: SyncedItem): string =>
   `${item.id}-${(instantOf(item.updatedAt) || 0).toString(36)}${(checksumOf(item) >>> 0).toString(36)}`
 
 /**
- * Whether `id` is that of a separate copy of this version. Older apps made the id from the time alone, with which
- * today's ids begin.
+ * Whether `id` belongs to the separate copy that was made of this version after a conflict. Also accepts the shorter
+ * ids of older app versions, which are the beginning of today's.
  */
 export const isConflictCopyId = (id: string, item: SyncedItem): boolean =>
   id.startsWith(`${item.id}-`) && conflictCopyId(item).startsWith(id)
@@ -88,8 +85,9 @@ export function unsentItems<T extends SyncedItem>(
 export type FindHeldRow = (version: VersionRow) => PulledRow | undefined
 
 /**
- * Finds the versions that needn't be downloaded. An item's own time isn't proof enough: another device may have made a
- * different version at the same time. The details of a deletion only matter for items that still exist here.
+ * Finds the rows that needn't be downloaded: deletions of items that this device doesn't have, and versions that it
+ * holds and has already seen in the cloud. Comparing times alone isn't enough, since two devices can make different
+ * versions at the same time.
  */
 export function heldRows(items: readonly SyncedItem[], seen: SeenVersions): FindHeldRow {
   const here = new Map(items.map((item) => [item.id, item]))

@@ -31,7 +31,7 @@ type Changes = (readonly [key: string, text: QueuedText])[]
 
 /** Changes that a store has made since it found that the stored items cannot be read. */
 interface Meanwhile {
-  /** The key under which the store saves its items for now. */
+  /** The temporary key under which the store saves its items until the stored ones can be read. */
   key: string
   pending: PendingDelete[]
 }
@@ -66,7 +66,9 @@ export const newLateKey = (name: string, identity: string): string =>
   `${lateKeys(name)}${genId()}:${identity}`
 
 const EXTRAS = '.extras'
-/** Key of the short texts that belong to the items stored under `lateKey`. */
+/**
+ * Storage key for the extra texts, such as the id of the active item, that belong to the items under a temporary key.
+ */
 export const lateExtrasKey = (lateKey: string): string => lateKey.replace(':', `${EXTRAS}:`)
 const isOfExtras = (lateKey: string) => lateKey.includes(`${EXTRAS}:`)
 
@@ -98,8 +100,8 @@ export function leftWithAnon<T extends SyncedItem>(keys: ShelfKeys<string>, stay
 }
 
 /**
- * An account's short texts after it has taken in signed-out items. The signed-out texts are included only if no item
- * stays behind, since they may refer to such an item.
+ * An account's extra texts, such as the id of the active item, after it has taken in signed-out items. The signed-out
+ * user's texts are included only if that user has no items left, since they may refer to one.
  */
 export function adoptedExtras<Extra extends string>(
   { keys, joinExtras }: Pick<ItemKind<never, Extra>, 'keys' | 'joinExtras'>,
@@ -165,7 +167,10 @@ export async function openShelf<T extends SyncedItem, Extra extends string>(
     seen: readSeen(text(keys.seen)),
   }
 
-  /** Adds the short texts that were saved while the user's stored ones couldn't be read, and removes their keys. */
+  /**
+   * Adds the extra texts that were saved under temporary keys while the user's stored ones couldn't be read, and
+   * removes those keys.
+   */
   function withLateExtras(owner: string, stored: Extras<Extra>): Extras<Extra> {
     return late.reduce((extras, key) => {
       const found = text(key)
@@ -221,8 +226,8 @@ export async function openShelf<T extends SyncedItem, Extra extends string>(
     const isUnasked = adoptsWithoutAsking(identity, shelf.items.length)
     const decision = anonDecision(isUnasked, anon.items, declinedIds(text(keys.declined)))
     if (saved.needsSideCopy || anon.needsSideCopy) {
-      // Take in nothing now: the account may look empty only because its text is damaged. Both texts are being
-      // repaired, so the next launch decides.
+      // Don't move signed-out items into the account yet: it may look empty only because its stored text is damaged.
+      // Damaged texts are being repaired, so the next launch decides.
       if (anon.needsSideCopy) changes.push(...leftWithAnon(anonKeys, anon.items))
     } else if (decision.kind === 'offer') {
       const isAll = decision.offer.count === anon.items.length

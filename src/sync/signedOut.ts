@@ -7,9 +7,9 @@ export const ANON = 'anon'
 const LATE_MS = 2000
 
 /**
- * Whether a change to signed-out items reached this window so late (the browser had suspended the window) that an
- * account may have adopted the items by now. Changes that arrive on time are stored here too, since the other window
- * may close before it has saved them.
+ * Whether another window's change to signed-out items arrived so late, as in a suspended window, that an account may
+ * have taken in the items by now. This window then mustn't store them again. It does store changes that arrive in time,
+ * since the other window may close before it has saved them.
  */
 export const isLateSignedOutChange = (identity: string | null, toldAt = Date.now()): boolean =>
   identity === ANON && Math.abs(Date.now() - toldAt) > LATE_MS
@@ -31,9 +31,12 @@ const OFFER_NAMES = 4
 export interface AnonOffer {
   count: number
   names: string[]
-  /** True if the account had no items here when the offer was made. */
+  /** True if the account had no items on this device when the player was asked whether to add the signed-out ones. */
   isFirst?: boolean
-  /** The short texts stored with the items, if the offer includes all signed-out items. */
+  /**
+   * Texts stored beside the signed-out items, such as the id of the active item. Set only if the account is offered all
+   * of these items.
+   */
   extras?: Readonly<Record<string, string | null>>
 }
 
@@ -61,7 +64,7 @@ export function anonDecision<T extends SyncedItem>(
   return { kind: 'offer', offer: { count: open.length, names } }
 }
 
-/** Divides the signed-out items by the player's answer to the offer. */
+/** Decides which signed-out items move to the account, by the player's answer and the items declined earlier. */
 export function answerAnon<T extends SyncedItem>(
   yes: boolean,
   anonItems: readonly T[],

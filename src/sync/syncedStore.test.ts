@@ -286,7 +286,7 @@ describe.each(ITEM_KINDS)('$title', ({ kind, make }) => {
       expect([...storage.texts.keys()].sort()).toEqual([ann.items, ann.extras[extra]].sort())
     })
 
-    test('an edit made while signed-out items are being read for an account is included', async () => {
+    test('an account takes in a signed-out item with its latest edit, even if that is made while the items are being read', async () => {
       const storage = createMemoryStore({ [anonKey]: saved('a') })
       const app = await start(storage)
       const { getMany } = storage
@@ -434,7 +434,7 @@ test('signed out, an item deleted in one window is not brought back by an earlie
   }
   const [one, other] = [await open(), await open()]
   one.change({ items: [ITEM_KINDS[1]!.make({ id: 'a' })] })
-  // The first window announces its change once more when it has been stored.
+  // Delete the item before the first window repeats its message about adding it, which it does once the item is stored.
   other.remove(other.get('a')!)
   await vi.advanceTimersByTimeAsync(100)
   expect([one, other].map((store) => store.data.getState().items)).toEqual([[], []])

@@ -37,8 +37,8 @@ export interface ItemCloud<T> {
   /** The time of the item's present version, or null when it is not known. */
   version(userId: string, id: string): Promise<string | null>
   /**
-   * Sends items, each of which only replaces the version that this device has seen. If they are refused, `accepted`, an
-   * item that the cloud has accepted before, is sent to find out whether their content is the reason.
+   * Uploads items, each of which only replaces the version that this device last saw in the cloud. `accepted` was
+   * uploaded before: if all others are refused, it is sent again to find out whether their content is to blame.
    */
   push(userId: string, items: readonly T[], seen?: SeenVersions, accepted?: T): Promise<PushAnswer>
   /**
@@ -50,7 +50,9 @@ export interface ItemCloud<T> {
   keepRefused(items: readonly T[]): void
 }
 
-/** The deletions and the outdated items to send after a pull. */
+/**
+ * What to send after a pull: deletions, and the ids of items of which the cloud has an older version than this device.
+ */
 interface AfterPull {
   deletions: { entry: PendingDelete; upTo?: string }[]
   outdated: ReadonlySet<string>

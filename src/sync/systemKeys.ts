@@ -1,7 +1,8 @@
 import type { ShelfKeys } from './itemKind'
 import { ANON } from './signedOut'
 
-// Storage keys of the smaller games' items and battles. Signed out, they contain no user id.
+// Storage keys for the rosters, gangs and battles of Kill Team and Necromunda. The signed-out user's keys contain no
+// user id.
 
 const SYSTEMS = ['killteam', 'necromunda'] as const
 export type ShelfSystem = (typeof SYSTEMS)[number]
@@ -37,7 +38,8 @@ export function signedOutKey(key: string, userId: string): string {
 }
 
 /**
- * For the key of a signed-out battle, the key where it waits while another one is played; undefined for any other key.
+ * Given the key of the signed-out user's running battle, returns the key of the unfinished battles that the player can
+ * resume; undefined for any other key.
  */
 export const waitingKeyOf = (key: string): string | undefined =>
   SYSTEMS.map(extrasOf).find(({ battle }) => battle === key)?.waiting

@@ -6,7 +6,7 @@ export const RESYNC_AFTER_MS = 30_000
 /** A missing time counts as the epoch; an invalid one gives NaN, so that every comparison with it is false. */
 export const instantOf = (time: string | null | undefined): number => (time ? Date.parse(time) : 0)
 
-/** The current time, or `by` ms after the version if the clock is behind. */
+/** A time later than `version`: `now`, or `by` ms after `version` if `now` is too early. */
 function timeAfter(version: string | undefined, now: number, by: number): string {
   const before = instantOf(version)
   return new Date(before >= now ? before + by : now).toISOString()

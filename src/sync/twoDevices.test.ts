@@ -252,7 +252,7 @@ describe.each(ITEM_KINDS)('$title', ({ kind, table, make }) => {
     expect([a.names(), b.names(), a.toldOf()]).toEqual([stored, stored, []])
   })
 
-  test('a new item that was shared before its first push failed is not taken for another device’s', async () => {
+  test('an edit of a new item causes no conflict if the cloud already has the item’s first version, even if this phone doesn’t know that', async () => {
     const mine = phone()
     await mine.restart()
     mine.add('l')
@@ -265,7 +265,7 @@ describe.each(ITEM_KINDS)('$title', ({ kind, table, make }) => {
     expect([mine.names(), await rows()]).toEqual([{ l: 'second' }, { l: 'second' }])
   })
 
-  test('edits by two phones of an item that was shared before its first push are both kept', async () => {
+  test('if two phones edit a new item that has reached the cloud without the first phone’s knowledge, both edits are kept', async () => {
     const [a, b] = [phone(), phone()]
     await a.restart()
     a.add('l')

@@ -42,7 +42,7 @@ function InnerReader() {
   return null
 }
 
-/** Draws with live tokens and reads nothing else of the theme. */
+/** A component that subscribes to the appearance (mode, look, art setting), but not to the faction or the text size. */
 const Painted = memo(() => {
   app.useThemeRepaint()
   drawn = {
@@ -119,7 +119,7 @@ test('no screen is drawn before the preferences are read, and a failed read stil
   expect(theme.mode).toBe('dark')
 })
 
-test('an open screen follows mode, look and art switch, and does not re-render for another list or text size', async () => {
+test('a component that only reads the appearance follows mode, look and art setting, and doesn’t re-render for another faction or text size', async () => {
   await open('orks')
   await act(async () => void theme.setModePref('light'))
   expect(drawn.colour).toBe('#0D1420')

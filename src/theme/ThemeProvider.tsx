@@ -201,7 +201,10 @@ function applyAppearance(mode: ColourMode, look: Look, artOn: boolean): void {
   setDensity(LOOK_DENSITY[look])
 }
 
-/** Applies the choice at once, since later code of the same event may already read the tokens. */
+/**
+ * Stores the choice and applies it before the next render, since later code of the same event may already read colours
+ * and spacing.
+ */
 function choose<T>(pref: Pref<T>, value: T): Promise<boolean> {
   pref.set(value)
   const mode = resolveModePref(prefs.mode.get(), Appearance.getColorScheme())
@@ -221,7 +224,7 @@ const setters = {
 }
 
 /**
- * Lets a page that is still covered show the colours of the faction that it sets for the whole app once it is in front.
+ * Gives a page its faction's colours while it is still covered. Once in front, the page sets them for the whole app.
  */
 const WearAhead = createContext((_faction: FactionTheme) => {})
 export const usePageThemeAhead = () => use(WearAhead)

@@ -21,7 +21,7 @@ test.each<[number, Density, boolean, number, number]>([
   },
 )
 
-test('the chosen look can be recognised by the settings that it makes', () => {
+test('the look that a player chose can be told from the settings stored for it', () => {
   expect(lookChoiceSets('minimalist')).toEqual({ look: 'minimalist' })
   for (const choice of ['default', 'noart'] as const) {
     const { look, artOn = false } = lookChoiceSets(choice)

@@ -46,7 +46,7 @@ test('unknown faction names give the neutral theme', () => {
   expect(listAccentOf({ factionId: 'squats', colour: 'orks' })).toBe('#6FAE2F')
 })
 
-test('a custom colour stays as picked, and black still gets a visible bright form', () => {
+test('a custom colour becomes the accent unchanged, and even black gets a brighter variant', () => {
   expect(customTheme('#37c6e8').accent).toBe('#37c6e8')
   expect(customTheme('#000000').accentBright).toBe('#141414')
 })

@@ -3,7 +3,8 @@ import { deriveBright } from './colour'
 import { deltaE2000, deltaE2000Lab, type Lab } from './colourDifference'
 import { accentsTooClose, opponentOwnAccent, separatedOpponent, sharedThemeAccent } from './opponentAccent'
 
-// From the formula's published test data: each row covers another branch.
+// Colours and their CIEDE2000 difference, from the formula's published test data. Each row covers another branch of the
+// code.
 test.each<[Lab, Lab, number]>([
   [[50, 2.6772, -79.7751], [50, 0, -82.7485], 2.0425],
   [[50, 0, 0], [50, -1, 2], 2.3669],

@@ -7,8 +7,8 @@ import type { AccentPair } from './themeRecord'
 /** Below this difference two accents are too close, whatever their hues. */
 export const SIMILAR_BELOW = 20
 /**
- * Below this difference, two accents of the same hue are too close. An accent that replaces the opponent's differs at
- * least this much from mine, if possible.
+ * Two accents of the same hue must have at least this CIEDE2000 colour difference to be easy to tell apart. An accent
+ * that replaces the opponent's also differs at least this much from the player's, if possible.
  */
 export const CLEAR_OF = 35
 export const SAME_HUE_WITHIN = 15
@@ -41,7 +41,7 @@ export function accentsTooClose(one: string, other: string): boolean {
 interface Separation {
   /** My accent as the page shows it. */
   mine: string
-  /** The opponent's accents as stored, like those of the palette. */
+  /** The opponent's accents as stored: `onPage` turns them into the colours that the page shows. */
   theirs: AccentPair
   palette: readonly AccentPair[]
   /** The colour that the page shows for a stored accent. */

@@ -92,7 +92,7 @@ test('an improved characteristic is never shown in red', () => {
   expect(buffColor('down', '#2F6BD6')).toBe(Palette.danger)
 })
 
-test('text sizes follow the text scale, and the text colour suits the fill', () => {
+test('text grows with the chosen text scale, and is dark on a light fill and light on a dark one', () => {
   expect(scaledType('body', 'largest')).toMatchObject({ fontSize: 20, lineHeight: 29 })
   expect(scaledType('label', 'large')).toMatchObject({ fontSize: 13, lineHeight: 16, letterSpacing: 2 })
   expect(scaledType('body', 'default')).toBe(Type.body)

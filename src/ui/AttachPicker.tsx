@@ -14,7 +14,10 @@ export interface AttachOption {
   uid: string
   name: string
   upgrade?: string
-  /** Summary lines of its loadout. */
+  /**
+   * What tells the unit apart from others of its kind: its nickname, the units attached to it, and its wargear, such as
+   * "5× Bolt rifle".
+   */
   weapons?: readonly string[]
 }
 
@@ -31,7 +34,9 @@ interface AttachPickerProps {
   attachedUid?: string | null
   /** Whether the unit may also fight alone. */
   allowSolo?: boolean
-  /** Whether the unit may stay unattached, with the warning that the army isn't legal then. */
+  /**
+   * Whether the unit must join another one for the army to be legal. It can still be left unattached, with a warning.
+   */
   support?: boolean
   /** Advice for a player who has nothing to choose from. */
   advice?: string | null

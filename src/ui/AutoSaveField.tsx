@@ -16,7 +16,7 @@ export function AutoSaveField({ stored, longest, onSave, ...field }: AutoSaveFie
   const save = (pausing = false) => {
     if (latest.current === held.current) return
     const text = latest.current.trim()
-    // Go back to the stored text, so that the field then shows what the caller makes of the new one.
+    // Put the old text back once the player stops editing: the field then shows whatever text `onSave` stores.
     if (!pausing) setTyped(held.current)
     if (text !== held.current) onSave(text)
   }

@@ -27,8 +27,8 @@ interface BottomSheetProps {
 export function BottomSheet(props: BottomSheetProps) {
   const { onClose, children, dismissible = true, closesBeside = dismissible, style, testID } = props
   useThemeRepaint()
-  // Decide only when the sheet opens: the keyboard makes every screen low, and switching then would remount a text
-  // field and take its focus.
+  // Whether the whole sheet scrolls, decided only when it opens. The keyboard shortens the screen, and switching then
+  // would remount a text field and take its focus.
   const [isWhole] = useState(useShortScreen() && props.scrollsWhole)
   const { top, bottom } = useSafeAreaInsets()
   const below = { paddingBottom: Spacing.six + bottom }

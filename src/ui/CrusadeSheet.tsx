@@ -22,7 +22,7 @@ interface CrusadeSheetProps {
   caption?: string
   chip?: string
   children?: ReactNode
-  /** Key of the list that the sheet currently shows, if it leads from one list to another: each begins at its top. */
+  /** Key of the list that the sheet currently shows. When the key changes, the sheet scrolls back to the top. */
   page?: string
   /** The button that saves. Without it, the sheet only has a Close button. */
   primary?: { title: string; disabled?: boolean; onPress: () => void }
@@ -32,8 +32,8 @@ interface CrusadeSheetProps {
 }
 
 /**
- * The dialog in which campaigns, gangs, kill teams and events ask for something. Once a text or number has been entered
- * that its button saves, a press beside the dialog no longer closes it.
+ * The dialog for a form or a list of choices, in any game. Once the player has entered a text or number to be saved, a
+ * press beside the dialog no longer closes it.
  */
 export function CrusadeSheet(props: CrusadeSheetProps) {
   const {

@@ -8,7 +8,7 @@ import { Text } from './Text'
 interface EmptyStateProps {
   title: string
   text: string
-  /** For an empty state that fills a whole page or pane. */
+  /** Frames the panel in the accent colour, for a message that fills a whole page or pane. */
   accent?: boolean
   /** A button for what the text suggests. */
   children?: ReactNode

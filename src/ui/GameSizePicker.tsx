@@ -15,9 +15,9 @@ export interface SizedFormat<Type extends string> {
   name: string
   points: number
   icon: ComponentProps<typeof Chip>['icon']
-  /** Shows its size beside its name. */
+  /** Shows the points limit of this game format beside its name. */
   showsPoints?: boolean
-  /** Shown below the sizes while the format is chosen. */
+  /** Content shown below the game sizes while this format is selected. */
   about?: ReactNode
 }
 
@@ -49,7 +49,7 @@ export function GameSizePicker<Type extends string = never>(props: GameSizePicke
   const chosen = useRef(value)
   useEffect(() => {
     if (unusual) setCustom(true)
-    // Leave the custom size if the parent has changed the value, because a list was chosen or the form was reset.
+    // Deselect “Custom” if the parent has changed the value, because a list was chosen or the form was reset.
     else if (value !== chosen.current) setCustom(false)
     chosen.current = value
   }, [unusual, value])

@@ -51,8 +51,8 @@ export function LanguagePanel() {
   }
 
   /**
-   * The language pack to fetch. English game data needs the pack of the app's language, which shows which texts belong
-   * to the game.
+   * The language pack to download. For English game data, it is the pack of the app's language: the app needs it to
+   * recognise game texts, which stay in English.
    */
   const packFor = (nextData: DataLangPref, nextLanguage: LangPref) => {
     const wanted = resolveDataLanguage(nextData, nextLanguage)

@@ -12,7 +12,7 @@ interface LinkButtonProps extends PressHandlers {
   faint?: boolean
   /** For a button that removes something. */
   danger?: boolean
-  /** In capitals, for the end of a heading or field. */
+  /** Small text in capitals, for a button at the end of a heading or field. */
   small?: boolean
   /** Makes the button itself as large as a fingertip, if other targets are close by. */
   roomy?: boolean

@@ -22,7 +22,7 @@ export interface PickOption {
   key: string
   /** In English, as in the game's data; translated when shown. */
   label: string
-  /** Shown as it is, without translation. */
+  /** A second line below the label, shown without translation. */
   sub?: string
   colour?: string
   /** Can't be pressed, unless it is already chosen. */
@@ -69,7 +69,8 @@ function ShortPicker(props: OptionPickerProps) {
 
 function LongPicker(props: OptionPickerProps) {
   const { visible, onClose, eyebrow, title, accent, ...list } = props
-  // With the keyboard up or in landscape, leave the room to the results.
+  // Hide the header on a short screen, as with the keyboard up or in landscape, to leave more room for the search
+  // results.
   const isLow = useShortScreen()
   if (!useVisibleUntilFaded(visible)) return null
   return (

@@ -183,7 +183,7 @@ export function Panel({
 interface PanelSliceProps {
   /** Draws the bottom edge of the card. */
   last?: boolean
-  /** Has to match the panel above. */
+  /** Set this if the `Panel` above the rows has `accent`, so that their borders match. */
   accent?: boolean
   children: ReactNode
 }

@@ -64,7 +64,7 @@ test('a sheet is rendered out of sight while a finger rests on its button, and r
   await act(async () => void vi.advanceTimersByTime(BUILT_AHEAD_KEPT_MS))
   expect(seen()).toBeNull()
 
-  // A sheet that is kept any longer would open with outdated content.
+  // A second touch that turns into a scroll mustn't keep the hidden sheet longer: its content could become outdated.
   await act(async () => onPressIn!())
   finger.scrolls = true
   await act(async () => onPressIn!())

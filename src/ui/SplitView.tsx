@@ -13,7 +13,7 @@ export const useSplit = (): boolean => useLayout().isTablet
 
 interface SplitViewProps {
   list: ReactNode
-  /** The list scrolls by itself. */
+  /** Set this if `list` brings its own scrolling pane, so that it isn't wrapped in another one. */
   ownListPane?: boolean
   /** Has to contain its own `SplitPane`. */
   detail?: ReactNode

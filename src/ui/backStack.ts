@@ -29,7 +29,10 @@ export function onBackAction(action: () => void): () => void {
   }
 }
 
-/** Like `onBackAction`, for a page. The layers over the page are asked first, even those that opened before. */
+/**
+ * Gives the system's back action to a page, until the returned function is called. A layer over the page, such as a
+ * dialog, always comes first.
+ */
 export function onPageBackAction(action: () => void): () => void {
   const page = { goBack: action }
   takers.unshift(page)

@@ -95,7 +95,8 @@ export const ConfirmHost = memo(function ConfirmHost() {
       close,
       putAway() {
         close(cancelButton)
-        // The sheet may have been dragged out of sight: mount another one for the question that Cancel may ask next.
+        // Mount a new sheet: the player may have dragged this one out of sight, and the action of “Cancel” may have
+        // asked another question.
         setTurn((now) => now + 1)
       },
       moveOn: () => {
@@ -126,7 +127,7 @@ export const ConfirmHost = memo(function ConfirmHost() {
       const request = open.current
       open.current = undefined
       if (!request) return
-      // A window that closes over its page leaves the question to the page.
+      // If a modal window has closed over a page that is still in front, show its open question on that page.
       if (page.current?.isFocused()) confirm(request)
       else leave(request)
     },

@@ -13,7 +13,10 @@ test.each([
   expect(nextFitScale({ scale, drawn, box, floor: 0.5, tolerance: 0.05 })).toBe(expected)
 })
 
-/** Lays the text out as a device does: both widths are reported for each new drawing. */
+/**
+ * Simulates a device: reports the widths of the text and of its box after each redraw, until the scale no longer
+ * changes.
+ */
 function settle(fit: AndroidFit, natural: number, box: number): { fit: AndroidFit; drawings: number } {
   let state = fit
   for (let drawings = 1; drawings < 20; drawings++) {

@@ -35,10 +35,10 @@ export interface AndroidFit {
   /** Width of the window when fitting began. */
   window: number
   scale: number
-  /** Natural width of the line at `scale`, and the drawing that it was read from. */
+  /** Width that the text needs on one line, last measured for the window, scale and text in `drawnKey`. */
   drawn: number
   drawnKey: string
-  /** Width that the layout gave the visible text, and the drawing that it was read from. */
+  /** Width that the layout gave the text, last measured for the window, scale and text in `boxKey`. */
   box: number
   boxKey: string
   /** Whether the text is visible: if it may not fit, it is hidden until its first scale has been found. */
@@ -48,7 +48,10 @@ export interface AndroidFit {
 export interface WidthReading {
   kind: 'drawn' | 'box'
   width: number
-  /** The fit key of the drawing that was measured. */
+  /**
+   * The `fitKey` of the text when it was measured. If the window, scale or text has changed since, the measurement is
+   * ignored.
+   */
   key: string
 }
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { createHostStack } from './hostStack'
 
-test('a request goes to the page in front, and to nobody if that page has no host', () => {
+test('a question goes to the component that shows questions on the page in front, and nowhere if that page has none', () => {
   const pages = { below: true, above: false }
   const page = (name: keyof typeof pages) => ({ isFocused: () => pages[name], addListener: () => () => {} })
   const hosts = createHostStack<string>()

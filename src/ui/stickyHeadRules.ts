@@ -13,7 +13,10 @@ export interface SectionPosition {
   bodyH: number
 }
 
-/** The section whose head has scrolled above the line while the section itself still shows below the bar. */
+/**
+ * The section whose heading to pin at the top: the heading has scrolled above `line`, but the section still reaches
+ * below the pinned bar.
+ */
 export function pickPinned(samples: readonly SectionPosition[], line: number): SectionPosition | undefined {
   return samples
     .filter(
@@ -25,6 +28,6 @@ export function pickPinned(samples: readonly SectionPosition[], line: number): S
     )
 }
 
-/** The scroll offset that brings a head back to the line. */
+/** The scroll offset that brings a section's heading to `line`, the height at which headings are pinned. */
 export const collapseTarget = (offset: number, headY: number, line: number): number =>
   Math.max(0, offset + headY - line)

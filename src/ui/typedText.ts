@@ -5,8 +5,7 @@ import { onAppActivity } from '@/platform/appState'
 export function useTypedText(stored = '') {
   const [typed, setTyped] = useState(stored)
   const [told, setTold] = useState(stored)
-  // The stored text. A caller may already set it to a text that it has just saved, before that comes back from the
-  // store.
+  // The text that counts as stored. A field can set it when it saves, before the new text comes back as `stored`.
   const held = useRef(stored)
   // Includes what was typed since the last render: a slow phone reports several letters at once.
   const latest = useRef(stored)
@@ -44,7 +43,10 @@ export function useFieldsToSave() {
   const [fields] = useState(() => new Set<() => void>())
   const [action, setAction] = useState<() => void>()
   useEffect(() => action?.(), [action])
-  /** Saves the fields, and runs the button's action once the owner has re-rendered with what they saved. */
+  /**
+   * Wraps a button's action so that the fields are saved first. The action runs after the next render, when the
+   * component has the saved values.
+   */
   const afterFields = (next: () => void) => () => {
     for (const leave of fields) leave()
     setAction(() => () => next())

@@ -32,6 +32,9 @@ test.each([
   ['fits nowhere', [9, 9, 9, 9, 9], true, false, 5],
   ['waits for a measurement', [2, 2, undefined, 1, 1], true, false, undefined],
   ['has waited long enough', [2, 2, undefined, 1, 1], true, true, 2],
-])('the title of a slim banner: %s', (_, counts, mayWrap, waited, step) => {
-  expect(settleStep(counts, mayWrap, waited)).toBe(step)
-})
+])(
+  'a slim banner chooses the right size and number of lines for a title that %s',
+  (_, counts, mayWrap, waited, step) => {
+    expect(settleStep(counts, mayWrap, waited)).toBe(step)
+  },
+)

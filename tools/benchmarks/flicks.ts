@@ -1,6 +1,6 @@
-// `npx tsx tools/benchmarks/flicks.ts`: measures the main-thread time of ten flicks through 20 lists. Touching a row
-// already starts rendering the editor that it leads to. Run it on the built app (`node tools/workshop/buildWeb.mjs
-// --test`); with AGAINST=name it compares the time to that of another test build.
+// `npx tsx tools/benchmarks/flicks.ts`: measures the main-thread time of ten flicks through 20 lists. It includes
+// rendering the editor of the touched list, which the app starts at the touch. Run it on the built app (`node
+// tools/workshop/buildWeb.mjs --test`); with AGAINST=name it compares the time to that of another test build.
 import type { Page } from 'playwright-core'
 import { measureList, storedList } from './taps'
 

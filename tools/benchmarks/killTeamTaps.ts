@@ -11,7 +11,7 @@ import { testGame } from '@/killteam/testing'
 import { type BenchmarkRun, IS_VISIBLE, measureList, timeTap } from './taps'
 
 const team = ktTeam('blooded')!
-/** All operatives except those that take two places. */
+/** All operatives except the Ogryn and the Enforcer, which take up two places each in a team. */
 const operatives = team.operatives.filter(({ cats }) => !cats.includes('Four of'))
 const trooper = operatives.find(({ id }) => id === 'traitor-trooper')!
 const TIME = '2026-05-01T10:00:00.000Z'

@@ -1,6 +1,7 @@
-// Measures what the list store does on the main thread. Results in the phone's engine on a desktop (a cheap phone takes
-// about eight times as long): loading 300 lists 21 ms; writing them after the first edit 17 ms, after each further one
-// 0.4 ms, since only the changed list is serialized again. One edit sends 6 of the 1,716 kB.
+// Measures how long the list store keeps the main thread busy. On a desktop, but in the JavaScript engine that the app
+// has on phones, loading 300 lists takes 21 ms. Writing them takes 17 ms after the first edit and 0.4 ms after each
+// further one, since only the changed list is serialized again. A cheap phone takes about eight times as long. One edit
+// sends 6 of the 1,716 kB.
 
 import { readSavedItems, serializeItems } from '@/sync/savedItems'
 import { readRoster } from '@/w40k/lists/savedLists'

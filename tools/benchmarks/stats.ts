@@ -1,5 +1,5 @@
-// `npx tsx tools/benchmarks/stats.ts`: measures the statistics of 2,000 games and 20,000 mirrored weeks, and the search
-// among 500 tournaments, on a processor that is 4 times slower. Run it on the built app (`node
+// `npx tsx tools/benchmarks/stats.ts`: measures the statistics of 2,000 games and of 20,000 weekly results of factions,
+// and the search among 500 tournaments, on a processor that is 4 times slower. Run it on the built app (`node
 // tools/workshop/buildWeb.mjs --test`).
 import type { Page } from 'playwright-core'
 import { FactionList } from '../../src/theme/factionThemes'

@@ -66,7 +66,7 @@ export async function timeEffect(
   done: string,
   act: () => Promise<void>,
 ): Promise<number> {
-  // Keep the promise in the page: this call has to end before the event is sent.
+  // Start watching for the event, but don't wait for the result here: the event is only sent after this call has ended.
   await page.evaluate(
     ([event, sign]) => {
       const watched = window as unknown as Watched
@@ -85,7 +85,10 @@ interface TraceEvent {
   name: string
   tid: number
   args: { data?: { message?: string; type?: string } }
-  /** The processor time that the thread had used when this began, and that this took, in microseconds. */
+  /**
+   * The processor time that the thread had used when this event began, in microseconds. `tdur`: the processor time that
+   * the event itself took.
+   */
   tts: number
   tdur?: number
 }
@@ -130,8 +133,9 @@ function tellWork(what: string, times: number) {
 }
 
 /**
- * For BUSY=1: how long the page's thread works from the end of the touch, or from the event, to the frame. Other
- * programs on the machine affect this less, but it leaves out the wait for the frame.
+ * For BUSY=1: how long the page's thread works until the frame with the effect is painted, from the moment the finger
+ * is lifted or a key is pressed. Other programs on the machine affect this less than the whole time, but it leaves out
+ * the wait for the frame.
  */
 async function busyTime(page: Page, act: () => Promise<unknown>): Promise<number> {
   const inspector = await page.context().newCDPSession(page)

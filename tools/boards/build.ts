@@ -36,8 +36,8 @@ const parts = new Map(
 const plate: LayoutContext['plate'] = (printed) => plates.get(printed.class)!
 
 /**
- * The outlines of pieces, by the hash under which the app looks them up. Those of the plates are written first, since
- * making the layouts reads them from the file.
+ * The outlines of terrain pieces, by the hash under which the app looks them up. `castings.json` is written before the
+ * layouts are made, since that reads outlines from it.
  */
 const castingsOf = (pieces: Iterable<Piece>) =>
   Object.fromEntries([...pieces].map(({ hash, casting }) => [hash, casting]))

@@ -22,7 +22,10 @@ export interface LayoutContext {
   deployment: Deployment & { edges?: readonly [defender: BoardEdge, attacker: BoardEdge] }
   plate: (plate: PrintedLayout['plates'][number]) => Piece
   parts: (kind: string) => Piece[]
-  /** What is on the printed map but not in the source. */
+  /**
+   * Details that the source file lacks, read off the printed map: its page, and the exact place of the central
+   * objective.
+   */
   known?: { page?: number; centre?: Point }
 }
 
@@ -135,7 +138,10 @@ const isCentreLine = (points: readonly Point[], [long, short]: readonly [number,
   points.every(([x]) => x === long / 2) || points.every(([, y]) => y === short / 2)
 
 const TOUCHING = 0.5
-/** Where the mark of two touching plates may be placed, as offsets from the point where they touch. */
+/**
+ * Possible places for the icon that marks two touching terrain plates (the footprints of terrain), as offsets from the
+ * point where they touch.
+ */
 const AROUND: readonly Point[] = [
   [0, 0],
   ...[0.8, 1.4, 2].flatMap((reach) =>

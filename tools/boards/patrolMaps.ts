@@ -82,7 +82,10 @@ interface Half {
   narrow: readonly [Placement, Placement]
 }
 
-/** A position on a plate, given from the plate's centre along its own axes. */
+/**
+ * Places something on a terrain plate, the footprint of a piece of terrain. `dx` and `dy` are distances from the
+ * plate's centre along its sides.
+ */
 function on({ x, y, rotation }: Placement, dx: number, dy: number, turn = 0): Placement {
   const angle = (rotation * Math.PI) / 180
   return {

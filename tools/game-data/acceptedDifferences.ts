@@ -199,8 +199,8 @@ export function unacceptedDifferences(
     })
     open.set(id, left)
   }
-  // If the cards of a codex are missing, don't report unused rows: some are about these cards. A copy of the public
-  // collection may lack them.
+  // Whether the printed cards of a codex are missing, as in some copies of the cards. Accepted differences may be about
+  // these cards, so they aren't reported as needless then.
   const lacksCodex = factions.some(
     ({ id, units }) => units.every(({ codexOf }) => codexOf) && !cards.get(id)?.codex,
   )

@@ -46,7 +46,10 @@ const [sourceDir, only] = process.argv.slice(2)
 const differenceCount = sourceDir ? compareWithCards(sourceDir) : 0
 process.exitCode = breaches.length || differenceCount ? 1 : 0
 
-/** Prints the differences from the cards that have no accepted reason, and returns their number. */
+/**
+ * Prints where the app's data differs from the printed cards, except for accepted differences, and returns the number
+ * of findings.
+ */
 function compareWithCards(dir: string): number {
   const [carried, cards] = [builtinFactions(), printedBooks(dir)]
   const { open, needless } = unacceptedDifferences(carried, cards)

@@ -238,7 +238,7 @@ export function checkAgainstSources(
   }
   const open = new Set(accepted)
   const seen = new Set<string>()
-  // Leaves out texts that are on today's cards: `compare.ts` compares those.
+  // Identifies a rules text, to skip older wordings of texts that are on today's cards: `compare.ts` compares those.
   const keyOf = (each: TextPlace) =>
     JSON.stringify([each.faction, each.kind, fold(each.owner), fold(each.name)])
   const carded = new Set(printed.flatMap((text) => text.places.map(keyOf)))
@@ -309,7 +309,7 @@ if (process.argv[1] === import.meta.filename) {
   const accepted = JSON.parse(fs.readFileSync(path.join(dir, 'accepted.json'), 'utf8')) as Accepted[]
   const folders = where ? parseFolderNames(where, dir) : undefined
   const printed = sourceDir ? printedTexts(builtinFactions(), printedBooks(sourceDir)) : []
-  // Tables of older wordings, which `accepted` refers to. Copies of the public cards don't include them.
+  // Older wordings of the rules, to which `accepted.json` refers. Some copies of the printed cards come without them.
   const older = sourceDir && fs.existsSync(path.join(sourceDir, 'texts')) ? readSourceTexts(sourceDir) : []
   const findings = [
     ...checkTextForms(texts),

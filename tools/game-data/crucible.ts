@@ -49,7 +49,7 @@ function keptKeys(): { keyOf: NodeKeyOf; write: () => void } {
   }
 }
 
-// ---- Facts ----
+// ---- Option trees in facts/crucible ----
 
 /** The option trees of one faction. Each node is stored once, with its children as indices into the list. */
 interface BookFacts {
@@ -75,7 +75,10 @@ function packTrees(id: string, archetypes: CrucibleFacts[]): BookFacts {
 export interface CrucibleSources {
   books: BookFacts[]
   problems: string[]
-  /** Writes the facts and the keys. Call it only once all data has passed the checks. */
+  /**
+   * Writes the option trees to `facts/crucible`, and the keys of their options to `crucibleKeys.txt`. Call it only once
+   * all data has passed the checks.
+   */
   write: () => void
 }
 
@@ -134,7 +137,8 @@ export function joinCrucibleTexts({ books }: CrucibleSources, texts: RulesTexts)
       const found = textFor(leaderNote ? `${node.name}: Leader` : profile.name)
       if (found && !found.fields.omit) told[(key ?? leaderNote)!] = found.text
       else if (!found && !(profile.name === node.name && changesTheCharacter(node))) missing.add(profile.name)
-      // An option that only changes the datasheet has no text of its own: the app describes it from the changes.
+      // Leave out an ability without a text; a Leader ability only loses its note. The app itself describes options
+      // that only change the datasheet.
       return found && !found.fields.omit
         ? [profile]
         : leaderNote

@@ -75,9 +75,12 @@ test.each<[string, Partial<Datasheet>, string[]]>([
     ['ability "Mob [Aura]" is always active as printed'],
   ],
   ['a size', { pricing: [{ models: 5, points: 40 }] }, ['size 5 models, printed 10 to 20']],
-])('a datasheet is compared with its card, which differs in %s', (_, more, found) => {
-  expect(told(boyz(more))).toEqual(found)
-})
+])(
+  'if a datasheet and its card differ in %s, every difference is reported, apart from spelling',
+  (_, more, found) => {
+    expect(told(boyz(more))).toEqual(found)
+  },
+)
 
 test('a stratagem’s cost and timing are compared with its card', () => {
   expect(told(boyz(), { cost: 2, when: 'Fight phase.' })).toEqual([

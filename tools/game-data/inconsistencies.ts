@@ -13,7 +13,8 @@ export function inconsistencies(factions: Faction[], rows: typeof STAT_MOD_ROWS 
       ...savesWithoutGrant(faction),
       ...abilitiesWithoutText(faction),
       ...unexplainedKeywords(faction),
-      // Skip this for the 10th edition, which has other rows.
+      // Skip this check if `rows` is empty, as for the 10th edition: it would report every rule that changes a
+      // characteristic.
       ...(rows.length ? figuresWithoutRow(faction, rows) : []),
       ...rowsUnlikeText(faction, rows),
     ].map((slip) => `${faction.id}: ${slip}`),

@@ -230,7 +230,10 @@ const sectionOf = (factionId: string, version = '', codex?: CodexChanges): Updat
   ...(codex?.alsoFor.length && { alsoFor: codex.alsoFor }),
 })
 
-/** Builds the update from SOURCES, with the previous points document in `mfm-before`. */
+/**
+ * Lists what has changed between the points documents in `mfm-before` and `mfm`, and between older cards and those of
+ * new codexes. `sourceDir` contains all of these.
+ */
 export function buildUpdate(sourceDir: string, factions: Faction[]): DataUpdate {
   const update: DataUpdate = { latest: { date: DATE, ...TABLE_CHANGES, factions: [] }, prices: {}, rules: {} }
   const codexes = codexChanges(sourceDir, factions)
@@ -260,8 +263,8 @@ const printedDate = (facts: FactionFacts[]): string => {
 }
 
 /**
- * The update in the app's data, with today's prices, since some may have been corrected. If the points document is
- * newer, a new update is built by comparing with the earlier facts. SOURCES may also contain a new codex.
+ * The latest update in the app's data, with today's prices, since some may have been corrected. If the points document
+ * is newer than that of `former`, returns a new update instead. Rule changes of a new codex in `sourceDir` are added.
  */
 export function latestUpdateFrom(
   former: FactionFacts[],

@@ -29,11 +29,14 @@ test.each<[string, RowNames, string[]]>([
     ['table: no rule "Killing Blow" in any faction'],
   ],
   ['that is there', { factionId: 'orks', wargear: 'kustom force field' }, []],
-])('a row with a name %s is checked against the data', (_, row, gaps) => {
-  expect(checkTables(getEditionFactions('11e'), { table: [row] }, {})).toEqual(gaps)
-})
+])(
+  'the check of rule tables only reports names that match nothing in the data: a name %s',
+  (_, row, gaps) => {
+    expect(checkTables(getEditionFactions('11e'), { table: [row] }, {})).toEqual(gaps)
+  },
+)
 
-test('a known gap is reported once it is closed', () => {
+test('a name on the list of known gaps in the data is reported once the data contains it', () => {
   const gaps = { 'table: no unit "Git"': 'why', 'table: no unit "Boyz"': 'why' }
   const rows = ['Git', 'Boyz'].map((unit) => ({ factionId: 'orks', unit }))
   expect(checkTables(getEditionFactions('11e'), { table: rows }, gaps)).toEqual([
@@ -104,7 +107,7 @@ test('a correction applies to its datasheet or to a whole faction, and is report
   expect(problems).toEqual(['the correction of "nobz" changes nothing any more'])
 })
 
-test('a limit that can’t be reached after a correction is removed', () => {
+test('if a correction makes a limit unreachable, the limit is removed', () => {
   const kind = (name: string) => ({ name, max: 4, fixedWeapons: [], weaponGroups: [] })
   const models = [{ ...kind('Boy'), fill: true }, kind('Burna'), kind('Shoota')]
   const caps = (max: number) => [
@@ -172,7 +175,7 @@ test.each([
   )
 })
 
-test('a missing text is reported and left empty, and a scope uses the keywords as printed', () => {
+test('a missing rule text is reported and left empty, and a text’s keyword “Vyper” becomes “Vypers” as printed on the datasheet', () => {
   const none = mergeEdition(facts(sheet('Vypers')), texts('detachment', ''), {})
   expect(none.factions[0]?.detachments?.[0]?.rules?.[0]?.description).toBe('')
   expect(none.untold.get('orks')).toEqual(['War Horde: Waaagh'])

@@ -20,8 +20,9 @@ import { readPoints } from './source/points'
 import { indexTables } from './source/tables'
 
 /**
- * Updates our facts from newer cards, without any catalogue. A new codex is converted from its own cards; for
- * everything else, the characteristics are taken from today's cards.
+ * Updates the stored datasheets and detachments from newer cards, without any catalogue. Units of a codex and new units
+ * are converted from their cards. All others get today's characteristics, weapons, abilities and keywords, but keep
+ * which models can take what.
  */
 export function readNewCards(dir: string, former: FactionFacts[]): FactsUpdate {
   const cards = readCards(dir)
@@ -62,7 +63,8 @@ export function readNewCards(dir: string, former: FactionFacts[]): FactsUpdate {
     const before = new Set(faction.units.map((unit) => JSON.stringify(unit)))
     const { facts: converted, problems } = convertFaction(faction.id, sources)
     left.push(...problems.map((problem) => `${faction.id}: ${problem}`))
-    // Only complete units are taken over, since later cards only update the characteristics of units that we have.
+    // Whether a unit is complete enough to be stored. Gaps in its models or wargear would stay, since later cards don't
+    // update these for stored units.
     const isWhole = ({ name, composition }: SheetFacts) =>
       composition &&
       (cards.get(faction.id)?.codex || !problems.some((problem) => problem.startsWith(`${name}: `)))

@@ -7,7 +7,7 @@ import { fold, foldPlural, normalizedSpelling, withoutLegends } from './source/n
 import { PATROLS_ID } from './source/patrols'
 import { type PointsDocument, type PricedDetachment, type PricedUnit, readPoints } from './source/points'
 
-// Updates our facts from a newer points document, without any other source.
+// Updates the stored datasheets and detachments from a newer points document, without any other source.
 
 export interface FactsUpdate {
   facts: FactionFacts[]
@@ -144,7 +144,7 @@ function sheetWithPoints(
     now.attachTo = leads
     now.support = priced.support || undefined
   } else if (was.attachTo) {
-    // Keep our list: the document has none for some Legends, although their cards do.
+    // Keep the stored list of units to lead: for some Legends, the points document has none, although their cards do.
     tell.left(`${was.name} leads nobody there: ours are still ${was.attachTo.join(', ')}`)
   }
   if (priced.legends !== Boolean(was.legends)) markLegends(now, priced.legends)

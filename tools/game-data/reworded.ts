@@ -39,8 +39,8 @@ export function readSameMeaningRules(file: string): (ask: Pick<TextQuery, 'name'
 }
 
 /**
- * The texts of an edition: its own, and another edition's for each rule that both word alike or that means the same,
- * even if it belongs to something else there. Other rules without a text of their own get none.
+ * An edition's own texts, completed with another edition's for rules that both word alike or that mean the same. In the
+ * other edition, the rule may belong to another unit.
  */
 export function textsWordedAlike(
   own: RulesTexts,
@@ -59,7 +59,7 @@ export function textsWordedAlike(
     const places = [...(alike.get(mark) ?? [])].sort((a, b) => nearness(b) - nearness(a))
     for (const { faction, owner, name } of places) {
       const told = texts.textFor({ kind: ask.kind, faction, owner, name })
-      // The heading of an ability can differ between the cards, so it isn't taken over.
+      // Leave out the section heading of a text from another datasheet, since the two cards can use different headings.
       const { section, ...fields } = told?.fields ?? {}
       if (told) return owner === ask.owner ? told : { ...told, fields }
     }

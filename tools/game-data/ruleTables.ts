@@ -58,7 +58,10 @@ const allied = (factionId: string, { units, bans, ...rule }: AllyRule): RowNames
   ...each(factionId, 'keyword', bans?.keywords),
 ]
 
-/** One line for each table. If a table's rows already have these fields, just add it by name. */
+/**
+ * The names in the rows of each of the app's rule tables. A table whose rows already have the type below can be added
+ * as it is.
+ */
 const TABLES: Record<string, readonly RowNames[]> = {
   modTable: STAT_MODS.flatMap(({ factions, holder, name, mod }) => {
     const { keywords = [], anyKeywords = [], excludeKeywords = [] } = mod.unitScope ?? {}
@@ -128,7 +131,7 @@ const TABLES: Record<string, readonly RowNames[]> = {
 const ONLY_IN_TENTH = 'Nothing is missing: only the 10th edition has it.'
 const IN_A_BOX = 'Nothing is missing: it comes in a box of Combat Patrol.'
 
-/** Names that match nothing, and what players miss because of it. */
+/** Names in the app's rule tables that match nothing in the data, each with what players miss because of it. */
 const KNOWN_GAPS: Record<string, string> = {
   'modTable: no detachment "Solar Spearhead"': ONLY_IN_TENTH,
   'modTable: no rule "Moritoi Ancients"': ONLY_IN_TENTH,

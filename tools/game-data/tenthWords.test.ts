@@ -5,9 +5,12 @@ test.each([
   ['an enemy unit ends a move within 8" of this unit', 'an enemy unit ends a move within 9" of this unit'],
   ['more than 8" horizontally from all enemy models', 'more than 9" horizontally from all enemy models'],
   ['pick one visible enemy unit within 8" of it', 'pick one visible enemy unit within 8" of it'],
-])('a distance is converted to the 10th edition’s: %s', (eleventh, tenth) => {
-  expect(withTenthDistances(eleventh)).toBe(tenth)
-})
+])(
+  'a distance of 8" from enemies becomes 9" in the 10th edition, but only for moves and arrivals: %s',
+  (eleventh, tenth) => {
+    expect(withTenthDistances(eleventh)).toBe(tenth)
+  },
+)
 
 test('a surge is described step by step, since the 10th edition’s core rules don’t have it', () => {
   expect(spelledOut('Your unit can surge up to D6+1".')).toMatch(

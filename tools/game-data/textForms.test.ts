@@ -93,7 +93,7 @@ test.each(examples.filter(({ kind }) => kind !== 'stratagem'))(
   },
 )
 
-test('the target and the phases of the stratagem in the documentation are read', () => {
+test('the app can read the target and phases of the example stratagem in texts/README.md', () => {
   const text = examples.find(({ kind }) => kind === 'stratagem')?.lines.join('\n') ?? ''
   const [card] = indexTexts(entries('stratagem', text)).stratagemsFor({ faction: 'orks', detachment: 'Host' })
   expect(card?.appliesTo).toEqual({ keywords: ['Infantry'], excludeKeywords: ['Destroyer Cult'] })

@@ -179,11 +179,13 @@ export function fileFor(source: SourceText): string {
   return `${folder}/${FILE_OF[source.places[0]!.kind]}.txt`
 }
 
-/** One text to write: a source wording of one kind, with the heading under which the reader will find it. */
+/**
+ * A rules text that we need in our own words: its wording in the sources, and the file and heading where ours belongs.
+ */
 export interface WantedText {
   file: string
   names: string[]
-  /** Only set if another text has the same name. */
+  /** The datasheets or detachments with this text. Empty if the text can be found by its name alone. */
   owners: string[]
   wording: string
   places: TextPlace[]

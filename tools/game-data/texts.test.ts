@@ -146,7 +146,7 @@ test.each([
   expect(formFaults({ kind: 'ability', text } as TextEntry)).toHaveLength(faults)
 })
 
-test('a copied sentence is found, but not a fixed phrase', () => {
+test('the text check finds a sentence copied from a source, but ignores standard phrases of the rules', () => {
   const known = new Set([
     'the warriors march on through fire and blood',
     'add 1 to the toughness characteristic of models',

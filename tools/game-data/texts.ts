@@ -24,7 +24,10 @@ import { CORE_ABILITY_PATTERN } from './source/names'
 
 export type TextKind = 'ability' | 'army' | 'detachment' | 'enhancement'
 
-/** Record fields found beside a text or read from its fixed sentence forms; the build merges them into the record. */
+/**
+ * Fields that a rules text adds to its record in the game data, such as `restrictedTo`. They are read from the text's
+ * sentences, or from JSON above it.
+ */
 export type TextFields = Partial<Omit<DetachmentRule, 'name' | 'description'>> &
   Partial<Omit<Enhancement, 'name' | 'text' | 'points'>> & {
     /** Set if the record isn't a rule of its own, so that the build leaves it out. */
@@ -53,14 +56,14 @@ export interface TextEntry {
   owners: string[]
   text: string
   json?: Record<string, unknown>
-  /** What the simulator calculates, if it can't parse the text. */
+  /** A hand-written description of the rule for the simulator, if the simulator can't read the text itself. */
   row?: Row
   used: boolean
 }
 
 export interface RulesTexts {
   textFor(ask: TextQuery): GameText | undefined
-  /** The entry for a place in the data. Doesn't mark the entry as used. */
+  /** Finds the entry with a rule's text, without marking the entry as used: `unused` still lists it. */
   entryFor(place: {
     faction: string
     kind: TextEntry['kind']
@@ -285,13 +288,19 @@ export function readStratagem(entry: TextEntry, detachment: string, faction: str
   }
 }
 
-// ---- What the fixed sentences state ----
+// ---- Reading affected units, bonuses and restrictions from sentences ----
 
-/** Faction keywords are not among a unit's keywords, so no scope may ask for them. */
+/**
+ * Matches faction keywords, to remove them from phrases such as "ORKS INFANTRY": a unit's own keywords don't include
+ * them.
+ */
 const FACTION_WORDS =
   /\b(ADEPTA SORORITAS|ADEPTUS CUSTODES|ADEPTUS MECHANICUS|ADEPTUS ASTARTES|ASTRA MILITARUM|BLACK TEMPLARS|BLOOD ANGELS|DARK ANGELS|DEATHWATCH|SPACE WOLVES|ULTRAMARINES|IMPERIAL FISTS|CRIMSON FISTS|IRON HANDS|RAVEN GUARD|SALAMANDERS|WHITE SCARS|GREY KNIGHTS|IMPERIAL KNIGHTS|AGENTS OF THE IMPERIUM|AELDARI|ASURYANI|DRUKHARI|YNNARI|HARLEQUINS|CHAOS KNIGHTS|HERETIC ASTARTES|LEGIONES DAEMONICA|DEATH GUARD|EMPEROR'S CHILDREN|THOUSAND SONS|WORLD EATERS|GENESTEALER CULTS|LEAGUES OF VOTANN|NECRONS|ORKS|T'AU EMPIRE|TYRANIDS|IMPERIUM|CHAOS)\b/g
 
-/** Names of Chapters, legions and the like that distinguish units within a faction, so scopes may contain them. */
+/**
+ * Faction keywords that only some of a faction's units have, such as HARLEQUINS in an Aeldari army. They tell its units
+ * apart.
+ */
 const ALSO_UNIT_WORDS: Record<string, RegExp> = {
   'imperial-agents': /^(DEATHWATCH|GREY KNIGHTS|ADEPTA SORORITAS)$/,
   aeldari: /^(HARLEQUINS|YNNARI)$/,
@@ -410,7 +419,7 @@ function statMod(sentence: string): StatMod | undefined {
     const steps = names.map((name) => [CHARACTERISTICS[name], /Save|Leadership/.test(name) ? -by : by])
     return { statDelta: Object.fromEntries(steps), ...reach(who) }
   }
-  // In "… have +1 S. While it charges, they have +2 S instead", the first sentence is what always applies.
+  // Read "the equipped model's melee weapons have +1 S" like "melee attacks made by the equipped model have +1 S".
   const made = rest.replace(
     /^the equipped model's (ranged|melee) weapons have/i,
     '$1 attacks made by the equipped model have',
@@ -465,7 +474,8 @@ function restriction(sentence: string): Pick<Enhancement, 'restrictedTo' | 'onUn
     .map((part) => plain(part).replaceAll(' ', '_'))
     .filter(Boolean)
     .map((part) => ` -${part}`)
-  // The item and the exclusions are only written after the last alternative, so they are repeated for each.
+  // In "CAPTAIN/LIEUTENANT model with a Storm Shield only (excluding GRAVIS models)", the item and the exclusion apply
+  // to both alternatives, so repeat them for each.
   const clause = plain(form[1]!)
     .split('/')
     .map((side) => `${side.trim()}${form[3] ? ` +${plain(form[3])}` : ''}${vetoes.join('')}`)

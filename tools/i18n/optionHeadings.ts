@@ -9,8 +9,8 @@ import type { MarkedText } from './rulesForms'
 const SAYS =
   /\b(?:may|must|can|have|takes?|swaps?|replace|exchange[ds]?|selects?|options?|one of|one in|equip|\d of \d)\b/i
 /**
- * `HEADED` has the fields of the data whose names are printed as headings, `NAMED` the fields whose names such headings
- * can mention.
+ * The `name` of an entry in a `HEADED` field can be a heading such as "May take one of:". In a `NAMED` field, it can be
+ * the name of wargear or a model, which headings mention.
  */
 const HEADED = new Set(['weaponGroups', 'upgrades', 'group', 'options'])
 const NAMED = new Set([...HEADED, 'weapon', 'fixedWeapons', 'models', 'subUnits'])

@@ -102,8 +102,8 @@ const playedKeywords = () =>
   ])
 
 /**
- * Builds the pack of one language. `interfaceTexts` are the English texts of the interface: a game name that equals one
- * is listed even without a translation, so that the app can tell the two apart.
+ * Builds the pack of game texts for one language. A game name that is also one of the `interfaceTexts` is listed even
+ * without a translation, so that the app still recognises it as a game name.
  */
 export function buildPack(
   language: Lang,
@@ -163,8 +163,8 @@ export function buildPack(
 }
 
 /**
- * The rules of a Combat Patrol box shorten its units' names: "Necron Warriors" for "Amonhotekh's Guard Necron
- * Warriors".
+ * Marks names and values in the rules of a Combat Patrol box, and replaces short unit names with the full ones: "Necron
+ * Warriors" becomes "Amonhotekh's Guard Necron Warriors".
  */
 function boxSentences({ units, detachment }: CombatPatrol, isName: (text: string) => boolean): MarkedText[] {
   const whole = (name: string) => units.find((unit) => unit.name.endsWith(` ${name}`))?.name ?? name
@@ -243,8 +243,8 @@ export function writePacks(
     )
     const t = { ...pack.t }
     const spoken: Record<string, string> = {}
-    // With English game data, the app only loads the names pack, and recognises game texts by it. So game texts that
-    // also appear in the interface have to be in that pack.
+    // Put translated sentences into the rules pack, but those that also appear in the interface into the names pack.
+    // With English game data, the app only loads the names pack, to recognise game texts.
     for (const [english, local] of [...said, ...headed])
       (onScreens.has(english) ? t : spoken)[contentKey(english)] = local
     for (const [name, texts] of Object.entries({

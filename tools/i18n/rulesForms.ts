@@ -13,8 +13,8 @@ export interface MarkedText {
 }
 
 /**
- * Marks a sentence twice: with names in braces and without. The Horus Heresy keeps its names as printed, so there they
- * are ordinary words.
+ * Puts the variable parts of a sentence in braces, in two versions. Only the first counts names as variable: the second
+ * is for the Horus Heresy, whose names stay in English.
  */
 export const markedSentence = (text: string, isName: (text: string) => boolean): MarkedText => ({
   text,

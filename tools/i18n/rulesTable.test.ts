@@ -44,7 +44,7 @@ test('a keyword without a translation isn’t translated in part, and one that o
   ])
 })
 
-test('a keyword that is a unit’s name stays marked as such for the app, and any other is translated', () => {
+test('a keyword that is a unit’s name stays English in angle brackets, and any other keyword is translated', () => {
   const names = new Map([
     ['Blood Claw', 'Blutwolf'],
     ['Requisitioned', 'Requiriert'],
@@ -70,7 +70,7 @@ test.each([
   },
 )
 
-test('in German, the long unit names of a Combat Patrol box follow their noun', () => {
+test('in German, the word “Einheit” comes before the long unit names of a Combat Patrol box', () => {
   const en = 'When a {Boyz} or {Nobz} unit fights'
   const de = 'Wenn eine {Boyz}- oder {Nobz}-Einheit kämpft'
   const rules = new Map([[sentenceFormOf(en).form, { en, de }]])

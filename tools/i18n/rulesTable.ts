@@ -9,7 +9,10 @@ const tableOf = (root: string) => join(root, 'tools', 'i18n', 'content', 'rules.
 
 export type RulesRow = Partial<Record<Lang, string>>
 
-/** Reads the table. The key of each row is the form of its sentence. */
+/**
+ * Reads the translators' table of rules texts. Each row's key is its English sentence with numbers for the variable
+ * parts: "One {0} unit within {1} of it".
+ */
 export function readRulesTable(root: string): Map<string, RulesRow> {
   const [head = '', ...lines] = readFileSync(tableOf(root), 'utf8').trimEnd().split('\n')
   const languages = head.split('\t') as Lang[]
@@ -58,7 +61,10 @@ export const rowFaults = ({ en = '', ...locals }: RulesRow): string[] =>
       ([language, local]) => `${language}: ${JSON.stringify(local)} has other braces than the English text`,
     )
 
-/** The translation of a text's form, filled in with the text's own names and values. */
+/**
+ * Looks up the translation of a rules text in the table, and fills in the names and values of this text. Undefined if
+ * the table has none.
+ */
 export function translationOf(
   { marked, boxed }: MarkedText,
   rules: ReadonlyMap<string, RulesRow>,
@@ -98,8 +104,8 @@ const WORDED: Partial<Record<Lang, (text: string) => string>> = {
 }
 
 /**
- * Returns a function that translates the contents of braces as cards in this language print them. Names of units stay
- * marked for the app, since players may see them in English.
+ * Returns a function that translates the names and values in a sentence's braces. Unit names stay English in angle
+ * brackets, "<Howling Banshees>", so that the app can show them in the language that the player has chosen for them.
  */
 export function slotTranslator(
   language: Lang,

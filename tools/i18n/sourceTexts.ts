@@ -16,7 +16,7 @@ const { parseSync } = createRequire(import.meta.url)('@babel/core') as {
 export interface SourceTexts {
   /** Catalog keys in the order of the code. */
   keys: Set<string>
-  /** Calls whose text can't be read from the code. */
+  /** Calls of translation functions whose text isn't written out in the code, each as "file:line function". */
   unread: string[]
 }
 

@@ -23,7 +23,7 @@ const willing = (members: Members = {}): Members =>
 const constants = (values: object): Members => willing({ getConstants: () => values })
 const answering = (value: unknown) => (tell: (value: unknown) => void) => tell(value)
 
-/** Modules whose results the app doesn't wait for. */
+/** Native modules whose functions do nothing on the simulated phone, since the app never waits for their results. */
 const UNHEARD = [
   'FileReaderModule',
   'ImageLoader',

@@ -141,7 +141,7 @@ export function createScreen(later: (run: () => void) => void, complain: (fault:
         Object.entries(PRIORITY).map(([name, value]) => [`unstable_${name}EventPriority`, value]),
       ),
     },
-    /** The same views as elements of a document. */
+    /** React Native's module `NativeDOMCxx`, through which the app measures its views like elements of a web page. */
     document: {
       linkRootNode: (tag: number, handle: unknown) => create(tag, 'RootView', tag, {}, handle),
       ...places,

@@ -20,7 +20,7 @@ if (process.argv.includes('--script')) {
 } else if (process.argv.includes('--bundle')) compileInto('dist/android')
 else {
   if (!env.EXPO_PUBLIC_WEB_SERVICE) {
-    // The device reaches this machine's server at the same address.
+    // Use the server on this machine. `adb reverse` makes it available on the device under the same localhost address.
     env.EXPO_PUBLIC_WEB_SERVICE = OWN_SERVER
     const adb = env.ANDROID_HOME ? join(env.ANDROID_HOME, 'platform-tools', 'adb') : 'adb'
     spawnSync(adb, ['reverse', 'tcp:4300', 'tcp:4300'], { stdio: 'inherit' })

@@ -14,7 +14,8 @@ const addressOf = (path) => (path && pages ? `${path}?${pages}` : path)
 const here = new Set()
 
 /**
- * The shared scripts that a module needs. A module without a script of its own is in the shared scripts of the start.
+ * Returns the shared scripts that a module needs. If the module has no script of its own, it is in one of those listed
+ * under `start`.
  */
 function sharedBy(path) {
   const needed = JSON.parse(globalThis.document?.documentElement.dataset.shared ?? '{}')

@@ -11,8 +11,8 @@ const whenUsed = (source) =>
     "Object.defineProperty(exports, '$1', { enumerable: true, get: () => require($2).default });",
   )}`
 
-// The router's history of pages. Unpatched, it doesn't notice where the browser's own Back leads and overwrites the
-// page that was left, so that Forward opens that page without those below it.
+// The router's history of pages. Unpatched, it doesn't follow the browser's own Back button, so that Forward later
+// opens a page without the pages below it.
 const HISTORY = /expo-router\/build\/fork\/createMemoryHistory\.js$/
 const followingTheBrowser = (source) =>
   source.replace(/\blistener\(\);/, 'index = history.index; listener();')

@@ -31,8 +31,8 @@ export const findShell = () => find(SHELLS) ?? findChromium()
 export const hasWebKit = () => Boolean(onPath('WebKitWebDriver') && onPath('Xvfb'))
 
 /**
- * This file exists once the installation of all browsers has been tried. Not every system has packages of the shell or
- * WebKit.
+ * Marker file for a finished attempt to install the browsers. It prevents further attempts on systems that have no
+ * packages of Chromium's headless shell or WebKit.
  */
 const ASKED = join(root, 'node_modules', '.cache', 'asked-for-browsers')
 

@@ -52,8 +52,8 @@ const openPages = async () =>
   (await clients.matchAll({ type: 'window', includeUncontrolled: true })).map(({ id }) => id)
 
 /**
- * Fetches twice: the running version may delete files of this one, since it removes all but its own once older pages
- * are closed. So may a waiting version that takes over meanwhile. The second round fetches deleted files again.
+ * Downloads this version's files in two rounds. The second fetches files that an earlier version has deleted during the
+ * first, since each version cleans up all files but its own.
  */
 async function install() {
   const store = await caches.open(STORE)

@@ -70,7 +70,7 @@ async function serverOnPostgres() {
   else console.log('The tests on PostgreSQL are left out: they need the package postgresql, 15 or newer.')
 }
 
-// Run them together, since none keeps all cores busy.
+// Run the unit tests and both builds at the same time, since none of these steps keeps all processor cores busy.
 await Promise.all([
   suite('Rules, stores and server', 'units', []).then(serverOnPostgres),
   check('Web app', 'tools/workshop/buildWeb.mjs', '--test'),

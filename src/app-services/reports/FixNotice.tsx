@@ -55,7 +55,7 @@ export function FixNotice() {
     const known = new Set(reports.map(({ id }) => id))
     setSaving(true)
     await Promise.all(reports.map(({ id }) => acknowledgeFixedReport(backend, id)))
-    // Each acknowledgement triggers another fetch, which may still return the reports acknowledged after it: remove
+    // Acknowledging a report fetches the list again, which may bring back reports that weren't acknowledged yet. Remove
     // them all.
     setReports((now) => now.filter(({ id }) => !known.has(id)))
     setSaving(false)

@@ -37,7 +37,10 @@ const isProduct = (value: unknown): value is TipProduct => {
   return typeof id === 'string' && PRODUCT_ID.test(id) && KINDS.includes(kind) && SIZES.includes(size)
 }
 
-/** Reads the service's file, ignoring invalid entries. Without a valid product, tips are off. */
+/**
+ * Reads from the web service's file whether players can tip the developer, and with which products. Ignores invalid
+ * entries; without a valid product, tips are off.
+ */
 export function readSupportMode(file: unknown): SupportMode {
   const fields = asRecord(file)
   if (!fields) return SUPPORT_OFF
@@ -73,13 +76,13 @@ async function read(): Promise<void> {
     held = next
     changed.emit()
   } catch {
-    // Keep the last answer until there is another.
+    // If the request fails, keep the last known settings for tipping the developer.
   } finally {
     reading = undefined
   }
 }
 
-/** Asks the service again, or joins a request that is already running. */
+/** Fetches whether players can tip the developer, or joins a request that is already running. */
 export const refreshSupportMode = (): Promise<void> => {
   reading ??= read()
   return reading

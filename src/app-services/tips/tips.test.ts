@@ -42,7 +42,7 @@ test('invalid entries in the file that offers tips are ignored', () => {
   expect(readSupportMode(null)).toBe(SUPPORT_OFF)
 })
 
-test('the reminder about tips comes after an hour of use, and 30 days after the last reminder', () => {
+test('the reminder that players can tip the developer comes after an hour of use, and again 30 days after the last one', () => {
   const now = Date.parse('2027-02-01')
   const free = { now, enabled: true, supporter: false, inBattle: false, busy: false }
   const due = (stored: object, more: object = {}) =>

@@ -40,7 +40,7 @@ export async function fetchMySupport(client: SupabaseClient): Promise<SupportSta
   }
 }
 
-/** The signed-in player's status; null when signed out. */
+/** Whether the signed-in player has tipped the developer; null if signed out or not known. */
 export function useMySupport(): SupportStatus | null {
   const userId = useAuth().user?.id ?? null
   const [found, setFound] = useState<{ userId: string; status: SupportStatus | null }>()
@@ -75,8 +75,8 @@ export async function loadTipPrices(products: readonly TipProduct[]): Promise<Ti
 }
 
 /**
- * After this time, a purchase without an answer from the store counts as unconfirmed. Players need some of it to look
- * for a card.
+ * How long to wait for the app store before a purchase counts as unconfirmed. Players may have to look for their bank
+ * card.
  */
 const SILENT_MS = 10 * 60_000
 
@@ -103,7 +103,7 @@ export async function buyTip({ id, kind }: TipProduct): Promise<TipResult> {
   }
 }
 
-/** Ties tips to the signed-in account. */
+/** Assigns the player's purchases of tips for the developer to the signed-in account, or to nobody when signed out. */
 export async function syncTipsIdentity(userId: string | null): Promise<void> {
   try {
     await purchaseStore()?.follow(userId)

@@ -14,7 +14,7 @@ interface RetiredBuildProps {
   force?: boolean
 }
 
-/** Tells players whose build is older than the app's release in the stores where to get a newer one. */
+/** Tells players how to get the version from the app store if their build is too old to receive updates. */
 export function RetiredBuildNotice({ force = false }: RetiredBuildProps) {
   const version = force ? RETIRED_RUNTIMES[0] : installedRuntime()
   if (!isRetiredRuntime(version)) return null

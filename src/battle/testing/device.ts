@@ -5,7 +5,10 @@ import { createMemoryStore } from '@/platform/testing/memoryStore'
 /** How long a player takes to switch to the other window. By then, it has received every change. */
 const A_MOMENT_MS = 100
 
-/** A device on which a game runs in up to two windows; `shelves` has the `createSystemShelf` for each window. */
+/**
+ * Simulates a device with up to two windows of the app. `shelves` has the function that creates a game's store of lists
+ * and battles, loaded separately for each window.
+ */
 export function createDevice<I extends ShelfItem, B extends ShelfBattle>(
   form: ShelfConfig<I, B>,
   shelves: readonly (typeof createSystemShelf)[],
@@ -25,7 +28,7 @@ export function createDevice<I extends ShelfItem, B extends ShelfBattle>(
   }
 
   const device = {
-    /** The shelf of the window in front. */
+    /** The game's store of lists and battles, as the window in front has it. */
     get shelf() {
       return windows[front]!
     },

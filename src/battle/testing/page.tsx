@@ -111,7 +111,10 @@ const LEADS_ON = /^(Start |Next |End |You$|Action Phase|Close)|Activat/
 /** Which buttons to press. Most of them advance the battle: otherwise few battles would get past their first steps. */
 const WANTED = [LEADS_ON, LEADS_ON, LEADS_ON, /^Undo/, /./, /./]
 
-/** Buttons that are never pressed: a newly opened page doesn't show unfolded options or the Bottle check. */
+/**
+ * Names of buttons that are never pressed. They unfold options or the Bottle check, which a newly opened page doesn't
+ * show, so comparing the two pages would fail.
+ */
 const OF_THIS_PAGE = /^SHOW|^End Round$/
 
 const pressAny: CourseMove<OpenPage> = async (page, chance) => {

@@ -25,7 +25,10 @@ export const newRound = (): Round => ({ acted: [], fallen: [] })
 /** A step that "Undo" can take back. */
 interface Step {
   does: 'leads on' | 'activates' | 'begins a round'
-  /** What the page showed before the step; undefined once `note` has changed something that undoing the step keeps. */
+  /**
+   * What the page showed before the step, and should show again after "Undo". Undefined after a change that "Undo"
+   * keeps, such as the fall of an enemy.
+   */
   shown?: string
 }
 
@@ -50,7 +53,7 @@ interface Tracking<B, T extends BattleTruth> {
   theyActivated(battle: B): B
   foeFalls(battle: B): B
   foeReturns(battle: B): B
-  /** Whether an enemy that falls now had already activated; undefined if the app asks. */
+  /** Whether an enemy that falls now had already activated; undefined if the app has to ask the player. */
   fallsActivated(battle: B): boolean | undefined
   lastFellActivated(battle: B): B
   /** Called when a round that was begun too early has been undone. */
@@ -90,8 +93,7 @@ export function createBattleTable<I extends ShelfItem, B extends ShelfBattle, T 
       device.shelf.editBattle(change)
     },
     /**
-     * Ends the fight. Enemies that fell in it stay out from now on: players have brought back those taken out by
-     * mistake before that.
+     * Ends the fight. Enemies that fell in it can't return any more, since players would have noticed a mistake by now.
      */
     endFight(change: (battle: B) => B): string {
       table.step('leads on', change)
@@ -155,7 +157,10 @@ export function createBattleTable<I extends ShelfItem, B extends ShelfBattle, T 
       return 'one of theirs comes back'
     },
 
-    /** Call this after each tap. */
+    /**
+     * Records the current state, to find out after a restart of the app which taps had been stored. Call this after
+     * each tap.
+     */
     remember(): void {
       past.push({ held: device.held(), truth: structuredClone(table.truth) })
     },

@@ -28,7 +28,7 @@ const ALSO_SEPARATOR = ' / '
 
 interface SheetNames {
   faction(factionId: string, edition: CollectionEdition): string
-  /** Undefined if the game no longer has the unit. */
+  /** Name of the unit; undefined if the game no longer has the unit. */
   unit(factionId: string, unitId: string, edition: CollectionEdition): string | undefined
 }
 

@@ -224,7 +224,8 @@ function AddFriend({ message, onMessage, onAdded, onScan }: AddFriendProps) {
 function OwnCode({ userId }: { userId: string }) {
   const { profile } = useAuth()
   const extras = useQuery(userId, () => getMyProfileExtras(userId))
-  // The player may have changed these settings on the account page.
+  // When the player returns to this page, reload the profile's settings: they may have been changed on the account
+  // page.
   useOnReturn(extras.reload)
   const [shown, setShown] = useState(false)
   // Show nothing until it is known whether the player has a username, and whether others can find them by it.

@@ -10,7 +10,8 @@ import type {
 import { gameCard, type SharedGamePayload } from '@/community/sharedGames'
 import { eventKindDetails } from '@/events/kinds'
 
-// What a reader and another player have in common.
+// Compares the user with the player whose page they are viewing: friendship, clubs and home bases in common, games
+// against each other.
 
 export type Relationship = 'none' | 'asked' | 'asking' | 'friend'
 
@@ -24,7 +25,7 @@ export function relationshipTo(
   return incoming.some(({ requester }) => requester === playerId) ? 'asking' : 'none'
 }
 
-// ---- In common ----
+// ---- Clubs and home bases in common ----
 
 export function homeKey({ venueId, clubId }: HomeBase): string | undefined {
   if (venueId) return `venue:${venueId}`
@@ -60,7 +61,10 @@ const DAY_MS = 86_400_000
 const daysApart = (a = '', b = ''): number =>
   Math.abs(Date.parse(a.slice(0, 10)) - Date.parse(b.slice(0, 10))) / DAY_MS
 
-/** Whether a game of the reader's log and a card of the player are one battle, seen from its two sides. */
+/**
+ * Whether a game in the user's log and a game that another player has shared are the same battle, seen from its two
+ * sides.
+ */
 export const sameGame = (mine: LoggedGame, theirs: SharedGamePayload): boolean =>
   !!mine.myFactionId &&
   !!mine.opponentFactionId &&
@@ -84,7 +88,7 @@ const byFactions = memoize((battles: readonly LoggedGame[]) => {
   return index
 })
 
-/** Ids of the player's cards that show games against the reader. */
+/** Ids of the feed items in which another player has shared a game against the user. */
 export function gamesAgainstMe(items: readonly FeedItem[], battles: readonly LoggedGame[]): Set<string> {
   const index = byFactions(battles)
   const isMine = (item: FeedItem) => {

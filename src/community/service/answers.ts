@@ -105,7 +105,7 @@ const REFUSALS = new Map<unknown, (handle: string, message: string) => string>([
 export interface RefusalContext {
   /** Whether only the club's owner may do what was refused. */
   ownerOnly?: boolean
-  /** Handle of the player concerned. */
+  /** Handle of the player to befriend or invite, which the error text names. */
   handle?: string
 }
 

@@ -8,7 +8,7 @@ const serviceSays = (place?: object) =>
 const deviceSays = (tell?: (found: PositionCallback, refused: () => void) => void) =>
   vi.stubGlobal('navigator', { geolocation: tell && { getCurrentPosition: tell } })
 
-test('a search asks the device for its position only if the service doesn’t know it, a pin asks the device first', async () => {
+test('a nearby search asks the device for its position only if the web service doesn’t know it; placing a map pin asks the device first', async () => {
   const tell = vi.fn((found: PositionCallback) =>
     found({ coords: { latitude: 48.4, longitude: 10 } } as GeolocationPosition),
   )

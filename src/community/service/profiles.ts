@@ -73,7 +73,7 @@ export const updateCommunitySettings = (userId: string, settings: Partial<Commun
 export const shareEachGameOn = async (userId: string): Promise<boolean | undefined> =>
   (await getCommunitySettings(userId)).data?.shareEachGame
 
-// ---- Home bases ----
+// ---- Venues and clubs that the player has chosen as home bases ----
 
 export type HomeBaseTarget = Pick<HomeBase, 'venueId' | 'clubId'>
 
@@ -125,7 +125,7 @@ export const removeHome = (userId: string, { venueId, clubId }: HomeBaseTarget) 
     return true as const
   })
 
-/** The venues among the home bases, in their order. */
+/** The venues that the player has chosen as home bases, in the player's order. Leaves out clubs. */
 export const listHomeVenues = (userId: string) =>
   attempt(async () => {
     const query = backend.from('profile_homes').select('venue_id').eq('user_id', userId)

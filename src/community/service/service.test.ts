@@ -225,7 +225,7 @@ test('a club that is founded again after a lost answer is created once', async (
   expect(await problem(second)).toBe('That handle is taken.')
 })
 
-test('a player who accepts an invitation is in at once; one who declines isn’t invited again for 30 days', async () => {
+test('a player who accepts a club’s invitation is a member at once; one who declines can’t be invited again for 30 days', async () => {
   const [owner, lee, kim] = [await player('host'), await player('lee'), await player('kim')]
   const club = await found(owner, 'private_club', 'invite')
   expect(await problem(inviteToClub(club.id, { handle: 'nobody_here' }))).toBe(
@@ -270,7 +270,7 @@ test('a player who accepts an invitation is in at once; one who declines isn’t
   expect(await problem(inviteToClub(club.id, { handle: 'lee' }))).toMatch('Too many invites today')
 })
 
-test('only one club can keep a venue, and removing the venue from that club’s list also releases it', async () => {
+test('only one club can claim a venue, and removing the venue from that club’s list gives up the claim', async () => {
   const [ann, bob] = [await player('keeper'), await player('rival')]
   const venue = await store(ann, 'Bunker 100%', { city: 'Ulm', website: ' ' })
   const club = await found(ann, 'keepers')

@@ -116,8 +116,8 @@ export const addClubVenue = (clubId: string, venueId: string) =>
   })
 
 /**
- * Removes a venue from a club's list. The service also releases the venue if this club keeps it, and clears it as the
- * club's home venue.
+ * Removes a venue from a club's list. The service also gives up the club's claim to the venue, if it has one, and
+ * clears the venue as the club's home.
  */
 export const removeClubVenue = (clubId: string, venueId: string) =>
   attempt(() =>

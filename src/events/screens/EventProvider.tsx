@@ -19,7 +19,7 @@ import { useEventGameAdapter, useOwnLists } from './game'
 export interface EventView extends FollowedEvent {
   event: Event
   userId: string | undefined
-  /** The reader's entry. */
+  /** The user's own entry in the event; undefined if they haven't joined. */
   me: EventPlayer | undefined
   /** Everybody who runs the event, the organizer first. */
   runners: readonly EventRunner[]
@@ -61,7 +61,7 @@ function useRunners(event: Event | undefined): readonly EventRunner[] {
   )
   const id = event?.id
   usePageEffect(() => (id ? subscribeEventAdmins(id, reload) : undefined), [id, reload])
-  // Keep the previous list while the one for a new organizer is loading.
+  // After a change of organizer, return the previous list of runners until the new one has loaded.
   return latest ?? unnamed
 }
 
@@ -167,7 +167,8 @@ export function useEventAction() {
 }
 
 /**
- * Passed to sheets. They cover the page, so they show the error themselves, and stay open until the change has worked.
+ * What a sheet needs to change the event. It includes the error text, since the sheet covers the one on the page and
+ * stays open until the change has worked.
  */
 export type EventAction = ReturnType<typeof useEventAction>
 

@@ -220,7 +220,7 @@ interface HostProps<T> {
   page: (host: T) => Href
 }
 
-/** Reserves its space on the page until the name has loaded. */
+/** Link to the club or venue of the event. Shows "…" until its name has loaded, so that the page doesn't shift. */
 function Host<T extends { name: string }>({ answer: { data, error }, label, page }: HostProps<T>) {
   const router = useRouter()
   if (!data && error) return null

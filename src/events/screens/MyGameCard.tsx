@@ -193,7 +193,7 @@ function CurrentGame({ game, me }: { game: Pairing; me: EventPlayer }) {
   )
 }
 
-// ---- The entry ----
+// ---- The player's registration ----
 
 function Registered({ me }: { me: EventPlayer }) {
   const { event, pairings, isOpen } = useEvent()

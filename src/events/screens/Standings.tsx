@@ -48,7 +48,7 @@ export function Standings() {
   return teamFormatFor(kind) === 'none' ? <SwissStandings /> : <TeamStandings />
 }
 
-/** Games of the cut don't count. */
+/** Standings of the players. Knockout games after the Swiss rounds (the "cut") don't count. */
 function SwissStandings() {
   const { event, players, pairings, me } = useEvent()
   const elimination = event.pairing === 'elimination'

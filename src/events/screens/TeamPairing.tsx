@@ -241,7 +241,7 @@ function Choice({ side, step, state, team, offered, busy, onChoose }: ChoiceProp
 // ---- Choosing again ----
 
 interface PairAgainButtonProps extends PairingProps {
-  /** Index of the current module. */
+  /** Index of the current module: teams pair their players in modules of one to three games. */
   module?: number
   onDone?: () => void
 }

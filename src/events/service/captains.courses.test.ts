@@ -34,7 +34,10 @@ const pageOf = async ({ code }: Match) => (await got(host, () => eventPage(code)
 const openMatches = ({ matches, pairings }: EventPage) =>
   matches.filter(({ id }) => !pairings.some(({ matchId }) => matchId === id))
 
-/** Members of a team who have no game yet. Those who came from another team may have one. */
+/**
+ * The team's players who still need a game. A player who has come from another team may already have one, and is left
+ * out.
+ */
 const membersOf = (page: EventPage, team: string | null) =>
   page.players
     .filter(
@@ -151,7 +154,7 @@ playRandomCourses<Match>('captains can always go on pairing, until all who are l
       let page = await pageOf(table)
       const [first, second] = [membersOf(page, match.t1), membersOf(page, match.t2)]
       if (first.length !== second.length || first.length < 3) continue
-      // Pairing takes two modules at most.
+      // A team has 6 players at most, which means 8 choices at most.
       for (let step = 0; step < 8 && openMatches(page).some(({ id }) => id === match.id); step++) {
         for (const side of ['t1', 't2'] as const) await chooseFor(side, match, page, table, chance)
         page = await pageOf(table)

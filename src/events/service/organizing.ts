@@ -245,7 +245,7 @@ export const addEventAdjustment = ({
     const row = { event_id: eventId, player_id: playerId, points, reason: reason.trim() }
     const insert = (values: object) => backend.from('event_adjustments').insert(values)
     let answer = await insert({ ...row, key })
-    // An older service has no keys, so it counts a repeated adjustment again.
+    // An older service has no column `key`, so an adjustment that is sent twice counts twice.
     if (answer.error && missingColumn(answer.error) === 'key') answer = await insert(row)
     if (!answer.error) return true as const
     if (!isDuplicate(answer.error)) throw answer.error

@@ -190,7 +190,7 @@ export async function hasInvite(eventId: string, userId: string): Promise<boolea
   return data !== null
 }
 
-/** The claim code of each guest by entry; empty for those who don't run the event. */
+/** The codes with which guests can claim their games, by entry id. Empty unless the user runs the event. */
 export const listGuestCodes = (eventId: string): Promise<EventServiceResult<ReadonlyMap<string, string>>> =>
   attempt(async () => {
     const rows = await dataOf<{ guest_entry: string; guest_code: string }[] | null>(
@@ -215,8 +215,7 @@ export const listMyEvents = (userId: string): Promise<EventServiceResult<MyEvent
   attempt(async () => {
     const embedded = async (table: string): Promise<Event[]> => {
       const query = backend.from(table).select('event:events(*)').eq('user_id', userId)
-      // Treat a failure as an empty list: `listMyEvents` only fails if the events that the user created can't be
-      // loaded.
+      // If this query fails, leave its events out, so that the user still gets the events that they created.
       const newest = query.order('created_at', { ascending: false })
       const { data } = await attempt(() => dataOf<{ event: Row | null }[]>(newest))
       return (data ?? []).flatMap(({ event }) => (event ? [toEvent(event)] : []))
@@ -253,7 +252,7 @@ export const listPublicEvents = (): Promise<EventServiceResult<Event[]>> =>
   })
 
 export interface CrusadeEntry {
-  /** Id of the entry. */
+  /** Id of the player's entry in the event. */
   id: string
   eventId: string
   crusade: CrusadeSnapshot

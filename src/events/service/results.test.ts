@@ -171,8 +171,8 @@ test('reports of league games from two trackers are matched by when the games en
     [50, 50],
     [80, undefined],
   ])
-  // If a round is paired while they play, or the organizer rules before the second phone reports, no extra game is
-  // created.
+  // No extra game is created if the organizer pairs a round while Ann and Bob play, or rules on the game before the
+  // second phone reports it.
   const round = await newPairing(event)
   await tell(bob, [10, 20], 9)
   expect((await tell(ann, [22, 10], 9)).data).toBe(round)
@@ -185,8 +185,8 @@ test('reports of league games from two trackers are matched by when the games en
   const late = (await games(event.id)).find(({ id }) => id === ruled.id)!
   expect(late).toMatchObject({ p1Score: 11, p2Score: 22, result: 'p2', organizerRuled: true })
   expect(isReportedFromBattle(late, event.ann, `${ann.id} 23,11`)).toBe(true)
-  // Ann's report joins the game that the organizer has corrected: its scores match Bob's report, although her tracker
-  // stayed open longer.
+  // Ann's report has the same scores as Bob's, so it joins his game, although the organizer has corrected the result
+  // and Ann's tracker stayed open 48 minutes longer.
   const corrected = (await tell(bob, [13, 24], 20)).data!
   await got(host, () => updatePairing(corrected, { p1Score: 13, p2Score: 25, result: 'p2' }))
   expect((await tell(ann, [24, 13], 19.2)).data).toBe(corrected)
@@ -408,7 +408,8 @@ test('a late report from a phone that was offline joins the game that others hav
   // Bob typed in the result of round 1 from memory, while Ann's phone reports the same game for round 2.
   await got(bob, () => reportPairingResult(first, 50, 62))
   await got(ann, () => reportPairingResult(second, 60, 50, battle('60:50', 5)))
-  // A ruled game takes the time at which it ended from the first battle reported for it.
+  // The organizer enters the result of round 3. Ann's report then tells when that game ended, so Bob's report of a
+  // battle that ended at about the same time joins it.
   const ruled = await newPairing(event, 3)
   await got(host, () => updatePairing(ruled, { p1Score: 30, p2Score: 20, result: 'p1' }))
   await got(ann, () => reportPairingResult(ruled, 30, 20, battle('30:20', 9)))

@@ -232,7 +232,10 @@ export interface EventAuditEntry {
   at: string
 }
 
-/** Newest first. Empty on an older service, which keeps no such log. */
+/**
+ * The log of the organizers' decisions in an event, newest first. Empty if the service is an older version without this
+ * log.
+ */
 export const fetchEventAudit = (
   eventId: string,
   limit = 200,

@@ -344,7 +344,7 @@ test('players of another event can’t be paired in a match', async () => {
   expect(await refused(host, () => createRitualGames(id, match, 2, [game]))).not.toBeNull()
 })
 
-test('a captain chooses for the team, or the organizer if the captain has no account', async () => {
+test('a captain makes the team’s choices in the pairing ritual, or the organizer does if the captain has no account', async () => {
   const { id, entries, members, teams, match } = await newMatch(3)
   const [annEntry, bobEntry] = entries as [string, string]
   await got(host, () => assignPlayerToTeam(annEntry, teams.t1, 4))

@@ -208,7 +208,10 @@ export const createRitualGames = (
 
 export const deleteMatchGames = (matchId: string) => deleteWhere('event_pairings', { match_id: matchId })
 
-/** The committed choices that the user may know. */
+/**
+ * Choices that the two teams of a match have made in the pairing ritual. Players only see the other team's choice once
+ * both teams have chosen.
+ */
 export const fetchRitualBids = (matchId: string): Promise<EventServiceResult<RitualBid[]>> =>
   attempt(async () => {
     const query = backend
@@ -236,7 +239,7 @@ export async function placeRitualBid(
   })
 }
 
-/** Deletes all choices of the module, so that both teams make them again. */
+/** Deletes both teams' choices for one module of the pairing ritual (skirmish or main), so that they choose again. */
 export const clearRitualStep = (matchId: string, moduleIndex: number) =>
   deleteWhere('event_ritual_bids', { match_id: matchId, module_index: moduleIndex })
 

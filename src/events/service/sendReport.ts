@@ -10,7 +10,7 @@ import { reportLeagueGame, reportPairingResult } from './results'
 
 export interface HandReport {
   eventId: string
-  /** The entries of the reporting player and of the opponent. */
+  /** Id of the reporting player's entry in the event. `opponent` is the id of the other player's entry. */
   player: string
   opponent: string
   scores: HandScores

@@ -489,7 +489,7 @@ test('a user who follows an event is notified of its changes only, and once if m
   await got(bob, join(bob, other))
   await untilAllIsTold()
   expect(heard).not.toHaveBeenCalled()
-  // The event's page may be opened a second time, from its club's page.
+  // A second page of the same event subscribes and closes again. The first page must still be notified afterwards.
   const heardAbove = vi.fn()
   const stopAbove = await by(ann, async () => subscribeEvent(event.id, heardAbove))
   await vi.waitFor(() => expect(heardAbove).toHaveBeenCalled())

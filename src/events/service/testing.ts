@@ -28,7 +28,7 @@ const fetchWithConnection: typeof fetch = async (...request) => {
   return answer
 }
 
-/** Replaces the app's own client in tests. */
+/** Mock of the module `@/backend/client`. It sends each request as the player who was passed to `asPlayer`. */
 export const backendOfPlayers = {
   backend: {
     from: (table: string) => current.from(table),
@@ -71,7 +71,7 @@ export async function got<T>(player: Player, operation: () => Promise<EventServi
 export const refused = async (player: Player, operation: () => Promise<EventServiceResult<unknown>>) =>
   (await asPlayer(player, operation)).error
 
-// ---- For random courses ----
+// ---- For tests that make random moves ----
 
 /**
  * Creates a running event with all these players, dealt out to the teams in turn; undefined stands for a guest. Written
@@ -82,7 +82,7 @@ export async function createRunningEvent<P extends Player | undefined>(
   { kind = 'tournament', pairing = 'swiss', teams = 0 },
   players: readonly P[],
 ) {
-  // Permission checks search all events, so those left over from earlier courses would slow down each move.
+  // Delete the events of earlier runs. Permission checks search all events, so leftovers would slow down every request.
   await server.db.exec('delete from public.events')
   const code = secretCode(6)
   const idsOf = async (sql: string, values: unknown[]) =>

@@ -42,7 +42,10 @@ interface Table {
   /** Log lines of the losses that nobody has undone, each with the player who noted it. */
   losses: Map<string, string>
   noted: number
-  /** By side, the marks that only its own player sets, as that player last left them. */
+  /**
+   * By side, the expected state of what only that side's player changes in these tests: one unit and one objective
+   * marker.
+   */
   own: [unknown, unknown]
 }
 
@@ -221,7 +224,8 @@ const marksOwn = player((at, side, chance) => {
 })
 
 const endsByMistake = player((at, _side, _chance, { players, windows }) => {
-  // Only with a single window: a second one would still hold the side when the player wants to come back.
+  // Skip this move if Player One has the app open in two windows. The second window would keep playing the side, so the
+  // player couldn't return to it.
   if (windows.length > 1 || players.some(({ session, state }) => !session || !state.link)) return
   at.store.end()
   return 'ends the battle by mistake'

@@ -309,7 +309,8 @@ test('points and hits that both players enter while one phone is offline count o
   expect(one.session.mission.vp).toEqual([5, 2])
   expect(conditionOf(one.session, PACK_KEY).hullPointsLost).toBe(2)
   expect(lines(one.session).slice(-2)).toEqual(['2 of 4 left.', 'Machines has 2 VP by the book (5 : 2).'])
-  // Only the first player can undo what both have entered.
+  // The second player can undo only the extra point for Machines. Steps that both players have entered count as the
+  // first player's.
   expect(two.state.canUndo).toBe(true)
   two.store.undo()
   await wait(500)
@@ -324,7 +325,7 @@ test('points and hits that both players enter while one phone is offline count o
   expect(conditionOf(two.session, PACK_KEY).hullPointsLost).toBe(3)
 })
 
-test('if both phones score at the same moment, only the one whose step counts can undo it', async () => {
+test('if both phones score the same objectives at the same moment, only Side One’s phone can undo the score', async () => {
   const { one, two } = await linked()
   await step(one, setMarkerControl('m1', 0))
   await wait(500)
@@ -424,7 +425,7 @@ test('advancing the turn can’t be undone once the other phone has advanced it 
   expect(lines(one.session)).toEqual(lines(before))
 })
 
-test('undo skips steps that the other player has already undone, but stops at a change of phase after which the other player has ended the battle', async () => {
+test('undo skips steps that the other player has already undone, and can’t return to an earlier sub-phase once the other player has ended the battle', async () => {
   const { one, two } = await linked()
   const [score, takeBack] = [scoreSecondaryOf, takeBackSecondary].map((change) =>
     change(TEST_PACK, 0, 'giantKiller', 'Wolves'),
@@ -846,25 +847,28 @@ test('a room’s next battle that was begun offline continues once the phone is 
 test.each([
   ['recorded a finished battle', suddenDeath(1)],
   ['finished a battle', advance(TEST_PACK)],
-])('a player who hasn’t %s keeps it when the other one begins the next battle', async (_, played) => {
-  const { one, two } = await linked()
-  const { id: unplayed } = two.session
-  begin(one.store)
-  await wait(500)
-  expect(two.session.id).not.toBe(unplayed)
-  await step(one, played)
-  await wait(500)
-  const { id } = two.session
-  begin(one.store)
-  await wait(500)
-  expect(two.session.id).toBe(id)
-  expect(two.state).toMatchObject({ link: null, endedByOther: true, nextBegun: true, ownSide: 1 })
-  await two.restart()
-  two.store.end('last')
-  await wait(2000)
-  expect(two.session).toEqual(one.session)
-  expect(one.state.link!.peers).toBe(1)
-})
+])(
+  'a player who hasn’t %s keeps that battle when the other player begins the next one',
+  async (_, played) => {
+    const { one, two } = await linked()
+    const { id: unplayed } = two.session
+    begin(one.store)
+    await wait(500)
+    expect(two.session.id).not.toBe(unplayed)
+    await step(one, played)
+    await wait(500)
+    const { id } = two.session
+    begin(one.store)
+    await wait(500)
+    expect(two.session.id).toBe(id)
+    expect(two.state).toMatchObject({ link: null, endedByOther: true, nextBegun: true, ownSide: 1 })
+    await two.restart()
+    two.store.end('last')
+    await wait(2000)
+    expect(two.session).toEqual(one.session)
+    expect(one.state.link!.peers).toBe(1)
+  },
+)
 
 test('a battle that was recorded right before the app was killed is closed at the next start, and ends for the other player too', async () => {
   const { one, two } = await linked()

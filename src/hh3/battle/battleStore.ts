@@ -183,8 +183,8 @@ export function createHH3BattleStore(
   }
 
   /**
-   * Counts and sends the changes made in this window. Also sends changes from another window, which may not be in the
-   * room.
+   * Counts this window's changes, so that other phones can tell what they lack, and sends the battle. Also sends
+   * changes made in another window, since that window may not be in the room.
    */
   function count(): void {
     const { session } = running.data.getState()
@@ -195,7 +195,8 @@ export function createHH3BattleStore(
   }
 
   /**
-   * Leaves the room, where the next battle has begun: this player still has to record the current one, or give it up.
+   * Leaves the room but keeps this phone's battle, which the player still has to record or give up. The other player
+   * has already begun the next battle in the room.
    */
   function keepLast(): void {
     link.leave()
@@ -343,7 +344,10 @@ export function createHH3BattleStore(
       comesBack = true
       keepSeat()
     },
-    /** Leaves the room until the pages open again. A spectator has to join again. */
+    /**
+     * Call this when the battle's pages close: the phone leaves its room until they open again. Spectators have to join
+     * again.
+     */
     rest(): void {
       comesBack = false
       link.leave()

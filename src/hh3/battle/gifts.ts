@@ -7,8 +7,8 @@ import { modelTypeLine } from '../lists/unitTraits'
 import { isVehicleUnit, modelsOf } from './unitModels'
 
 /**
- * Names that grant a unit powers, gambits and reactions in its slot: its own name, those of its rules, types, wargear
- * and picked options, and what its legion gives it.
+ * Names of everything that can grant a unit powers, gambits and reactions: the unit itself, its rules, types, wargear
+ * and picked options, and what its legion adds.
  */
 export function giftsIn(seat: UnitInSlot, legion: string | undefined): ReadonlySet<string> {
   const { unit } = seat

@@ -22,7 +22,10 @@ export const isSameLineAs = (line: HH3LogEntry) => (other: HH3LogEntry) =>
 export const linesOnlyIn = (log: readonly HH3LogEntry[], other: readonly HH3LogEntry[]): HH3LogEntry[] =>
   log.filter((line) => !other.some(isSameLineAs(line)))
 
-/** Whether the other player has already undone what this step undoes, and then done it again. */
+/**
+ * Whether the other player has already taken back the change that this step takes back, and then made it again. The log
+ * then has the same line with another time.
+ */
 export const isRedoneByOther = ({ before, after }: HH3Step, { log }: HH3BattleSession): boolean =>
   linesOnlyIn(before.log ?? [], after.log ?? []).some((line) => {
     const last = log.findLast((other) => isLike(line, other))
@@ -66,7 +69,7 @@ export function mergedLog(
   const place = gone[0] ? present.findLastIndex(isSameLineAs(gone[0])) : present.length
   return [
     ...present.slice(0, place),
-    // The numbers in lines after a removed one no longer include its change.
+    // Take the removed line's change out of the scores and hull points in the lines after it.
     ...linesOnlyIn(present.slice(place), gone).map(retold(step.before, step.after)),
     // The numbers in added lines continue from the present state of the battle.
     ...added.map(retold(step.before, now)),

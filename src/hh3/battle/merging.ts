@@ -58,7 +58,7 @@ const mergedList = ([was, became, is]: Field): unknown[] => {
 
 function mergedMarkers([was, became, is]: Field<HH3Marker[]>): HH3Marker[] {
   const valueIn = (markers: HH3Marker[], id: string) => markers.find((one) => one.id === id)?.value ?? 0
-  // Includes markers that have worn down to nothing: undoing the score brings them back.
+  // Include markers that scoring has worn down to 0 and removed: undoing the score brings them back.
   return distinctBy([...became, ...is], ({ id }) => id)
     .map(({ id }) => ({ id, value: valueIn(is, id) + valueIn(became, id) - valueIn(was, id) }))
     .filter(({ value }) => value > 0)
@@ -94,7 +94,8 @@ const OBSOLETE: { readonly [How in Rule]?: (field: Field, redoing: Redoing) => b
   },
   turn(field) {
     const [was, became, is] = field as Field<HH3TurnState>
-    // A battle can be ended, or resumed, at any point.
+    // A step that ends or resumes the battle is obsolete only if the battle is already over, or already resumed. Any
+    // other change of the turn is obsolete if the turn has changed since.
     return was.over === became.over ? !isSameJson(was, is) : is.over === became.over
   },
   lastScored: ([, became, is]) => isSet(became) && became === is,

@@ -20,7 +20,10 @@ export interface HH3Phone {
   sync: HH3Sync
   /** `seat` and `sync` as they were last stored. */
   kept?: { seat: HH3Seat | undefined; sync: HH3Sync }
-  /** The battle as of the last change that `sync` counts, or as it was read from the device. */
+  /**
+   * The latest state of the battle whose changes have been counted in `sync`. A newer state has changes that still need
+   * counting.
+   */
   known: HH3BattleSession | null
   /** The last step counted. Further changes from the same event are added to it, as in the undo history. */
   counted?: { past: object; before: HH3BattleSession | null; from: HH3Sync; to: HH3Sync }
@@ -32,7 +35,7 @@ export interface HH3Phone {
 
 /** Which side of a battle a phone plays, or whether it only watches. */
 export interface HH3Seat {
-  /** Absent until the battle has begun. */
+  /** Id of the battle. Absent until the battle has begun. */
   battle?: string
   as: HH3BattleLink['seat']
   /** The room to which the phone returns after a restart. */
@@ -64,7 +67,10 @@ export const initialPhoneState = (): HH3Phone => ({
 
 /* ---- On the device ---- */
 
-/** `phone` with the state stored on this device; unchanged if no valid seat was stored. */
+/**
+ * Restores what this device has stored: the phone's id, the side that it plays (`seat`) and its sync state. Returns
+ * `phone` unchanged if no valid seat was stored.
+ */
 export function readPhone(text: string | null | undefined, phone: HH3Phone): HH3Phone {
   try {
     const stored = asRecord(JSON.parse(text ?? 'null')) ?? {}
@@ -119,8 +125,9 @@ export function withRoomEntered(
 }
 
 /**
- * Counts changes made in this window, but not those from the room or from another window. `past` is the undo history.
- * While the phone isn't linked, changes count for the side to which it will return.
+ * Counts the changes made in this window for syncing, but not those from other phones or windows. `past` is the undo
+ * history, and `linked` the side played in the room; without it, changes count as made by the side to which the phone
+ * will return.
  */
 export function withChangesCounted(
   phone: HH3Phone,
@@ -138,7 +145,7 @@ export function withChangesCounted(
   return { ...next, sync: to, counted: { ...step, to } }
 }
 
-/** The phone after another phone's battle has replaced its own. */
+/** Returns this phone's state, updated after a battle received from another phone has replaced its own. */
 export function withBattleReceived(
   phone: HH3Phone,
   before: HH3BattleSession | null,

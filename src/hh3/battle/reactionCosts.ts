@@ -30,7 +30,7 @@ const SAVINGS: readonly Saving[] = [
  */
 export interface ReactionHelp {
   rule: string
-  /** Entry in the ledger that marks the help as used in this player turn. */
+  /** Key in the ledger's `unitReacted` that marks this rule as used in the current player turn. */
   saving: string
 }
 
@@ -38,7 +38,7 @@ const HELPS = ['Battlefield Coordinators', 'Programming Interrupt']
 /** A rule that makes only one reaction per player turn cheaper, however many models have it. */
 const ONCE = 'Command Throne'
 
-/** The help still available in this player turn: one entry for each rule that a unit can still use. */
+/** Rules with which another unit can still take a point off a reaction's cost in this player turn, each listed once. */
 export function availableReactionHelp(
   rows: readonly HH3BattleUnitRow[],
   { unitReacted }: HH3ReactionLedger,

@@ -122,7 +122,10 @@ const BY_ADVANTAGE = / prime advantage$/i
 
 /** Everything in a force that may grant it reactions. */
 function grantsOf(data: HH3Data, force: HH3Roster) {
-  /** By legion, what `giftsIn` returns for each of its units. */
+  /**
+   * By legion, one set for each unit: the names of the unit's rules, types, wargear and whatever else can grant it
+   * reactions.
+   */
   const legions = new Map<string, ReadonlySet<string>[]>()
   const rites = new Map<string, Set<HH3RitePackage>>()
   const units = new Set<string>()
@@ -257,7 +260,7 @@ export interface ReactingUnit {
   legion?: string
   flyer?: boolean
   gifts?: ReadonlySet<string>
-  /** Whether anybody in its army has a cortex controller. */
+  /** Whether any unit on this unit's side has a cortex controller, without which Automata can't react. */
   controller?: boolean
   condition: HH3UnitCondition
 }

@@ -17,7 +17,7 @@ export const otherSide = (side: HH3Side): HH3Side => (side === 0 ? 1 : 0)
  * when a field is added.
  */
 export type HH3MergeRule =
-  /** No step changes the field. */
+  /** No player's step changes the field, for example the battle's id. */
   | 'fixed'
   /** The last change wins. */
   | 'latest'
@@ -25,11 +25,17 @@ export type HH3MergeRule =
   | 'count'
   /** A list: entries that either phone has added or removed are merged. */
   | 'entries'
-  /** Hull points and hits: changes add up, within what the vehicle has. `hits.ts` says when a step is too late. */
+  /**
+   * A vehicle's hull points and hits: the changes of both phones add up. `hits.ts` drops a change that is no longer
+   * possible, such as damage to a wreck.
+   */
   | 'hull'
-  /** A value or list entry that can only be set once: the second player's step doesn't count. */
+  /**
+   * A value or list entry that can only be set once, such as a scored secondary objective. If both players set it, only
+   * the first step counts.
+   */
   | 'once'
-  /** A step counts only if the field still has the value that it had before the step. */
+  /** A flyer's assignment: a step that changes it only counts if the other phone hasn't changed it in the meantime. */
   | 'place'
   | 'turn'
   | 'lastScored'
@@ -95,7 +101,7 @@ export interface HH3TurnState {
 }
 
 export interface HH3ReactionLedger {
-  /** Points left in this player turn. */
+  /** Reaction points left in this player turn. */
   pool: number
   /** Overspent points: both phones have spent the last ones at once. */
   owed?: number
@@ -284,7 +290,7 @@ export interface HH3RecordUnit {
   points: number
   factionId: string
   unitId: string
-  /** The legion of its detachment. */
+  /** Legion of the unit's detachment. */
   legion?: string
   destroyed?: true
 }

@@ -544,7 +544,7 @@ test.each([
   ['one of two that are called the same', 'A', ['A', 'A'], ['A']],
   ['both of these', 'A & A', ['A', 'A'], []],
   ['a name like those of two', 'A & B', ['A & B', 'C'], ['C']],
-])('forces that are missing from a side are recognised by its name: %s', (_, side, names, missing) => {
+])('the name of a doubles side tells which forces it doesn’t include yet: %s', (_, side, names, missing) => {
   const forces = names.map((name) => testForce({ name }))
   expect(forcesNotYetIn(side, forces).map(({ name }) => name)).toEqual(missing)
 })

@@ -61,7 +61,7 @@ export function allotmentOf(data: HH3Data, session: HH3BattleSession, side: HH3S
   return reactionAllotment(data.battle, session.pointsLimit, extra)
 }
 
-/* ---- The beginning ---- */
+/* ---- Starting a battle ---- */
 
 /** Removes the notes on units: they are for the player alone, and a battle doesn't show them. */
 const withoutNotes = (force: HH3Roster): HH3Roster => ({

@@ -35,7 +35,7 @@ test.each([
   expect(keyOf(session, force, seat)).toBe(key)
 })
 
-test('a slot whose unit was changed since the battle began has no mark', () => {
+test('a datasheet shows that its unit was destroyed, unless the slot’s unit has been changed since the battle began', () => {
   const session = setCondition('1:primary:Troops#0', { statuses: [], destroyed: true })(
     battle(machines, wolves),
   )

@@ -8,7 +8,7 @@ import { conditionOf } from './units'
 
 export const HH3_DESTROYED_ROLE = trk('Destroyed Units')
 
-/** The place of a force in the battle. */
+/** The side on which a force fights in the running battle, and whether this phone can change the force's units. */
 export interface HH3SheetSide {
   side: HH3Side
   /** Prefix of the keys of the force's detachments; empty unless it is the second force of a doubles side. */
@@ -99,7 +99,10 @@ export interface HH3SheetMark {
   destroyed: boolean
 }
 
-/** Undefined if the slot's unit has been changed since the battle began. */
+/**
+ * Whether the unit in a slot was destroyed, and its key in the battle. Undefined if the slot's unit has been changed
+ * since the battle began.
+ */
 export function hh3SheetMark(
   session: HH3BattleSession | null | undefined,
   place: HH3SheetSide | undefined,

@@ -150,8 +150,8 @@ const changesIn = (
   )
 
 /**
- * Whether a change reverts one that came from another phone. `heard`: the battle before and after that one. Numbers
- * that return to their old value don't prove it on their own.
+ * Whether a change on this phone reverts one from another phone (`heard`: the battle before and after that change).
+ * Changes to points or hull points alone never count as a revert.
  */
 export function revertsChange(
   before: HH3BattleSession,
@@ -171,9 +171,9 @@ export interface HH3ReappliedStep {
 }
 
 /**
- * Whether both players have entered the same, so that the step must not count again: the numbers that it changes are
- * the same on both phones. If a number is back at its value from before this phone's steps (`began`), perhaps only this
- * player has changed it.
+ * Whether both players have entered this step's points or damage, so that it must count only once: the totals are the
+ * same on both phones. Points that are back at their value from before this phone's steps (`began`) don't count as
+ * entered by both.
  */
 function isNotedByBoth(
   step: HH3Step,

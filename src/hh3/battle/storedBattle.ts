@@ -15,7 +15,8 @@ function readPast(value: object): HH3Past | undefined {
 const fromDevice = new WeakSet<HH3BattleSession>()
 
 /**
- * Whether a battle was read from the device's store. If so, the window that changed it has already counted the changes.
+ * Whether a battle was read from the device's storage. The window that changed it has then already counted the changes
+ * for syncing with other phones.
  */
 export const isFromStorage = (session: HH3BattleSession): boolean => fromDevice.has(session)
 

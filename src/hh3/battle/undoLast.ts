@@ -28,16 +28,17 @@ export function undoLast({ session: now, past }: HH3UndoHistory): HH3UndoHistory
   }
   const way = { session: now, past: heardFrom(rest, before) }
   const session = undoStep(now, stepBetween(before, after))
-  // Undo nothing older if the other phone has moved on from the sub-phase that this step began, or has ended the
-  // battle.
+  // If this step advanced the turn and can't be undone any more, don't undo earlier steps either. The other phone has
+  // advanced the turn further, or ended the battle.
   if (!session && !after.turn.over && !isSameJson(before.turn, after.turn)) return
-  // If nothing was left of the step, undo the one before it.
+  // If this step has no effect left to undo, for example because the other player has already undone it, undo the step
+  // before it.
   return session && session !== now ? { ...way, session } : undoLast(way)
 }
 
 /**
- * The undo history after the room's battle has replaced this phone's. Includes only those reapplied steps that have
- * changed something: this phone can't undo what the other one had already done.
+ * This phone's undo history after another phone's battle has replaced its own. Leaves out reapplied steps that changed
+ * nothing, since the other player had already done the same.
  */
 export function rebasedPast(
   { session: now, past }: HH3UndoHistory,
@@ -48,7 +49,7 @@ export function rebasedPast(
   const isOwn = reapplied.map(() => false)
   for (let at = reapplied.length - 1; at >= 0; at--) {
     const before = past[left - 1]
-    // A reapplied step that isn't in the history was the undo of an older one.
+    // Skip reapplied steps that were made by pressing undo: they have no entry in the undo history.
     if (!before || before.heard || !isSameJson(stepBetween(before, past[left] ?? now), reapplied[at]!.step))
       continue
     isOwn[at] = true

@@ -38,8 +38,8 @@ export interface ModelValue {
 }
 
 /**
- * The unit's models with their value of a characteristic that is checked. Guns are left out: 2D6 can't roll as low as
- * their 1.
+ * Each model's value of a characteristic such as Leadership, for checks on 2D6. Guns are left out, since their value of
+ * 1 can't be rolled.
  */
 export const modelValuesOf = (unit: HH3Unit, stat: string): ModelValue[] =>
   modelsOf(unit).flatMap((model) => {
@@ -47,7 +47,7 @@ export const modelValuesOf = (unit: HH3Unit, stat: string): ModelValue[] =>
     return value > 1 ? [{ model, value }] : []
   })
 
-/** Models whose value a unit may use for its checks. */
+/** Types of models whose Leadership, Cool or Willpower the whole unit may use for its checks. */
 const LEADERS = ['Paragon', 'Command', 'Sergeant']
 
 /** The value that a unit rolls a check against: `led` by a leader, or the `lowest` once the leader is gone. */

@@ -189,7 +189,7 @@ const MORE_POINTS: readonly MorePoints[] = [
     primary: 'daemons-of-the-ruinstorm',
     kinds: ['primary', 'lord-of-war'],
   },
-  // The player rolls a D3 instead of the usual point, which gives up to 2 more.
+  // The player rolls a D3 for reaction points instead of getting the usual 1, so the rule brings up to 2 more.
   { stem: 'tides of change', points: 2 },
 ]
 

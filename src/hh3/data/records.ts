@@ -96,7 +96,10 @@ export interface HH3ConditionalRule extends HH3Rule {
   hides?: true
 }
 
-/** Only one field is set, except that `choice` goes with `oath`, and `without` with `provenance`. */
+/**
+ * A condition for a unit's rule or for a change to a model, for example that the army has sworn an oath. Only one field
+ * is set, except that `choice` goes with `oath`, and `without` with `provenance`.
+ */
 export interface HH3RuleWhen {
   any?: HH3RuleWhen[]
   all?: HH3RuleWhen[]
@@ -107,9 +110,9 @@ export interface HH3RuleWhen {
   provenance?: string
   /** Options and upgrades that exclude the unit from its provenance. */
   without?: string[]
-  /** The name of a unit, or a part of it. */
+  /** Holds if the army has a unit with this text in its name, in a detachment of the same legion. */
   armyUnit?: string
-  /** The name of a detachment, or a part of it. */
+  /** Holds if the name of the unit's detachment contains this text. */
   detachment?: string
   /** The id of the force's main army list. */
   primary?: string
@@ -145,7 +148,10 @@ export interface HH3Model {
   /** How the model changes under certain conditions, such as a provenance or a trait. */
   changes?: { when: HH3RuleWhen; statMods: HH3StatMod[] }[]
   fixedWeapons?: HH3Weapon[]
-  /** The keys of stored picks contain the index of their group. */
+  /**
+   * Groups of weapons and wargear that the model can take. Keep their order: stored picks refer to a group by its
+   * index.
+   */
   weaponGroups?: HH3OptionGroup[]
 }
 
@@ -154,7 +160,10 @@ export interface HH3ModelPool {
   models: string[]
   min?: number
   max?: number
-  /** The name of a model: the pool can have as many models as the unit has of this one. Used instead of `max`. */
+  /**
+   * Name of a model that limits the pool: the pool can have as many models as the unit has of that one. Used instead of
+   * `max`.
+   */
   perModelOf?: string
   sizeCaps?: HH3SizeCap[]
 }
@@ -163,9 +172,9 @@ export interface HH3ModelPool {
 export interface HH3SizeCap {
   model: string
   base?: number
-  /** One more per this many models in the pool: with 5, one for every 5 models. */
+  /** Number of models in the pool that allow one more of `model`: with 5, one for every 5 models. */
   every?: number
-  /** One more if the pool has at least this many models. Not used with `every`. */
+  /** Number of models in the pool from which one more of `model` is allowed. Not used with `every`. */
   atLeast?: number
 }
 
@@ -336,28 +345,28 @@ export interface HH3DetachmentDef {
   forEach?: string
   earnsNoCredits?: true
   /**
-   * Whether its units count towards the points cap for Warlord and Lords of War; by default, those of a Lord of War
-   * detachment do.
+   * Whether the detachment's units count towards the points cap for Warlord and Lords of War. By default, those of a
+   * Lord of War detachment do.
    */
   lowPool?: boolean
-  /** Its Lords of War count towards the points cap for Warlord and Lords of War. */
+  /** Lords of War in this detachment count towards the points cap for Warlord and Lords of War. */
   countsLords?: true
   requiredWarlord?: string
   /** The army list whose sub-factions the detachment chooses from, if not its own army's. */
   subFactionsOf?: string
-  /** Can also be added to Lords of War that another army has hired. */
+  /** If another army hires Lords of War from the detachment's army list, it can add the detachment to them. */
   followsLords?: true
   /** Only for the main army: allies can't have the detachment, not even if it belongs to their own Legion. */
   neverAllied?: true
   /** If the detachment belongs to the Mechanicum, all its units must have the same Faction Trait. */
   sharesTrait?: true
-  /** What each of its units must have. */
+  /** What each unit in the detachment must have, such as a certain prime advantage. */
   demands?: HH3Demands
-  /** The one prime advantage that its units can have. */
+  /** The only prime advantage that units in this detachment can have. */
   onlyAdvantage?: string
   /** All its units must have the same prime advantage, one that only this detachment offers. */
   ownAdvantage?: true
-  /** The missions in which it can be used. */
+  /** The kind of missions in which the detachment can be used, such as "Leviathan". */
   missions?: string
   /** Only set for a primary detachment that an army may choose instead of the usual one. */
   terms?: HH3ArmyTerms
@@ -394,7 +403,7 @@ export interface HH3TermsRule extends HH3Rule {
 }
 
 export interface HH3Demands {
-  /** If set, the demands only apply to units in slots of this role. */
+  /** If set, only units in slots of this role have to meet the detachment's demands. */
   role?: string
   advantage?: string
   /** A rule that the unit must have, printed or chosen. */
@@ -413,7 +422,7 @@ export interface HH3SlotDef {
   role: string
   max: number
   prime?: true
-  /** This line gives no slot. */
+  /** The detachment doesn't offer these slots, whatever `max` says. */
   gated?: true
   /** Replaces the restriction in `role`. */
   restriction?: string
@@ -454,7 +463,7 @@ export interface HH3PrimeAdvantage {
   legionGate?: string[]
   allegiance?: HH3Allegiance
   slotRole?: string
-  /** Names of units. */
+  /** Names of the only units that can have this prime advantage. */
   unitGate?: string[]
   modelTypeGate?: string[]
   allModelTypeGate?: string
@@ -492,7 +501,7 @@ export interface HH3StatMod {
   loses?: string
   /** The new main type, which comes before the sub-types. */
   becomes?: string
-  /** Only for models of the type `of`, and not for those of the sub-type `notOf`. */
+  /** The change only applies to models of this main type, and not to those with the sub-type `notOf`. */
   of?: string
   notOf?: string
 }
@@ -515,7 +524,10 @@ export interface HH3WeaponSwap {
   alsoFrom?: readonly string[]
   to: readonly string[]
   optional?: true
-  /** Must be the same as the prices in `WEAPON_SWAPS`, which are the ones charged. */
+  /**
+   * Prices of the new weapons in `to`, by name. They must match `WEAPON_SWAPS` in `advantageKit.ts`, whose prices are
+   * charged.
+   */
   points?: Readonly<Record<string, number>>
   /** The trade takes the place of the model's own options for exchanging the weapon. */
   inPlaceOfUsual?: true
@@ -537,7 +549,9 @@ export interface HH3SubFactionSystem {
     unlocksDetachment?: string
     /** The name of a detachment. Whatever unlocks it unlocks two copies, each at half the cost. */
     doublesDetachment?: string
-    /** Armies with this sub-faction have no designation. */
+    /**
+     * Solar Auxilia armies with this sub-faction can't choose a designation, which would swap one of their reactions.
+     */
     undesignated?: true
   }[]
 }
@@ -603,7 +617,7 @@ export interface HH3LegionStateRecord {
   legion: string
   name: string
   effect: string
-  /** A unit with this rule lets all units of its legion enter the state, whatever their rite. */
+  /** Name of a rule. If a unit has it, all units of its legion can enter this legion state, whatever their rite. */
   broughtBy?: string
 }
 
@@ -632,7 +646,7 @@ export interface HH3Reaction {
   costOnPass?: boolean
   flyerAllowed?: boolean
   legionGate?: string[]
-  /** The name of a unit, or of an advantage followed by " prime advantage". */
+  /** Name of what grants the reaction: a unit, a rule, an option, or an advantage followed by " prime advantage". */
   source?: string
   sourceUnits?: string[]
   /** What allows units in `sourceUnits` to make the reaction: a rule, a type, or something that they carry. */
@@ -663,7 +677,7 @@ export type HH3SecondaryKey = 'slayTheWarlord' | 'giantKiller' | 'firstStrike' |
 export interface HH3Mission {
   id: string
   name: string
-  /** "2" or "1-2" on a die. */
+  /** The D6 rolls that pick this mission: "2" or "1-2". */
   die?: string
   objectives: { count: number; value: number }[]
   specialRules?: string[]

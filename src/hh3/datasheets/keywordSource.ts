@@ -26,7 +26,10 @@ interface Rule {
   text: string
 }
 
-/** Battle statuses and legion states. Prose never uses their names in another sense, so they are always marked. */
+/**
+ * Battle statuses and legion states, such as "Pinned". Every mention of their names becomes a keyword, since texts
+ * never use these words in another sense.
+ */
 const statesOf = ({ battle }: HH3Data): Rule[] =>
   [...(battle?.statuses?.list ?? []), ...(battle?.legionStates ?? [])]
     .filter(({ name }) => name)
@@ -150,7 +153,10 @@ const sources = memoize(
   }),
 )
 
-/** The keyword source for the data. The same data always gives the same source. */
+/**
+ * Functions that find the names of rules in a text, to mark them as keywords, and look up what these rules say. The
+ * same data always gives the same functions.
+ */
 export const hh3KeywordSource = (data: HH3Data | undefined): Source =>
   data ? sources(data) : HH3_NO_KEYWORDS
 

@@ -60,7 +60,10 @@ const glossary = memoize(
     ),
 )
 
-/** The title and text on a rule's card. Traits have them even without the data. */
+/**
+ * The title and text of the card that explains a weapon's rule or trait. A trait has its card even if the game data
+ * isn't loaded, since all traits share one text.
+ */
 export function weaponRuleEntry(
   data: HH3Data | undefined,
   { label, kind }: HH3RuleToken,

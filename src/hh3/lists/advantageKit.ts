@@ -13,7 +13,10 @@ import type { HH3FillConfig } from './records'
 
 // The wargear that a prime advantage brings: a weapon traded for another, and items gained.
 
-/** Weapon trades that the data's records lack. These prices apply even if the data has the trade. */
+/**
+ * Weapon exchanges that come with prime advantages, for data packs that don't include them. The prices given here are
+ * charged even if the pack includes the exchange.
+ */
 const WEAPON_SWAPS: ReadonlyMap<string, HH3WeaponSwap> = new Map<string, HH3WeaponSwap>([
   ['Phoenix Warden', { from: 'Combi-bolter', alsoFrom: ['Power weapon'], to: ['Phoenix power spear'] }],
   [
@@ -45,7 +48,10 @@ export function weaponSwapOf(
   return trade && unit ? swapFor(unit, trade) : trade
 }
 
-/** The price of a trade. The data may repeat these prices, but can't set others. */
+/**
+ * The points for the weapon `target`, which a unit gets in exchange for another through its prime advantage. Only
+ * prices listed in this file are charged, not those in the data pack.
+ */
 export const tradePrice = (advantageName: string, target: string): number => {
   const points = WEAPON_SWAPS.get(advantageName)?.points
   return points && Object.hasOwn(points, target) ? points[target]! : 0
@@ -54,7 +60,9 @@ export const tradePrice = (advantageName: string, target: string): number => {
 export const wargearGrantsOf = (advantage: HH3PrimeAdvantage): readonly string[] =>
   advantage.grantsWargear ?? WARGEAR_GRANTS.get(advantage.name) ?? []
 
-/** Prefix of the keys under which a configuration stores the picks of advantages' weapon trades. */
+/**
+ * A unit's configuration stores the weapon chosen through a prime advantage under this prefix and the advantage's name.
+ */
 export const ADVANTAGE_SWAP_PREFIX = 'adv:'
 export const advantageSwapKey = (advantageName: string): string => ADVANTAGE_SWAP_PREFIX + advantageName
 

@@ -40,8 +40,8 @@ import {
 } from './optionGroups'
 import type { HH3Counts, HH3FillConfig } from './records'
 
-// Finds every breach of a unit's own rules. Issues are complete sentences in a fixed order. `gateIssues` checks whether
-// the army may have the options at all.
+// Finds every breach of a unit's own rules. Issues are complete sentences in a fixed order. `fillChecks.ts` checks
+// whether the army may have the options at all.
 
 /** Turns "Or: Power fist" into "Power fist". */
 const bareName = (name: string) => optionsTitle(name.replace(/^Or:?\s+/, ''))
@@ -130,7 +130,10 @@ export function groupPickIssues(
   return issues
 }
 
-/** Checks the picks of a group that other groups' picks can open or close. */
+/**
+ * Checks an option group that depends on the unit's other picks: they can rule out the group or some of its options, or
+ * have to be made first.
+ */
 export function zeroedIssues(
   unit: HH3UnitBody,
   config: HH3FillConfig | undefined,
@@ -172,7 +175,7 @@ export function zeroedIssues(
   for (const [optName, count] of Object.entries(picks)) {
     const closers = count > 0 ? optionNamed(group, optName)?.zeroedBy : undefined
     if (!closers) continue
-    // Each pick that closes the option does so for one bearer, as in `offeredGroups`.
+    // The number of bearers that can't take the option: one for each pick with one of these names.
     const closedBy = (names: readonly string[]) =>
       exclusivePicks(unit, config, names, group, { advantageName })
     const closing = closedBy(closers)

@@ -17,12 +17,15 @@ export interface HH3Allowance {
   delegatusCredits: number
   auxUsed: number
   apexUsed: number
-  /** Never below 0. */
+  /** Auxiliary credits that can still be spent on detachments; never below 0. */
   auxAvailable: number
   apexAvailable: number
   /** Auxiliary credits that are already paid towards further tank-only detachments. */
   tanksPaid: number
-  /** Below 0 if more was spent than earned. */
+  /**
+   * Auxiliary credits earned minus all credits spent; below 0 if the contingent has more detachments than it has
+   * earned.
+   */
   rawAux: number
   rawApex: number
 }

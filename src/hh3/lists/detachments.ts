@@ -378,7 +378,7 @@ function keptUnder(data: HH3Data, court: HH3DetachmentDef, detachment: HH3Detach
     : keptUnder(data, court, { ...detachment, fills })
 }
 
-/** Changes the warlord court. */
+/** Replaces the force's warlord detachment with another one, and removes units whose slots the new one lacks. */
 export function swapWarlordDef(data: HH3Data, force: HH3Roster, defId: string): HH3Roster {
   const court = detachmentDef(data, defId)
   if (court?.kind !== 'warlord') throw new Error(`${court?.name ?? defId} is not a warlord court`)

@@ -18,7 +18,7 @@ export const USUAL_POINTS_LIMIT = 3000
 
 export interface NewForce {
   name: string
-  /** Absent for the shared list. */
+  /** Id of the army list; absent for the Legiones Astartes list, which all Legions share. */
   legion?: string
   allegiance: HH3Allegiance
   pointsLimit?: number
@@ -132,7 +132,10 @@ export const withDetachment = (
   ),
 })
 
-/** Sets fields of one fill and updates the force's `updatedAt`. Undefined fields are removed. */
+/**
+ * Changes what the force stores about the unit in one slot, and updates the force's `updatedAt`. Fields set to
+ * undefined are removed.
+ */
 const withFill = (force: HH3Roster, detKey: string, slotKey: string, fields: Partial<HH3Fill>): HH3Roster =>
   withDetachment(force, detKey, (detachment) => ({
     ...detachment,

@@ -36,7 +36,10 @@ export interface HH3OfferContext {
   primarchs?: readonly string[]
   advantage?: HH3PrimeAdvantage
   advantageKit?: HH3AdvantageKit
-  /** Sub-types of the models in question. If absent, gates for models aren't checked. */
+  /**
+   * Sub-types of the models that would take the wargear, such as "Heavy". If absent, wargear isn't restricted by
+   * sub-type.
+   */
   subTypes?: readonly string[]
   modelType?: string
 }
@@ -150,7 +153,10 @@ export const modelAllows = (
   (!subTypeGate || !subTypes || subTypeGate.some((type) => subTypes.includes(type))) &&
   (!modelTypeGate || !modelType || modelTypeGate.includes(modelType))
 
-/** Checks only gates for legions, for screens that know nothing else about the army. */
+/**
+ * Whether the legion may have this option, group or upgrade. Ignores all other conditions, such as oaths, for screens
+ * that only know the legion.
+ */
 export const gateAllows = (node: HH3Gates, legion: string | undefined): boolean =>
   !node.gateUnresolved && (!node.legionGate || (!!legion && node.legionGate.includes(legion)))
 

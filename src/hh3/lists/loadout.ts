@@ -51,7 +51,7 @@ const isNamed = (name: string) => {
   return (line: { name: string }) => packNameKey(line.name) === folded
 }
 
-/** The line for an option, a weapon or an upgrade, without fields that it lacks. */
+/** Makes the line for an option, a weapon or an upgrade in the list of what a unit carries. */
 const lineOf = (
   item: { name: string; weapon?: HH3Weapon; wargearText?: string },
   more: Partial<LoadoutLine> = {},
@@ -82,17 +82,23 @@ function pickLines(
 
 const totalOf = (picks: readonly { count: number }[]) => picks.reduce((total, pick) => total + pick.count, 0)
 
-/** The data from which the lines of one unit are made. */
+/**
+ * What is needed to list the wargear that a unit carries: the unit, its configuration, and functions that apply the
+ * rules for its options.
+ */
 interface Loadout {
   unit: HH3Unit
   config: HH3FillConfig | undefined
-  /** Whether the unit has a printed weapon in this army. */
-  carried: (weapon: HH3Weapon) => boolean
-  /** Whether a group's defaults and printed kit may show; `models` are those that bear it. */
-  shown: (group: HH3OptionGroup, models: readonly HH3Model[], ofUpgrade?: boolean) => boolean
   /**
-   * For how many of the bearers the group is open: each pick elsewhere that closes the group does so for one bearer.
+   * Whether the unit has this weapon from its datasheet. It loses some weapons if a certain Primarch is in the army.
    */
+  carried: (weapon: HH3Weapon) => boolean
+  /**
+   * Whether to list what these models carry from the group without picking it: the group's default and its standard
+   * kit.
+   */
+  shown: (group: HH3OptionGroup, models: readonly HH3Model[], ofUpgrade?: boolean) => boolean
+  /** How many of the bearers can choose from the group: one fewer for each pick in another group that rules it out. */
   free: (group: HH3OptionGroup, bearers: number) => number
   /** How many bearers give up a default because of picks elsewhere. */
   givenUp: (group: HH3OptionGroup, usual: HH3Option | undefined) => number
@@ -217,7 +223,10 @@ const less = (line: LoadoutLine, taken: number, there: number, showCount: boolea
   return left > 0 ? [{ ...rest, ...counted(showCount, left) }] : []
 }
 
-/** Writes an advantage's weapon trade and the items that it brings into the block they belong to. */
+/**
+ * Adds what a unit gets through its prime advantage to the list of its wargear: a weapon in exchange for another, and
+ * extra items.
+ */
 function addAdvantage(blocks: LoadoutBlock[], { unit, config }: Loadout, context: HH3OfferContext) {
   const { advantage, advantageKit: kit } = context
   if (!advantage) return
@@ -284,7 +293,8 @@ function subUnitBlocks(loadout: Loadout, sub: HH3SubUnit): LoadoutBlock[] {
       const at = used || !usual ? -1 : lines.findIndex(isNamed(usual))
       if (at < 0) continue
       replacement.used = true
-      // The line may have fewer items than there are bearers, if some made another exchange.
+      // Take the replaced items off the original item's count, which other exchanges may already have reduced, and list
+      // the replacements after it.
       lines.splice(at, 1, ...less(lines[at]!, replacement.count, bearers, bearers > 1), ...replacement.lines)
     }
     return { model: model.name, count, ...place, lines }

@@ -18,7 +18,10 @@ export const modelPoolOf = (unit: HH3UnitBody, modelName: string): HH3ModelPool 
 
 const sum = (counts: readonly number[]) => counts.reduce((total, count) => total + count, 0)
 
-/** How many of its first model a pool needs to reach its minimum, if its other models are at their own minimums. */
+/**
+ * How many of the pool's first model are needed to reach the pool's minimum size, while each of its other models is at
+ * its own minimum.
+ */
 export function leadCount(unit: HH3UnitBody, pool: HH3ModelPool): number {
   const others = pool.models.slice(1).map((name) => modelNamed(unit, name))
   return (pool.min ?? 0) - sum(others.map((model) => (model ? modelMinCount(model) : 0)))
@@ -90,7 +93,8 @@ export function modelStepMin(
   if (!model) return 0
   const pool = modelPoolOf(unit, modelName)
   if (!pool) return modelMinCount(model)
-  // If a capped model is above its base number, the pool must keep the size that allows it.
+  // The size that the pool must keep for each limited model: if one model in five may be a marksman, two marksmen need
+  // ten models.
   const held = (pool.sizeCaps ?? []).map((cap) => {
     const over = modelCount(unit, config, cap.model) - (cap.base ?? 0)
     return cap.model === modelName || over <= 0 ? 0 : cap.every ? over * cap.every : (cap.atLeast ?? 0)

@@ -70,8 +70,8 @@ export function detSubFaction(
 }
 
 /**
- * The detachment whose sub-faction applies: a detachment that extends hired knights uses theirs, unless it chooses from
- * another list.
+ * The detachment whose sub-faction applies to this one: the hired Lords of War that it extends, or else itself. A
+ * detachment that has to choose from another army list's sub-factions always has its own.
  */
 export const subFactionChooserFor = (
   data: HH3Data,
@@ -136,7 +136,7 @@ export interface OathsInForce {
   oaths: readonly string[]
   oathLegion?: string
   choices: Readonly<Record<string, string>>
-  /** Infinity if the system sets no limit. */
+  /** How many oaths the contingent may swear; Infinity if its army has no limit. */
   max: number
 }
 
@@ -255,7 +255,7 @@ export const setDetOathLegion = (force: HH3Roster, detKey: string, armoury?: str
 
 export interface DesignationChoice {
   name: string
-  /** The reaction that the designation grants, and the one that it takes away. */
+  /** Name of the reaction that the force gains with this designation. `lost` is the reaction that it gives up. */
   card: string
   lost?: string
 }
@@ -285,7 +285,8 @@ export const ritePackageFor = (
   legion?: string,
   detachment?: HH3Detachment,
 ): HH3RitePackage => {
-  // If two forces fight as one, the second has its own rite.
+  // If two forces fight as one side, each detachment of the second force has its own rite, which only applies to that
+  // detachment's legion.
   if (detachment?.ritePackage) return legion === detachment.legion ? detachment.ritePackage : 'astartes'
   const own = force.legion && (legion ?? force.legion) === force.legion
   return (own && force.ritePackage) || 'astartes'

@@ -11,7 +11,7 @@ import { type GroupPlace, groupsOf, isStandardWargear, optionNamed, upgradeGroup
 import { unitById } from './pack'
 import type { HH3Counts, HH3Fill, HH3FillConfig, HH3Roster } from './records'
 
-/** Options that have been renamed in the data, by their folded former names. */
+/** Options that have been renamed in the data: the former name in lower case, and the current name. */
 const HH3_OPTION_RENAMES: ReadonlyMap<string, string> = new Map([
   ['lascannon array', 'Two Sponson Mounted lascannon arrays'],
   ['laser destroyer', 'Two Sponson Mounted laser destroyers'],
@@ -191,7 +191,10 @@ function renamedChoices(names: Names, choices: Readonly<Record<string, HH3Counts
 
 type Group = Names['groups'] extends Map<string, infer Row> ? Row : never
 
-/** The variant of a group for another pick of the model: bayonets for a Shrapnel bolter have a group of their own. */
+/**
+ * Finds the group that replaces this one because of another pick: a model with a Shrapnel bolter, for example, chooses
+ * its bayonet from a separate group.
+ */
 const listBeside = (
   groups: readonly Group[],
   { model, name }: Group,
@@ -261,7 +264,8 @@ function followed(
       const offering = open.length ? open : everywhere
       const near = beside?.byFold.has(name) ? beside : undefined
       if (offering.includes(group) && !near) continue
-      // Prefer a group that exchanges the same weapon as before, or none if there was none.
+      // Prefer groups that exchange the same weapon as the old group. If the old group exchanged no weapon, prefer
+      // groups that don't either.
       const alike = offering.filter((other) => givenUp(other) === givenUp(group))
       const likely = alike.length ? alike : offering
       // Prefer the group of the same provenance, which is in brackets at the end of its name.

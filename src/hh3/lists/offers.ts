@@ -51,14 +51,14 @@ export interface GroupOffer {
   key: string
   group: HH3OptionGroup
   scope: 'advantage' | 'model' | 'upgrade' | 'sub'
-  /** The name of the advantage, model, upgrade or sub-unit that it belongs to. */
+  /** Name of the advantage, model, upgrade or sub-unit that offers this option group. */
   owner: string
   bearers: number
   /** Infinity if nothing limits the picks. */
   cap: number
   /** In the pack's order, without the default. */
   choosable: readonly HH3OptionGroup['options'][number][]
-  /** Only for a model's group with a default. */
+  /** What models still carry if they pick nothing from the group. Only set for a model's group with a default. */
   kept?: RemainingDefault
 }
 
@@ -176,8 +176,8 @@ export const unarmedIssues = memoizePerContext(
       .flatMap(({ key, group, bearers, cap }) => {
         const need = Math.min(group.min! * bearers, cap)
         const taken = picksTotal(picksIn(config, key))
-        // If other picks can close the group, `validateConfig` already reports too few picks, but not a group without
-        // any.
+        // Report nothing if enough is picked. In groups that other picks can rule out, `validateConfig` already reports
+        // missing picks, unless nothing is picked at all.
         if (taken >= need || (taken > 0 && group.zeroedBy)) return []
         return [tr('{name}: choose {need}', { name: optionsTitle(group.name), need })]
       })
@@ -185,7 +185,8 @@ export const unarmedIssues = memoizePerContext(
 )
 
 /**
- * Whether there is anything to choose: free options without a profile that no rule depends on are just printed wargear.
+ * Whether the group offers a real choice: an option that costs points, is a weapon or changes the unit's rules.
+ * Anything else is standard wargear.
  */
 const isChoice = (unit: HH3Unit, group: HH3OptionGroup, context: HH3OfferContext) =>
   group.options.some(

@@ -79,7 +79,7 @@ test('a trait that a unit has picked replaces the one in brackets', () => {
   })
 })
 
-test('a datasheet outside a force keeps the brackets that its army list leaves open', () => {
+test('outside a force, a datasheet keeps placeholders such as "[Allegiance]", unless the unit or its army list settles them', () => {
   const units = TEST_PACK.factions.flatMap((faction) => faction.units)
   const browsed = (name: string, list?: string) => {
     const unit = { ...units.find((each) => each.name === name)!, rules: PRINTED.slice(0, 2) }

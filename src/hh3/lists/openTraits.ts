@@ -11,7 +11,10 @@ import { unitIsAllModelType } from './unitTraits'
 // Datasheets leave some traits open, in brackets: "[Legiones Astartes]" stands for the name of the unit's Legion.
 // Rules, checks and searches use the printed form; this only finds what to show in its place.
 
-/** The traits that each bracket can stand for. The unit has one of them among its rules. */
+/**
+ * Datasheets print placeholders such as "[Crew]" for some traits. Each placeholder stands for whichever of these traits
+ * the unit has.
+ */
 const ONE_OF: ReadonlyMap<string, readonly string[]> = new Map([
   ['[Mechanicum]', [...MECHANICUM_TRAITS, ...RULE_SLOT_GRANTS.map(({ trait }) => trait.to)]],
   ['[Skitarii]', SKITARII_TRAITS],
@@ -62,7 +65,10 @@ export const rulesWithForceTraits = <T extends HH3Rule>(seat: UnitInSlot, rules:
   })
 }
 
-/** The unit's rules outside a force. Open traits are only filled in if they are the same for all armies of the list. */
+/**
+ * The rules of a unit that isn't in a force. Placeholders such as "[Allegiance]" are replaced only if the trait is the
+ * same in every army with this list.
+ */
 export function rulesWithListTraits(data: HH3Data, unit: HH3Unit, list: string | undefined): HH3Rule[] {
   const [side, ...others] = allegiancesOf(data, list)
   return settled(data, unit.rules, {

@@ -106,7 +106,7 @@ function admittedDef(
   return own || defs.find(open)
 }
 
-/** The detachment of a kind that a new force of this list begins with. */
+/** The detachment of this kind, such as "primary", that a new force of the legion starts with. */
 export const defByKind = (
   data: HH3Data,
   kind: HH3DetachmentKind,

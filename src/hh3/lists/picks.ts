@@ -90,9 +90,9 @@ export function withPicksMoved(unit: HH3Unit, config: HH3FillConfig, advantageNa
 /** An option or upgrade that the unit has but is no longer offered, because the data or the army has changed. */
 export interface Leftover {
   name: string
-  /** The model or sub-unit that has it; absent if it belongs to the whole unit. */
+  /** Name of the model or sub-unit that has the option; absent if the whole unit has it. */
   owner?: string
-  /** Keys of the groups in which it was taken; empty for an upgrade. */
+  /** Keys of the option groups in which the option was picked; empty for an upgrade. */
   keys: readonly string[]
 }
 

@@ -9,14 +9,14 @@ export interface HH3Roster extends HH3SwornOaths, HH3SubFactions {
   id: string
   name: string
   edition: 'hh3'
-  /** Id of its army list; absent for the shared list alone. */
+  /** Id of the force's army list; absent if the force only uses the list that all Legions share. */
   legion?: string
   allegiance: HH3Allegiance
   pointsLimit: number
   /** "primary" and "warlord" first, then the added ones. */
   detachments: HH3Detachment[]
   designation?: string
-  /** Absent for "astartes". */
+  /** The rite of war that the force's Legion follows; absent for "astartes", the usual one. */
   ritePackage?: HH3RitePackage
   /** The two forces of a doubles side, if this force is both of them combined. */
   partners?: [HH3Partner, HH3Partner]
@@ -29,7 +29,10 @@ export interface HH3Roster extends HH3SwornOaths, HH3SubFactions {
 
 export type HH3Partner = Pick<HH3Roster, 'name' | 'legion'>
 
-/** Stored on the force for its own army list, and on the detachment for another list. */
+/**
+ * The sub-factions chosen for an army list. Stored on the force for its own list, and on a detachment that uses a
+ * different list.
+ */
 export interface HH3SubFactions {
   subFaction?: string
   secondSubFaction?: string

@@ -100,7 +100,7 @@ interface PlacedIssue {
   slotKey: string
 }
 
-/** The issues that come first in a force's list: those of single units in their slots. */
+/** Rule breaches of single units in their slots. They come first among the issues of a force. */
 const brokenUnits = memoizePair((data: HH3Data, force: HH3Roster): PlacedIssue[] =>
   force.detachments.flatMap((detachment) => {
     const def = detachmentDef(data, detachment.defId)
@@ -388,8 +388,8 @@ function traitsAmong(
 }
 
 /**
- * Issues with units that have to share a trait: Daemons in their whole army, those of the Mechanicum in most
- * detachments.
+ * Reports units with different traits if they must all share one, like the Daemons of an army and the Mechanicum units
+ * in most kinds of detachment.
  */
 function mixedTraitIssues(data: HH3Data, force: HH3Roster, seats: readonly TakenSlot[]): string[] {
   if (force.legion === DAEMONS) {

@@ -90,16 +90,22 @@ export const RULE_SLOT_GRANTS: readonly RuleSlotGrant[] = [
  */
 export interface SireRule {
   rule: string
-  /** Names of the units that count towards the four. If absent, every unit does. */
+  /**
+   * Names of the units that count towards the four filled Troops slots that the rule needs. If absent, every unit
+   * counts.
+   */
   units?: readonly string[]
-  /** Units that have to be among the four, and how many of each. */
+  /** Units that must be among those in the rule's four Troops slots, and how many of each. */
   among?: Readonly<Record<string, number>>
   /**
-   * The start of an option's name, or of its group's: only units that have picked such an option count towards the
-   * four.
+   * Only units with a certain option count towards the rule's four Troops slots: the name of the option, or of its
+   * group, must start with this text.
    */
   picked?: string
-  /** Units that may then fill Transport slots. If absent, all Troops slots become prime instead. */
+  /**
+   * Units that may fill Transport slots once the rule's four Troops slots are filled. If absent, all Troops slots
+   * become prime instead.
+   */
   inTransports?: readonly string[]
 }
 

@@ -170,7 +170,7 @@ export function describeRuleWhen(when: HH3RuleWhen): string {
 export const facLabel = (factionId: string): string =>
   factionId.replace(/-/g, ' ').replace(/\w+/g, (word) => word[0]!.toUpperCase() + word.slice(1))
 
-/** Whether a detachment of the same legion fields a unit whose name contains the text. */
+/** Whether the force has a unit whose name contains `name`, in any detachment of the same legion as `detachment`. */
 export function armyHasUnit(
   data: HH3Data,
   force: HH3Roster,

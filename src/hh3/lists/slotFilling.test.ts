@@ -129,7 +129,7 @@ test('a team starts at its minimum size, and a larger team may have more marksme
   expect([modelCount(team, undefined, 'Loader'), modelCount(team, undefined, 'Marksman')]).toEqual([4, 1])
   const eight = { modelCounts: { Loader: 8, Marksman: 2 } }
   expect(modelStepMax(team, eight, 'Marksman')).toBe(3)
-  // A second marksman needs a team of at least five.
+  // Two marksmen need a team of at least five models, so at least three loaders.
   expect(modelStepMin(team, eight, 'Loader')).toBe(3)
   const armed = {
     subCounts: { 'Field Gun': 2 },
@@ -151,7 +151,7 @@ const updated = (change: (data: HH3Data) => void): HH3Data => {
 const unitIn = (data: HH3Data, name: string): HH3Unit =>
   data.factions.flatMap((faction) => faction.units).find((unit) => unit.name === name)!
 
-test('a former name gets the hash that the data has for it', () => {
+test('the hash of an upgrade’s former name is the one that the game data stores for it', () => {
   expect(nameHash('Emperor’s  Champion ')).toBe('2f76849e')
 })
 

@@ -19,7 +19,6 @@ import { detSlots, fitsSlot, type HH3Slot, lacksOptionFor, restrictionTest, slot
 import { armyTermsOf, maxBesidePrimary, termRefusal } from './terms'
 import { fillHasOption, isUnique, unitFitsRole, unitHasRule, unitHasSubType } from './unitTraits'
 
-/** Below this size no force fields a warlord detachment. */
 export const WARLORD_DETACHMENT_MIN_POINTS = 3000
 
 /* ---- What the force already fields ---- */
@@ -171,7 +170,7 @@ export interface SlotCandidate {
   factionId: string
   unitId: string
   unit: HH3Unit
-  /** Whether the unit is from another list than the shared one. */
+  /** False if the unit is from the army list that all Legions share. */
   legionUnit: boolean
   listName: string
 }
@@ -322,7 +321,10 @@ export type DuplicateResult =
   | { roster: HH3Roster; detKey: string; slotKey: string; error?: undefined }
   | { error: string; final?: true; roster?: undefined }
 
-/** Puts a copy into the next free slot that takes it: in its own detachment, then in the others. */
+/**
+ * Copies the unit in this slot into the next free slot that it may fill: first in the same detachment, then in the
+ * others.
+ */
 export function duplicateFill(
   data: HH3Data,
   force: HH3Roster,
@@ -346,12 +348,14 @@ export function duplicateFill(
     const free = detSlots(data, force, detachment).filter(
       (slot) => !fillOf(detachment, slot.slotKey) && !lacksOptionFor(slot, unit, source),
     )
-    // Prefer slots of the same role: the copy of a tank that could also command shouldn't take an officer's slot.
+    // Prefer slots that aren't prime, then slots of the same role: a copied tank shouldn't take an officer's Command
+    // slot, even if it may.
     const rank = (slot: HH3Slot) => (slot.prime ? 2 : 0) + (slot.role === role ? 0 : 1)
     for (const slot of free.sort((one, two) => rank(one) - rank(two))) {
       const block = slotFillBlock(data, force, detachment, slot, factionId, unitId)
       if (block !== undefined) {
-        // Ignore the reasons of detachments with another army list, which mean nothing to the player.
+        // Tell the player why a slot refuses the unit only if the slot takes units from the unit's army list. Other
+        // reasons mean nothing to the player.
         const lists = listsFor(data, force, detachment, slot)
         if (slot.role === role && lists.includes(factionId)) reason ??= block
         continue

@@ -59,8 +59,8 @@ export interface FieldedRole {
 }
 
 /**
- * The roles in which the unit may be fielded, each with the detachments that are open to the legion. A unit of another
- * army list can be in that list's detachments, and in slots where the legion may draw from it.
+ * The roles in which the unit can fight for this legion, each with the detachments that have a slot for it. A
+ * Mechanicum unit, for example, fights for a Legion in Mechanicum detachments, or in slots that admit its army list.
  */
 export function fieldedIn(
   data: HH3Data,

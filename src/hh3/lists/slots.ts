@@ -34,7 +34,9 @@ export interface HH3Slot {
   subTypeOnly?: string
   unitLock?: readonly string[]
   noUnique?: true
-  /** Only for units of the same surviving Legion as the unit that has added the slot. */
+  /**
+   * In a force of the Shattered Legions, only units of the same Legion as the unit that added this slot may fill it.
+   */
   ofSurvivors?: true
   /** Units that may fill the slot whatever their role. */
   alsoFor?: readonly string[]
@@ -91,8 +93,8 @@ export const slotChoiceOf = (advantage: HH3PrimeAdvantage): HH3SlotChoice | unde
   advantage.grantsSlotChoice ?? (advantage.name === LOGISTICAL_BENEFIT ? LOGISTICAL_CHOICE : undefined)
 
 /**
- * Roles the player may choose for the extra slots, alphabetically: every role without a restriction ("Armour - …") that
- * any detachment has.
+ * The roles that the player can choose for the slots that a prime advantage adds, in alphabetical order. Roles with a
+ * restriction, such as "Armour - Predator Only", aren't offered.
  */
 export function grantRoleChoices(data: HH3Data, force: HH3Roster, advantage: HH3PrimeAdvantage): string[] {
   const choice = slotChoiceOf(advantage)

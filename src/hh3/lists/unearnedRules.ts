@@ -6,7 +6,7 @@ import { offeredGroups, optionHeadroom } from './offers'
 import { ruleWhenHolds } from './rulesInEffect'
 import type { UnitInSlot } from './unitInSlot'
 
-/** Folded names of what the unit could still take in its slot: options, upgrades and models. */
+/** Names, in lower case, of the options, upgrades and models that the unit could still take in its slot. */
 function takeable({ data, force, detachment, fill, unit }: UnitInSlot): ReadonlySet<string> {
   const { config } = fill
   const context = offerCtxFor(data, force, detachment, fill)

@@ -63,7 +63,7 @@ test('if two groups of options exclude each other, an untouched default in one d
   ])
 })
 
-test('if the group’s own model also offers an option that closes the group, other models’ picks of that option don’t close it', () => {
+test('if two models can take a sword, only a model’s own sword rules out its shield', () => {
   const blade = group('Blades', ['Sword'], { max: 1 })
   const shield = group('Shields', ['Shield'], { zeroedBy: ['Sword', 'Lance'] })
   const pair = deepFreeze({
@@ -238,9 +238,12 @@ test.each([
   ['one of them', group('Choose one', ['Clone']), false],
   ['a name that is always hidden', group('Prosperine Arcana', []), true],
   ['a legion’s own', group('Prosperine Arcana', [], { legionGate: ['thousand-sons'] }), false],
-])('a group is hidden by its name and options, unless it is a legion’s own: %s', (_, hidden, answer) => {
-  expect(hh3GroupHidden(hidden)).toBe(answer)
-})
+])(
+  'whether an option group is hidden depends on its name, its options and its legion: %s',
+  (_, hidden, answer) => {
+    expect(hh3GroupHidden(hidden)).toBe(answer)
+  },
+)
 
 test('a configuration that breaks every limit reports each of them', () => {
   const line = squad(
@@ -294,7 +297,7 @@ test('a price per model is charged for every model, including those of sub-units
   expect(unitCost(crew, picking({ 'Jump pack': 2 }))).toBe(base + 10 * 3)
 })
 
-test('the minimum cost includes enough of a pool’s first model to reach the pool’s minimum size', () => {
+test('if a unit needs ten models of two kinds, its minimum cost counts nine of the first kind and one of the second', () => {
   const pool = squad(
     [],
     {},

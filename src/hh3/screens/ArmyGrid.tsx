@@ -12,7 +12,10 @@ interface ArmyGridProps {
   /** Ids of the army lists, in the order shown. */
   lists: readonly string[]
   selected: string | undefined
-  /** Must stay the same function, so that the cards don't re-render. */
+  /**
+   * Returns the press handlers for the card of an army list. Pass the same function on every render, so that the cards
+   * don't re-render.
+   */
   wayOf: (id: string) => PressHandlers
 }
 

@@ -358,7 +358,7 @@ function placeKit(
   }
   const parts = kit.map((text) => ({ text, whole: partOf(text), left: partOf(text).count }))
   type Waiting = (typeof parts)[number]
-  /** Places what is left of an item. Returns whether all of it has found a place. */
+  /** Tries to add a printed item, or what is left of it, to the unit. Returns whether nothing is left. */
   const settle = (part: Waiting): boolean => {
     const { name } = part.whole
     // Also try the whole text, since the name itself may begin with a number.
@@ -422,10 +422,10 @@ interface Move {
   from: string
   to: string
   name: string
-  /** The option's name in the new group. */
+  /** Name of the same item in the option group `to`. */
   newName: string
   count: number
-  /** How much the move changes the unit's price. */
+  /** How much the unit's price changes if the item comes from the option group `to` instead of `from`. */
   price: number
 }
 
@@ -486,7 +486,8 @@ function atPrintedPrice(
   const missing = printed - unitCost(unit, config)
   if (printed === 0 || !config.choices || (missing === 0 && isSound(config))) return config
   const moves = movesIn(unit, context, config)
-  // The prices of two moves can be added up, since no move changes the number of models.
+  // Try to reach the printed price by moving one picked item to another option group, then by moving two. The price
+  // changes of two moves add up, since no move changes the number of models.
   for (const move of moves) {
     if (move.price !== missing) continue
     const candidate = moved(config, move)

@@ -257,7 +257,10 @@ class ListReading {
 
   private readonly headed = (line: string) => this.defs.get(packNameKey(line.split(SEPARATOR)[0]!))
 
-  /** Reads the Warlord's detachment first, since a unit in it can change the slots of the others. */
+  /**
+   * Reads the lines of a force's text. The Warlord's detachment comes first, since a unit in it can change the slots of
+   * the other detachments.
+   */
   lines(lines: readonly string[]): void {
     const heads = lines.flatMap((line, at) => (this.headed(line) ? [at] : []))
     const blocks = [0, ...heads].map((start, place) => lines.slice(start, heads[place]))

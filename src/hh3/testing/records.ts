@@ -1,6 +1,6 @@
 import type { HH3Cells, HH3Model, HH3Option, HH3OptionGroup, HH3Unit, HH3Weapon } from '../data/records'
 
-// Short forms of pack records for tests.
+// Test helpers that build weapons, models, option groups and units of the game data from few arguments.
 
 export function deepFreeze<T>(value: T): T {
   if (typeof value === 'object' && value !== null && !Object.isFrozen(value)) {

@@ -29,7 +29,7 @@ export interface HH3InfantryTarget {
   sav?: string
   inv?: string
   cover?: string
-  /** No limit if absent. */
+  /** Number of models in the target unit. If absent, any number can be slain. */
   models?: number
 }
 
@@ -362,7 +362,7 @@ function againstModels(
   const armour = parseSave(sav)
   const others = [parseSave(inv), parseSave(cover)]
   const sum = { wounds: 0, unsaved: 0, damage: 0, slain: 0 }
-  /** Adds this many wounds on average; `face` is the result of the wound roll. */
+  /** Adds the average result of `count` wounds. `face` is the wound roll, `more` the extra damage of a critical hit. */
   const wound = (count: number, face: number, more = 0) => {
     const pierces = face >= breaching ? 2 : ap
     const each = damage + (face >= shred ? 1 : 0) + more

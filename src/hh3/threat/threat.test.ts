@@ -119,7 +119,7 @@ test('the switch for standing still is only offered if it changes the result, no
   expect(offered).toEqual([true, false, true])
 })
 
-test('notes say what the numbers leave out', () => {
+test('the result of an attack has notes on what it simplifies, and on why nothing can be wounded', () => {
   expect(resolveAttack(marines(5), caliver, squad).notes).toEqual([
     'Deflagrate (6): 1.85 follow-on hits resolved once.',
     'Expected slain treats each unsaved wound as min(D, W); mid-model carryover is not modelled.',

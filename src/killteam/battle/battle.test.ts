@@ -68,7 +68,7 @@ test('the side without the initiative gets a card; changing the initiative moves
   expect(setRollOff(changeCp(setInitiative(second, 'us'), 'us', -4), 'us').us.cp).toBe(0)
 })
 
-test('the side that ends up without the initiative gets the card', () => {
+test('in the second turning point, the initiative card goes to the side that ends up without the initiative', () => {
   const second = endTurningPoint(setInitiative(testBattle(1), 'us'))
   const theirs = setInitiative(second, 'them')
   expect([theirs.cards?.us, setInitiative(theirs, 'us').cards?.them]).toEqual([['mod2'], ['reroll', 'mod2']])
@@ -308,7 +308,7 @@ test('mounted Dragon Masters activate twice in a turning point, on both sides', 
   // Enemies with a single activation are assumed to fall first.
   const fallen = [1, 2, 3].map((enemyDown) => theirReady({ ...begun, enemyDown }))
   expect(fallen).toEqual([7, 6, 4])
-  // An enemy falls after the first enemy activation: once with all five standing, once with only the mounted ones.
+  // An enemy activates, then one falls: once with all five standing, once with only the three that activate twice.
   const leftAfter = [0, 2].map((enemyDown) => {
     const fallen = enemyFalls(theyActivated(startFirefight(setInitiative({ ...begun, enemyDown }, 'them'))))
     return [0, 1, 2].map((left) => theirReady(withLostActivations(left)(fallen)))
@@ -399,8 +399,7 @@ test('an enemy that never counts for the kill op scores nothing when it falls, a
   expect([theirReady(begun), theirReady(fallen), scores(fallen).us.kill]).toEqual([6, 5, 0])
   expect(uncountedEnemyFalls(fallen)).toBe(fallen)
   expect(theirReady(uncountedEnemyReturns(fallen))).toBe(6)
-  // An enemy that counts for the kill op falls after activating. Then one that doesn't count is added, which was there
-  // all along.
+  // An enemy activates and falls. The player then adds one that was missing from the setup: it can still activate.
   const later = withLastFallenActivated(enemyFalls(theyActivated(begun)))
   expect([later, uncountedEnemyReturns(later)].map(theirReady)).toEqual([5, 6])
 })
@@ -480,7 +479,7 @@ test.each<[name: string, team: string, ploy: KTPloy, prices: number[], more?: Pa
     { source: 'strategy', name: 'Denounce', dearer: 3 },
     [1, 2, 3, 4],
   ],
-])('the prices of a ploy: %s', (_, teamId, ploy, prices, more) => {
+])('a ploy is offered at every price that the rules allow: %s', (_, teamId, ploy, prices, more) => {
   const ops = ktTeam(teamId)!
     .operatives.slice(0, 13)
     .map(({ id }) => ({ ...testBattle(1).ops[0]!, uid: id, opId: id }))
@@ -542,7 +541,7 @@ test('an operative that changes form keeps its lost wounds, and its name if the 
 
 const korps = ktTeam('death-korps')!
 
-test('a moment brings up its reminders once per turning point, even for two operatives of one datacard, and never with manual tracking', () => {
+test('activating an operative shows its reminders once per turning point, even if two operatives share a datacard; manual tracking shows none', () => {
   const trooper = korps.operatives.find(({ name }) => name.endsWith('Trooper'))!
   let roster = newRoster('a', korps, 'Siege', '')
   for (const uid of ['x', 'y']) roster = addOperative(roster, trooper, uid)

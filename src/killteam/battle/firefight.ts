@@ -257,7 +257,8 @@ export function uncountedEnemyFalls(battle: KTBattle): KTBattle {
 }
 
 /**
- * Brings back an enemy that doesn't count for the kill op. If none has fallen, adds one that was there from the start.
+ * Brings back a fallen enemy that doesn't count for the kill op. If none has fallen, adds one that was missing from the
+ * setup.
  */
 export function uncountedEnemyReturns(battle: KTBattle): KTBattle {
   const { enemyOthers = 0, othersDown } = battle

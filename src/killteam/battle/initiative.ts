@@ -35,10 +35,7 @@ const CARD_FOR_TP: ReadonlyMap<number, KTCard> = new Map([
 /** Whether a card can't be played yet: the one dealt in a turning point is for the roll-off of a later one. */
 export const isCardForLater = ({ tp }: KTBattle, card: KTCard): boolean => card === CARD_FOR_TP.get(tp)
 
-/**
- * Readies an operative. For a fallen one, also stores the wounds it would return with: those that a reviving rule gives
- * it, or else those it had before, since it was then taken out by mistake.
- */
+/** Readies an operative. If a rule can revive a fallen one, also stores the wounds that it then returns with. */
 function readied({ teamId }: KTBattle): (op: KTBattleOp) => KTBattleOp {
   const rules = ktTeamRules(teamId)
   function woundsAnew({ opId, maxWounds }: KTBattleOp): number | undefined {

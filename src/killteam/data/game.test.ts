@@ -46,7 +46,7 @@ test('weapon rules are recognised after a distance and in any variant, but only 
   expect(weaponRuleEntries("Hot, Poison*, Wreathed', -")).toEqual(['Hot', 'Poison', 'Wreathed'])
 })
 
-test('the limits of a team have readable names and ranges', () => {
+test('limits on the operatives in a team have readable names, and ranges such as “7 to 10”', () => {
   expect(['Three of:', 'Operative', 'Leader'].map(limitName)).toEqual(['Three more', 'Operatives', 'Leader'])
   const ranges = [{ min: 5, max: 5 }, { min: 7, max: 10 }, { max: 3 }, { min: 1 }, {}]
   expect(ranges.map(limitWords)).toEqual(['5', '7 to 10', 'up to 3', 'at least 1', ''])

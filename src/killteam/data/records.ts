@@ -33,7 +33,7 @@ export interface KTOperative {
   min?: number
   max?: number
   catRules?: KTCatRule[]
-  /** Limits that the operative can fill. It counts for the first one with room. */
+  /** Names of team limits. The operative counts towards the first of them that isn't full. */
   slots?: string[]
   rules?: KTAdjustRule[]
 }
@@ -125,7 +125,7 @@ export interface KTCheck extends KTCounted {
   kind?: 'max'
   max?: number
   min?: number
-  /** The check only applies if this datacard is in the team. */
+  /** Id of a datacard: `min` only applies if an operative with that datacard is in the team. */
   op?: string
 }
 

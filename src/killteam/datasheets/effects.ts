@@ -177,7 +177,7 @@ export function effectiveCard(
   let move = leading(card.move)
   let aplCap: number | undefined
   const injured = isInjured(wounds, card.wounds)
-  /** Effects that ignore the injury, fully or for some figures. */
+  /** Effects that let the operative ignore being injured: fully, only for its Move, or only for some weapons. */
   const spared: KTEffect[] = []
   const conditional: KTListedEffect[] = []
   const defence: KTListedEffect[] = []

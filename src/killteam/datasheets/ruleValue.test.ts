@@ -8,6 +8,9 @@ test.each([
   ['Up to x.', ['Heavy (Dash only)'], 'Up to x.'],
   ['Exact, näxä, éx, x.', ['Accurate 2'], 'Exact, näxä, éx, 2.'],
   ['x', ['2" Devastating 3'], '3'],
-])('the x in “%s” is replaced if %o is a single rule with a value', (text, seen, filled) => {
-  expect(withValue(text, seen)).toBe(filled)
-})
+])(
+  'the x in “%s” is replaced by the value in %o, but only if that is a single weapon rule with a value',
+  (text, seen, filled) => {
+    expect(withValue(text, seen)).toBe(filled)
+  },
+)

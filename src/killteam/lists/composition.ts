@@ -107,7 +107,7 @@ function adjusted({ min, max }: Range, rules: readonly KTAdjustRule[] = [], coun
   return range
 }
 
-/** The usual limit if rules have changed its maximum, and the categories in the team that changed it. */
+/** If operatives in the team change the limit's maximum: the usual limit, and the categories of these operatives. */
 function limitChangeOf({ category, rules = [], ...usual }: KTLimit, max: number | undefined, count: Count) {
   if (max === usual.max) return {}
   const counted = rules
@@ -193,7 +193,7 @@ function compositionOf(team: KTTeam, ops: readonly KTRosterOp[]): KTComposition 
 export const composition: (team: KTTeam, ops: readonly KTRosterOp[]) => KTComposition =
   memoizePair(compositionOf)
 
-/** Requires the operatives that come with equipment: the limit named like the piece of equipment has to be full. */
+/** Requires all operatives that the chosen equipment adds to the team, such as four Mutoid Vermin. */
 export function withEquipmentLimits(team: KTTeam, equipment: readonly string[]): KTTeam {
   const isBrought = ({ category }: KTLimit) => equipment.includes(category)
   // Return the same object, so that results cached for the team are reused.
@@ -212,7 +212,7 @@ export function canAddMore(team: KTTeam, ops: readonly KTRosterOp[], op: KTOpera
   const after = compositionOf(team, [...ops, { uid: '+', opId: op.id }])
   if (after.overOperative.some(({ name }) => name === op.name)) return false
   const counted = [...op.cats, ...(op.slots ?? [])]
-  // Check other limits, too: an operative that counts for two can lower the maximum of one of them.
+  // Check all limits: an operative can lower the maximum of a limit that it doesn't count towards.
   return !after.lines.some(
     (line, at) => excess(line) > (counted.includes(line.label) ? 0 : excess(before.lines[at]!)),
   )

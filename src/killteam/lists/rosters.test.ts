@@ -81,7 +81,7 @@ test('an edit that changes nothing isn’t stored', async () => {
   expect([shelf.get('a')!.updatedAt, shelf.storage.writes]).toEqual(['2026-01-01T00:00:00.000Z', writes])
 })
 
-test('the valid rosters of a damaged list are shown, and nothing is moved or offered to the account', async () => {
+test('a damaged list still shows its valid rosters, but no signed-out rosters are added or offered to the account', async () => {
   const text = JSON.stringify([testRoster('a'), { id: 'b' }, testRoster('c')])
   const shelf = await open({ [ITEMS]: text })
   expect(shelf.ids()).toEqual(['a', 'c'])

@@ -8,13 +8,13 @@ const RUNS = 5000
 
 /** Which dice are re-rolled; each at most once. */
 export interface KTRerolls {
-  /** Every failed die. */
+  /** Re-rolls every failed die. */
   any?: boolean
-  /** The failed dice of one result: the most frequent one. */
+  /** Re-rolls all failed dice of one result, the most frequent one. */
   ceaseless?: boolean
-  /** This many failed dice, of any result. */
+  /** Re-rolls up to this many failed dice. */
   one?: number
-  /** Every die that shows a 1. */
+  /** Re-rolls every 1. */
   ones?: boolean
 }
 
@@ -22,7 +22,7 @@ export interface KTDamageReduction {
   by: number
   /** Only reduces hits of this damage or more. */
   min?: number
-  /** Also reduces critical hits. */
+  /** Reduces the damage of critical hits, too, not only of normal ones. */
   crit?: boolean
   /** Only reduces one hit of each attack. */
   first?: boolean

@@ -1,6 +1,6 @@
 import type { Chance, CourseMove } from '@/platform/testing/courses'
 
-/** A link that is too long for an e-mail to break. */
+/** A link longer than any line of an e-mail. It has no spaces, so wrapping the text leaves it whole. */
 const LINK = `https://example.org/${'unsubscribe/'.repeat(8)}`
 
 /** What chats, mails and their readers do to a text, in the order in which they do it. */
@@ -30,7 +30,7 @@ export const wrappedText = (text: string, width: number) =>
   text.replace(new RegExp(`(?=.{${width + 1}})(.{1,${width}}) +`, 'g'), '$1\n')
 
 export interface SentText {
-  /** The changes that happen to the text on its way. */
+  /** The changes that e-mails, chats and their readers make to a shared list, such as "is quoted". */
   way: Set<string>
 }
 

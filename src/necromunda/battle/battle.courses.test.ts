@@ -110,7 +110,7 @@ function begin(table: NecroTable, chance: Chance): void {
   const { shelf, truth } = table
   const isManual = chance.oneIn(4)
   const foes = isManual ? 0 : 1 + chance.below(4)
-  // Make fighters ready that were away after the last battle.
+  // Set all fighters to ready again, even those that were injured or captured in the last battle.
   for (const { id, state } of gangOf(table).fighters)
     if (state !== 'ready')
       shelf.edit('mine', (gang) => changeFighter(gang, id, (fighter) => ({ ...fighter, state: 'ready' })))
@@ -223,7 +223,8 @@ const changeStatus: NecroMove = (table, chance) => {
   if (!id) return
   const entry = table.truth.crew[id]!
   const status = chance.oneIn(2) ? 'ooa' : chance.oneOf(BATTLE_STATUSES).id
-  // Don't set the activating fighter to Active: an undo couldn't tell that from recovering as the activation ends.
+  // Never set the activating fighter to Active. If it began Suppressed, an undo would take this for the recovery at the
+  // end of its activation, and make it Suppressed again.
   if (status === 'active' && id === table.battle.activeId) return
   table.note(reaching(table, 'casualty', (stored) => setStatus(stored, id, status), id))
   entry.fell = status === 'ooa' ? (entry.fell ?? table.truth.rounds.length) : undefined

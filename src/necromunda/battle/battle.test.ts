@@ -142,7 +142,7 @@ test('with manual tracking, a round that was ended too early can be resumed', ()
   expect(undoLastStep(goesOn)).toBe(goesOn)
 })
 
-test('a forgotten fighter can join the running battle, and leave it again until something has happened to it', () => {
+test('a fighter added to a running battle can be removed again, but not once it has been wounded', () => {
   const { fighters } = gangOf(2)
   const battle = testBattle(gangOf(1))
   const joined = toggleCrew(battle, fighters[1]!)
@@ -249,7 +249,7 @@ test('pressing a weapon’s ammunition changes it from loaded to out, then to ja
   expect(states).toEqual(['out', 'jammed', 'loaded'])
 })
 
-test('a new round readies everybody and clears the activations; with manual tracking it has no step', () => {
+test('a new round begins in the Priority Phase and clears all activations; a battle with manual tracking has no phases', () => {
   const busy = activateFighter(battleOf(2, { theirCrew: 2, priority: 'us', seen: ['1|setup'] }), 'f0')
   const next = nextRound(theyActivated(endActivation(busy)))
   expect(next).toMatchObject({ round: 2, step: 'priority', theirActivations: 0, seen: [] })

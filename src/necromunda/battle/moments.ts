@@ -26,7 +26,10 @@ export interface ReachedMoment {
   reminders?: NecroReminder[]
 }
 
-/** Applies a change that brings the battle, or one fighter, to a moment, and finds the reminders to show. */
+/**
+ * Applies a change that leads to a moment of the battle, such as the End Phase or a fighter's activation, and finds the
+ * reminders to show then.
+ */
 export function reach(
   before: NecroBattle,
   change: (battle: NecroBattle) => NecroBattle,

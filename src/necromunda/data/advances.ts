@@ -5,9 +5,12 @@ export interface AdvanceBand {
   from: number
   to: number
   text: string
-  /** Characteristics of which the player raises one; with a roll of 2, all. */
+  /**
+   * The characteristics that this advance can raise. The player picks one of them, but the advance for a roll of 2
+   * raises both.
+   */
   stats?: readonly NecroStat[]
-  /** The fighter may learn a skill, either in addition or instead. */
+  /** The advance can teach the fighter a skill. If it also has `stats`, the player chooses between the two. */
   skill?: true
 }
 

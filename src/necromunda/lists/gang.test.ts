@@ -68,10 +68,11 @@ test('a fighter misses the battle after the one in which it was hurt', () => {
   const setOn = (day: number, now: NecroGang, state: FighterState) =>
     setFighterState(now, 'f', state, `2026-05-${day}T10:00:00.000Z`)
   const keeps = (now: NecroGang) => injuryBehindState(setOn(12, now, 'recovery').fighters[0]!)?.d66
-  // A fighter that was marked as ready by mistake is still away for the same injury.
+  // If a fighter is set to ready by mistake and then to Recovery again, the same injury is still the reason for its
+  // absence.
   const back = setOn(10, later, 'ready')
   expect([setOn(10, hurt, 'ready'), back].map(keeps)).toEqual([33, 33])
-  // If a battle was fought while the fighter was ready, it is now away for another reason.
+  // If the gang fights a battle while the fighter is ready, the old injury isn't the reason for its next absence.
   const fought = logGame(back, game, { id: 'ev-3', at: '2026-05-11T10:00:00.000Z' })
   expect(keeps(fought)).toBeUndefined()
 })

@@ -187,7 +187,10 @@ export interface PlayedGame extends Pick<NecroOutcome, 'result' | 'credits' | 'r
 
 const rounded = (amount: number | undefined): number => Math.round(amount ?? 0) || 0
 
-/** Adds a game to the log, followed by `others`. Does nothing if the log already has a game with this id. */
+/**
+ * Logs a game and adds its credits and reputation to the gang, unless the log already has a game with this id. `others`
+ * are further log entries about the game, such as injuries.
+ */
 export function logGame(
   gang: NecroGang,
   { opponent, scenario = '', result, ...brought }: PlayedGame,
@@ -306,8 +309,8 @@ export function hasMissedBattle(gang: NecroGang, fighter: NecroFighter): boolean
 const heal = ({ was: _, ...injury }: NecroInjury): NecroInjury => ({ ...injury, healed: true })
 
 /**
- * Sets a fighter's state by hand. If a ready fighter is away again, its last injury is the reason, unless a battle was
- * fought since it recovered: then that injury counts as healed.
+ * Sets a fighter's state by hand. If the gang has fought a battle since the fighter returned from an injury, that
+ * injury isn't taken as the reason for a new absence.
  */
 export const setFighterState = (gang: NecroGang, id: string, state: FighterState, time: string): NecroGang =>
   changeFighter(gang, id, (fighter) => {

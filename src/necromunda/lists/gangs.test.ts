@@ -78,7 +78,7 @@ test('a gang changed on two offline phones is kept in both versions, a battle st
   for (const phone of phones) phone.stop()
 })
 
-test('a battle stays with its version of the gang, even if an earlier version of the app has made that a separate gang', async () => {
+test('if two phones change a gang, its battle stays with the version that fights it, even if an older app has split off that version', async () => {
   session.client = connect(server)
   const user = await signUp(server, session.client, 'earlier@example.com')
   const earlier: typeof GANGS = {

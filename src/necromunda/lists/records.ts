@@ -84,7 +84,7 @@ export interface NecroInjury {
   was?: FighterState
   /** When the player last said that the fighter is ready again. */
   back?: string
-  /** The fighter has recovered from this injury, and is away for another reason. */
+  /** The fighter has recovered from this injury. If it is away now, there is another reason. */
   healed?: boolean
 }
 
@@ -129,7 +129,7 @@ export interface NecroAftermath extends Partial<Omit<NecroOutcome, 'injuries'>> 
 
 export const NECRO_STEPS = ['setup', 'priority', 'action', 'end'] as const
 
-/** Optional fields without a value are absent. */
+/** A gang's running battle, until its result is added to the gang's log. Optional fields without a value are absent. */
 export interface NecroBattle {
   id: string
   gangId: string
@@ -169,7 +169,7 @@ export interface NecroBattle {
 /** The values that a new round resets, as they were at the end of the previous round. */
 export interface RoundEnd
   extends Pick<NecroBattle, 'priority' | 'theirActivations' | 'acted' | 'theirFallen' | 'seen'> {
-  /** Ids of the fighters that had activated. */
+  /** Ids of our fighters that had activated by the end of the round. */
   activated: string[]
 }
 

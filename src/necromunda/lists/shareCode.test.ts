@@ -96,7 +96,7 @@ test('a skill name in the code of an earlier version is replaced by the matching
   expect(decodeValue({ x: [{ skills: ['custom:Hit & Run'] }] }).fighters[0]!.skills).toEqual(['hit-and-run'])
 })
 
-test('names are cut without splitting a character, and contain nothing that the account refuses', () => {
+test('the name of a shared gang is shortened without splitting an emoji, and loses characters that the server can’t store', () => {
   expect(decodeValue({ n: `${'a'.repeat(29)}\0${'b'.repeat(30)}🔥` }).name).toBe(
     'a'.repeat(29) + 'b'.repeat(30),
   )

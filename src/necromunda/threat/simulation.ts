@@ -26,7 +26,7 @@ export function printedNumber(text: string | undefined, strength: number, fallba
   return Number.isNaN(value) ? fallback : value
 }
 
-/** The figures that a fighter attacks with. */
+/** The values of an attack, such as its strength and damage, read from the profiles of the fighter and the weapon. */
 export function necroAttackBase(fighter?: NecroFighter, weapon?: NecroWeapon): NecroAttack {
   const stats = fighter?.profile
   const strength = stats?.S ?? 3
@@ -76,8 +76,8 @@ export function simulateNecroAttack(input: NecroAttackInput): NecroAttackOdds {
   const attacks = Math.min(MOST_DICE, input.attacks)
   const lethality = Math.max(1, Math.min(MOST_DICE, input.lethality))
   const damage = Math.max(1, input.damage)
-  // A roll is a number from 0 to 6 here, so "4+" becomes 3. A 1 always misses and a 6 always hits; a save of 1 or 2
-  // always fails.
+  // Dice are rolled as `random() * 6`: a 1 is any number below 1, so "4+" means at least 3. A 1 always misses and a 6
+  // always hits; a save of 1 or 2 always fails.
   const hitOn = Math.max(2, Math.min(6, input.skill - input.hitMod)) - 1
   const woundOn = woundThreshold(strength, toughness) - 1
   const saveTarget = input.save + input.ap - input.saveBonus
@@ -102,7 +102,7 @@ export function simulateNecroAttack(input: NecroAttackInput): NecroAttackOdds {
       if (left > 0) continue
       for (let die = 0; die < lethality; die++) {
         const face = random() * 6
-        // Out of Action on a 1, Seriously Injured up to 4, else Injured.
+        // Injury dice: a 1 (`face` below 1) means Out of Action, 2 to 4 Seriously Injured, 5 or 6 Injured.
         const outcome = face < 1 ? 3 : face < 4 ? 2 : 1
         if (outcome > worst) worst = outcome
       }

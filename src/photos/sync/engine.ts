@@ -94,7 +94,7 @@ interface Ask {
   tries: number
 }
 
-/** A picture that is being sent, read and hashed once for each version. */
+/** The picture that is being sent. It is kept, so that its file isn't read and hashed again for each piece. */
 interface Source {
   photo: UnitPhoto
   bytes: Uint8Array

@@ -18,7 +18,7 @@ const SALT = utf8ToBytes('revoriv.image-pair')
 
 export interface SealedMessage {
   v: number
-  /** The nonce, and the sealed frame with its tag, as base64. */
+  /** The nonce, in base64. `c` is the encrypted message with its authentication tag, also in base64. */
   n: string
   c: string
 }

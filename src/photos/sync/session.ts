@@ -32,7 +32,7 @@ const CHECK_MS = 2000
 const AGAIN_MS = 5000
 
 export interface PhotoSyncState {
-  /** True once the stored switch has been read. */
+  /** True once the app has read from storage whether Photo Sync is on. */
   loaded: boolean
   enabled: boolean
   signedIn: boolean
@@ -50,7 +50,10 @@ interface Session {
   /** Name of the channel, derived from the secret that the devices share. */
   name: string
   channel: RealtimeChannel
-  /** When the channel may close, and when it must. */
+  /**
+   * After this time, the channel closes as soon as it is idle. After `hardStop`, it closes even while pictures are
+   * being sent.
+   */
   deadline: number
   hardStop: number
   check: ReturnType<typeof setInterval>
@@ -170,7 +173,7 @@ export function createPhotoSync(client: LazyBackend, store: PhotoStore, label: s
 
   /** Looks for the other devices for `ms`, or extends the current search to that. */
   async function look(ms: number): Promise<void> {
-    // After a long absence the open channel would close at its next check, so open a new one.
+    // Close a channel that is past its time limit, as after a long absence, so that a new one is opened below.
     if (session && Date.now() > session.hardStop) stop()
     extend(ms)
     const present = user
@@ -314,7 +317,7 @@ export function createPhotoSync(client: LazyBackend, store: PhotoStore, label: s
       void look(WINDOW_MS.opened)
     },
     async setEnabled(on: boolean): Promise<void> {
-      // Wait for the stored switch: if it were read later, it would override this choice.
+      // Wait until the stored setting has been read: if that happened later, it would override the player's new choice.
       await loading
       set({ error: undefined })
       if (!on) {

@@ -23,7 +23,8 @@ const BROWSER_PROPS =
 const LIBRARY_PROPS = /^(on(Layout|Scroll|Responder|\w+ShouldSetResponder)|href|lang|dir|dataSet)/
 
 /**
- * The browser's name for a prop; null if only the library can handle it, undefined if browsers have nothing like it.
+ * The browser's name for a React Native prop. Null if only react-native-web's own components support the prop,
+ * undefined if it isn't copied to the element.
  */
 function nameOf(prop: string): string | null | undefined {
   if (LIBRARY_PROPS.test(prop)) return null

@@ -22,8 +22,8 @@ export function markStackingParent(element: Element | null | undefined): void {
 }
 
 /**
- * How many ancestors of a button's extended touch area to mark: the area can overlap neighbours in its row, and the
- * next row or card.
+ * How many ancestors of a button's extended touch area get a stacking context. The area can overlap neighbours in its
+ * row, and the next row or card.
  */
 const REACH_LEVELS = 5
 
@@ -40,8 +40,8 @@ const REACH = 'data-reach'
 export const REACH_PROPS = { ref: markReach, [REACH]: '' }
 
 /**
- * Marks the parents in a page that is rendered in advance. React calls the page's refs only once it opens, and the
- * browser would then have to lay it out again.
+ * Marks the elements that need a stacking context in a page that is rendered in advance. Otherwise React would mark
+ * them only when the page opens, and the browser would have to lay it out again.
  */
 export function markStackingParentsWithin(element: Element): void {
   for (const over of element.querySelectorAll(`.${OVER}`)) markStackingParent(over)

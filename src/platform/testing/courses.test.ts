@@ -22,7 +22,7 @@ const courses: Courses<string[]> = {
   end: (done) => expect(done).not.toContain('closes'),
 }
 
-test('the shortest failing course is reported, and can be replayed by its name', async () => {
+test('the shortest sequence of random moves that fails is reported, and can be replayed by its name', async () => {
   const fault = await shortestFailingCourse(courses)
   expect(fault?.message).toMatch(/^Course .+\nopens\nedits\ncloses\nexpected/)
   const [, name] = /^Course (.+)/.exec(fault!.message)!

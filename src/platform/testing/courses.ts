@@ -5,7 +5,7 @@ import { seededRandom } from '@/basics/seededRandom'
 // Random courses: players do anything they could do, in any order, on the real stores, while a small model beside them
 // tracks what should be true. `npm run courses` plays more of them than `npm test`.
 
-/** The random choices in a course: the same ones each time that it is played. */
+/** Makes the random choices of a test. It is seeded, so that a replayed test makes the same choices again. */
 export interface Chance {
   /** A whole number from 0 up to, but not including, `limit`. */
   below(limit: number): number
@@ -21,11 +21,11 @@ export type CourseMove<Table> = (
 ) => string | undefined | Promise<string | undefined>
 
 export interface Courses<Table> {
-  /** Sets up the stores, and the model beside them. */
+  /** Sets up the stores under test, and a simple model of what they should contain. */
   begin(chance: Chance): Table | Promise<Table>
   /** The possible moves, each with its relative frequency. */
   moves: readonly (readonly [often: number, move: CourseMove<Table>])[]
-  /** The largest number of moves in a course. */
+  /** The largest number of moves in one random sequence. */
   length: number
   /** Checks what has to hold after each move. */
   always?(table: Table): unknown
@@ -33,7 +33,7 @@ export interface Courses<Table> {
   end?(table: Table, chance: Chance): unknown
   /** Stops whatever is still running, even after a failure. */
   clear?(table: Table): unknown
-  /** How many courses `npm test` plays. */
+  /** How many random sequences of moves `npm test` tries. */
   times: number
   /** The timers to fake if a real server takes part: its connections need the other timers to be real. */
   toFake?: ('Date' | 'setTimeout' | 'clearTimeout' | 'setInterval' | 'clearInterval')[]
@@ -42,7 +42,10 @@ export interface Courses<Table> {
 const START = new Date('2026-03-01T10:00:00.000Z')
 const ONE_COURSE_MS = 10_000
 
-/** Set by `npm run courses`: the number of courses, and which one to start with. */
+/**
+ * Set by `npm run courses`: how many random sequences of moves to try, and the seed or the name of a failed sequence to
+ * replay.
+ */
 const { COURSES, COURSE } = process.env
 
 function chanceOf(seed: number): Chance {
@@ -107,7 +110,7 @@ export async function shortestFailingCourse<Table>(
   return fault
 }
 
-/** Plays courses as one test. */
+/** Adds a test that tries many random sequences of moves, and reports the shortest one that fails. */
 export function playRandomCourses<Table>(title: string, courses: Courses<Table>): void {
   const count = Number(COURSES ?? courses.times)
   test(title, { timeout: 60_000 + count * ONE_COURSE_MS }, async () => {

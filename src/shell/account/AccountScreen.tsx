@@ -10,7 +10,7 @@ import { NewPassword } from './NewPassword'
 import { SignedIn } from './SignedIn'
 import { type AccountExit, SignedOut } from './SignedOut'
 
-/** Sign-in and account; `reason` is set while a new password is to be chosen. */
+/** Shows the sign-in form, the player's account, or the form for a new password. */
 export function AccountScreen() {
   const { user } = useAuth()
   const signedIn = useSignedIn()

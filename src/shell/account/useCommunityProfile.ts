@@ -45,8 +45,8 @@ export function useCommunityProfile(userId: string) {
   const [profile, setProfile] = useState<Profile>()
   const [settings, setSettings] = useState<CommunitySettings>()
   /**
-   * False if the service doesn't support these settings, or they couldn't be read. Until that is known, the page keeps
-   * room for them.
+   * False if the settings for sharing games and events aren't supported by the service or couldn't be read. True until
+   * that is known, so that the page keeps room for them.
    */
   const [hasSettings, setHasSettings] = useState(true)
   const [homes, setHomes] = useState<HomeBase[]>()

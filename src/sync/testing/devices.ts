@@ -6,8 +6,7 @@ import type { TextStore } from '@/platform/textStore'
 import type { PulledRow, SyncedItem } from '../records'
 import type { ItemCloud } from '../syncedStore'
 
-// Devices for random courses: one account on two phones and in two windows of a browser, with any store that follows
-// it.
+// For tests that make random moves on a synced store: one account on two phones and in two windows of a browser.
 
 const USER = 'ann'
 const ANON = 'anon'
@@ -46,7 +45,7 @@ export interface TestApp<Store> {
 export interface TestAccount<Store> {
   apps: TestApp<Store>[]
   rows: ReadonlyMap<string, PulledRow>
-  /** `clock` of the device whose time the fake clock shows now. */
+  /** How many ms the fake clock is ahead of the correct time: it shows the time of the device that acted last. */
   ahead: number
 }
 
@@ -173,7 +172,7 @@ export async function accountWith<Modules, Store extends AppStore>(
         if (own !== opened) await new Promise(() => {})
       }
       const call = async <T>(ask: () => Promise<T>, failed: T): Promise<T> => {
-        // A frozen window finishes what it has begun once it is thawed, but starts nothing new.
+        // A frozen window starts no new requests; those already running continue once it is thawed.
         if (window?.isFrozen) return failed
         await whileOpen(300)
         if (!device.isOnline) return failed

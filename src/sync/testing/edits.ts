@@ -2,11 +2,11 @@ import type { Courses } from '@/platform/testing/courses'
 import type { SyncedItem } from '../records'
 import { onSomeDevice, type TestAccount } from './devices'
 
-// For random courses: items are made, edited and deleted, and a model tracks which edits must exist in the end.
+// Random moves that create, edit and delete items, and record which edits must still exist at the end of the test.
 
 export interface EditedAccount<Store> extends TestAccount<Store> {
   made: number
-  /** Edits that must still exist: nobody has built on them or deleted them. */
+  /** Names of the edits that must still exist: nobody has edited or deleted the version that they made. */
   wanted: Set<string>
   /** Edits on which another one was built. */
   former: Set<string>

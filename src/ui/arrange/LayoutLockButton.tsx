@@ -8,7 +8,7 @@ import { useLayoutLock } from './arrangementPrefs'
 
 interface LayoutLockButtonProps {
   accent: string
-  /** Colour of the open lock, for a head with art. */
+  /** Colour of the padlock while the layout is unlocked, instead of the muted default. For a header with a picture. */
   ink?: string
   /** Adds a dark background, for a button on a picture. */
   backing?: boolean

@@ -46,7 +46,7 @@ export function ArrangeSamples() {
             </Panel>
           ),
         }))}
-        // Refuse to move `points`, to show that it goes back to its place.
+        // Refuse to move the sample section `points`, to show that a refused section slides back to its place.
         onMove={(key, slot) =>
           key !== 'points' && change(moveBeforeKey(arrangement, key, keyAtSlot(shown, key, slot)))
         }

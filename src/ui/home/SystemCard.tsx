@@ -6,7 +6,10 @@ interface SystemCardProps {
   title: string
   sub: string
   image?: CoverSource
-  /** Lets the player choose the picture. */
+  /**
+   * Key under which a picture of the player's own is stored for this card. If it is missing, the player can't choose
+   * one.
+   */
   artKey?: string
   tint: string
   tintBright: string

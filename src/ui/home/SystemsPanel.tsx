@@ -15,7 +15,10 @@ interface SystemsPanelProps {
   isCurrent: (system: GameSystem) => boolean
   /** Shown behind the current system if that has no picture. */
   art?: CoverSource
-  /** Whether the panel is on the HQ, which both editions share: choosing the other edition then stays there. */
+  /**
+   * Whether the panel is on the HQ, 40k's home page. Choosing 40k's other edition then doesn't leave the page, since
+   * both editions share it.
+   */
   atHQ?: boolean
 }
 

@@ -4,8 +4,8 @@ import { type GameSystemId, gameSystem, markSystemChosen, rememberSystem } from 
 import { EditionSwitchContext } from './editionSwitch'
 
 /**
- * Returns a function that enters a game system, which the next launch then opens too. With `atHQ`, a change of edition
- * stays on the HQ, which both editions share.
+ * Returns a function that opens a game system and remembers it for the next launch. With `atHQ`, a switch between 40k's
+ * editions stays on the HQ, the home page that both share.
  */
 export function useEnterSystem({ atHQ = false } = {}): (id: GameSystemId) => void {
   const router = useRouter()

@@ -88,7 +88,7 @@ async function openBeside(Other: typeof PhaseDeferredBattle) {
   return { page, close }
 }
 
-test('content in PhaseDeferredBattle shows a new phase later than content in ImmediateBattle, and any other change at the same time', async () => {
+test('content in DeferredPhaseProvider shows a new phase later than content in ImmediateBattleProvider, and any other change at the same time', async () => {
   const { page, close } = await openBeside(ImmediateBattle)
   await act(async () => start(battle()))
   expect(await textsOf(page, () => engine.advancePhase())).toEqual([
@@ -99,7 +99,7 @@ test('content in PhaseDeferredBattle shows a new phase later than content in Imm
   await close()
 })
 
-test('content in DeferredBattle shows a new battle at once, but every later change after the rest of the screen', async () => {
+test('content in DeferredBattleProvider shows a new battle at once, but every later change after the rest of the screen', async () => {
   const { page, close } = await openBeside(DeferredBattle)
   expect(await textsOf(page, () => start(battle()))).toEqual(['command command '])
   expect(await textsOf(page, () => engine.setBattlePoints(true))).toEqual([

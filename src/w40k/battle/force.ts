@@ -57,7 +57,7 @@ export interface BattleArmy {
   edition: EditionId
   detachments: string[]
   units: ForceUnit[]
-  /** The army has no list of its units, such as one entered by hand. */
+  /** The army's units aren't known, as when the player entered the army by hand. */
   unitsUnknown?: boolean
   detachmentStratagems: ForceStratagem[]
   triggeredCp: CpClaim[]

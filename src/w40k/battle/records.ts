@@ -31,7 +31,9 @@ export interface CpLogEntry {
   undone: boolean
   side: Side
   delta: number
-  /** English text in a fixed form for each kind, translated when it is shown. */
+  /**
+   * What the entry is for, in fixed English wording such as "Stratagem: Grenade", which is translated when it is shown.
+   */
   reason: string
   kind: CpLogEntryKind
   round: number
@@ -42,7 +44,7 @@ export interface CpLogEntry {
   uid?: string
   /** The teammate who used the stratagem or ability from a linked phone. */
   by?: string
-  /** The battle's position when the entry was made, if it was made late, for an earlier position. */
+  /** Round, turn and phase in which the player made the entry, if that was later than the moment it counts for. */
   recordedIn?: Moment
   vp?: number
   /** Id of the entry that this one undoes or redoes, or of the swap that it records. */
@@ -78,13 +80,15 @@ export interface SecondaryEvent {
    * again.
    */
   answered?: string
-  /** When the other player made that pick, by their phone's clock. Missing from earlier versions. */
+  /**
+   * When the other player made the pick stored in `answered`, by their phone's clock. Missing from earlier versions.
+   */
   answeredAt?: string
 }
 
 export interface ArmyChoicePick extends Moment {
   side: Side
-  /** The teammate whose army picked; absent for the side's own army. */
+  /** In doubles: the teammate's name, if the option was picked for the teammate's army. */
   owner?: string
   /** The teammate who picked from a linked phone. */
   by?: string
@@ -192,7 +196,7 @@ export interface PendingSetupChange {
 /** A choice that this phone made for a card of the other phone's player. */
 export interface PeerChoice {
   name: string
-  /** Id of the card's event that was active when the choice was made. */
+  /** Id of the `SecondaryEvent` for which the choice was made: the card can be drawn several times. */
   event?: string
   choice: string
   at: string
@@ -280,8 +284,8 @@ export interface BattleSession extends BattlePosition, EventTags {
   oppDeck?: string[]
   secondaryEvents: SecondaryEvent[]
   /**
-   * Ids of the player's units, in the order to which stored picks for cards refer: that of the army sent to the other
-   * phone, or else of the list at the first pick, which may have changed since. It stays on this phone.
+   * Ids of the player's units, in the order by which picks for cards refer to them, even after the list has changed.
+   * Not sent to the other phone, which gets the units themselves in this order.
    */
   pickOrder?: string[]
   peerChoices?: PeerChoice[]
@@ -291,8 +295,8 @@ export interface BattleSession extends BattlePosition, EventTags {
   maxTurn?: Side
   maxPhase?: PhaseId
   /**
-   * The position from which the other phone has moved the battle on, and the player's hand at that time. The tracker
-   * still has to ask for the scores that fell due since. It stays on this phone.
+   * Stored only on this phone after the other one has moved the battle on: the position before that, and the player's
+   * cards at the time. The player still has to be asked for the scores since then.
    */
   unaskedFrom?: BattlePosition & { hand: string[] }
   dismissedTriggers: string[]
@@ -302,8 +306,8 @@ export interface BattleSession extends BattlePosition, EventTags {
   /** Points of round 1 first. */
   primaryByRound: BySide<number[]>
   /**
-   * The points as entered, if the battle's cap cuts them: points cut now will count once another round is lowered. It
-   * stays on this phone.
+   * Primary points of each round as entered, if the battle's limit cuts some of them off: these count once another
+   * round is lowered. Never sent to the other phone.
    */
   primaryEntered?: Partial<BySide<number[]>>
   cpLog: CpLogEntry[]
@@ -334,8 +338,8 @@ export interface BattleSession extends BattlePosition, EventTags {
   /** A correction of the setup made while the other phone was away: the request to send once it is back. */
   unsentSetup?: unknown
   /**
-   * Id of the list that the other player knows, or empty for none. Set if another list was picked while they couldn't
-   * be asked.
+   * Id of this player's last list that the other player has agreed to, empty if there was none. Set only if another
+   * list was picked while the other player couldn't be asked.
    */
   agreedList?: string
 }
@@ -387,7 +391,7 @@ export interface BattleRecord extends EventTags {
   organizerName?: string
   roomCode?: string
   crusadeGame?: BattleCrusade
-  /** Set when the battle was settled into its Crusade force. */
+  /** The Crusade force to which the battle's outcome was added, and when. */
   crusade?: { forceId: string; settledAt: string }
 
   result: BattleResult
@@ -425,8 +429,8 @@ export interface BattleRecord extends EventTags {
   /** The other player's last points are still to come from their phone. */
   awaitsOpponent?: true
   /**
-   * The other player's last points have arrived, and still follow that player's corrections until the scores are set on
-   * this phone. "conceded": their concession arrived too, and can still be taken back.
+   * The opponent's points are copied from their phone, with later corrections, until the scores are edited on this
+   * phone. "conceded": their concession was copied too, and can still be taken back.
    */
   followsOpponent?: true | 'conceded'
   /**
@@ -456,7 +460,7 @@ export interface CpClaim {
   windows?: PhaseWindow[]
   /** The piece of wargear that gives the unit this ability. */
   battlegear?: string
-  /** The unit's name, id and list in the army. */
+  /** The unit's name in the army list. `uid` and `list` tell units of the same name apart. */
   name: string
   uid: string
   list?: string

@@ -38,7 +38,10 @@ const ownAccent = ({ opponentFactionId, opponentArmy }: Opponent) =>
 
 let latest: { key: string; pair: ReturnType<typeof separatedOpponent> } | undefined
 
-/** Caches the latest result: screens ask after every change of the battle, and comparing colours is slow. */
+/**
+ * Returns the opponent's colours, or others if they look too much like the player's. The latest result is cached, since
+ * comparing colours is slow.
+ */
 function separated(mine: string, theirs: AccentPair) {
   const key = [mine, theirs.accent, theirs.bright, paletteMode()].join()
   if (latest?.key !== key)

@@ -53,7 +53,7 @@ export interface BoardSideStyle {
 }
 
 interface BoardOptions {
-  /** Turns the board by 180°. The arena is never turned. */
+  /** Rotates the board by 180°. Ignored for the arena, the board of King of the Colosseum battles. */
   flipped?: boolean
 }
 

@@ -46,7 +46,7 @@ test('a distance is drawn with its number beside it', () => {
   expect(svg).toContain('y="51.81"')
 })
 
-test('numbers don’t overlap', () => {
+test('the numbers of two distances close to each other don’t overlap in the picture of a layout', () => {
   const [one, other] = chipsOf(buildLayoutSvg(bare({ dims: [measure, { ...measure, x: 54.5 }] })))
   expect(Math.abs(one![1]! - other![1]!) >= 1.9 || Math.abs(one![0]! - other![0]!) >= 2.97).toBe(true)
 })
@@ -72,7 +72,7 @@ test('a turned board has its zones and their labels at the other end', () => {
   expect(turned).toMatch(/fill="#595959">A &amp; B</)
 })
 
-test('a plate without an outline is drawn as the rectangle of its class', () => {
+test('a terrain plate without an outline is drawn as a plain rectangle: 6 by 2 inches for type “r6x2”', () => {
   const plate: TerrainPlate = {
     t: 'r6x2',
     x: 10,
@@ -86,7 +86,7 @@ test('a plate without an outline is drawn as the rectangle of its class', () => 
   expect(buildLayoutSvg(bare({ areas: [plate] }))).toContain('points="17,11 23,11 23,9 17,9"')
 })
 
-test('a picture cache drops either the oldest picture or the one unused for longest', () => {
+test('a full picture cache drops the picture stored first or, if using a picture renews it, the one unused for longest', () => {
   const draw = vi.fn((key: string) => key)
   const fill = (spares: boolean) => {
     const cached = pictureCache(2, spares)
@@ -121,7 +121,7 @@ test('every pair of dispositions has three layouts, in either order', () => {
   expect([layoutsForMatchupKey('th-th'), layoutsForMatchupKey('TH')]).toEqual([[], []])
 })
 
-test('pairings are named after their dispositions, and a random variant can be picked', () => {
+test('a pairing of two dispositions is labelled with their names, and one of several layouts can be picked at random', () => {
   expect(allMatchups()).toHaveLength(15)
   expect(allMatchups()[0]).toMatchObject({ key: 'TH-TH', label: 'Take and Hold (mirror)' })
   expect([dispositionName('PA'), dispositionName('CP')]).toEqual(['Priority Assets', 'CP'])

@@ -13,7 +13,9 @@ export interface MeasureLook {
   pin: string
 }
 
-/** What the numbers should not cover. */
+/**
+ * Objectives and labels that the numbers of measured distances should not cover, and corners to which their lines snap.
+ */
 export interface Surroundings {
   /** Corners of terrain and zones, to which the ends of a measure snap. */
   corners: readonly Point[]
@@ -32,7 +34,10 @@ interface Chip {
   halfWidth: number
 }
 
-/** Offsets to try for a number, along the line and away from it, cheapest first. The other side of the line costs 2. */
+/**
+ * Places to try for the number beside a measured line, the best first. `cost` says how much worse a place is than the
+ * preferred one; the other side of the line adds 2.
+ */
 const SPOTS = [1, -1]
   .flatMap((side) =>
     Array.from({ length: 11 }, (_, step) => step / 2 - 2).flatMap((along) =>

@@ -11,7 +11,10 @@ export type Pose = readonly [a: number, b: number, c: number, d: number, e: numb
 
 export type PlateClass = 'r7x11' | 'p8x11' | 'r6x4' | 'r10x2' | 'r6x2'
 
-/** Whether the plates around an icon are one terrain area together, or one each. */
+/**
+ * Whether two terrain plates that touch form one terrain area together, or one each. A plate is the footprint on which
+ * terrain stands.
+ */
 export type AreaKind = 'single' | 'separate'
 
 /** The shape of a terrain piece, seen from above. */
@@ -41,12 +44,12 @@ export interface TerrainPlate {
   /** The plate's rotation, in degrees from the x axis towards the y axis. */
   a: number
   light: 0 | 1
-  /** Id of the terrain feature that the plate belongs to. */
+  /** Id of the terrain area: the same for plates that form one area, and for the walls and obstacles on them. */
   area: string
   areas?: AreaKind
   hash: string
   m: Pose
-  /** The plate's own outline, used instead of the casting's. */
+  /** Outline of this plate alone, used instead of the one that all plates with its `hash` share. */
   slab?: Ring
 }
 

@@ -61,7 +61,10 @@ export function rubble(seed: string, polygon: Ring, scale: number): string {
   return stones
 }
 
-/** A wall or an obstacle in four layers: a board stacks each layer of all its pieces. */
+/**
+ * Draws a wall or an obstacle as separate layers, so that a board can draw the shadows of all pieces first, then all
+ * their bases, and so on.
+ */
 export function sculptArt(points: Ring, role: SculptRole) {
   const outline = `<polygon points="${pointsAttr(points)}"`
   const { base, body, shine } = SCULPTS[role]
@@ -73,7 +76,10 @@ export function sculptArt(points: Ring, role: SculptRole) {
   }
 }
 
-/** An eye, crossed out if each plate is a terrain area of its own. */
+/**
+ * Marks the place where two terrain plates touch: with an eye if they form one terrain area, with a crossed-out eye if
+ * each is an area of its own.
+ */
 export function areaIcon(x: number, y: number, kind: 'single' | 'separate'): string {
   const eye = `M ${rounded(x - 0.62)} ${rounded(y)} Q ${rounded(x)} ${rounded(y - 0.5)} ${rounded(x + 0.62)} ${rounded(y)} Q ${rounded(x)} ${rounded(y + 0.5)} ${rounded(x - 0.62)} ${rounded(y)} Z`
   const stroke =

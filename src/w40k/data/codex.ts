@@ -26,7 +26,10 @@ export function codexGameOf(item: CodexItem): CodexGame {
 export const codexGamesMeet = (a: CodexGame = 'both', b: CodexGame = 'both'): boolean =>
   a === 'both' || b === 'both' || a === b
 
-/** Whether two items, such as a leader and its bodyguard, can be used in the same game. */
+/**
+ * Whether two items, such as a leader and its bodyguard, are ever allowed together: not if a new codex adds one and
+ * drops the other.
+ */
 export const shareCodexGame = (a: CodexItem, b: CodexItem): boolean =>
   codexGamesMeet(codexGameOf(a), codexGameOf(b))
 

@@ -248,7 +248,7 @@ interface RelicTier {
   name: string
   /** What a relic of this tier is worth, in Crusade points. */
   points: number
-  /** The lowest rank at which a unit can carry such a relic; absent if any unit can. */
+  /** The lowest rank at which a unit can carry a relic of this tier; absent if units of any rank can. */
   rank?: string
 }
 

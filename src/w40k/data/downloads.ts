@@ -74,7 +74,7 @@ export function useDatasheetsOf(edition: EditionId | undefined): number {
 const isMissing = (edition: string | undefined): edition is DownloadedEdition =>
   downloadOf(edition)?.isReady() === false
 
-/** The first of these editions whose datasheets are not there yet. */
+/** The first of the given editions whose datasheets still have to be loaded. */
 export function useMissingEdition(editions: readonly (string | undefined)[]): DownloadedEdition | undefined {
   const missing = () => editions.find(isMissing)
   return useSyncExternalStore(subscribeEditions, missing, missing)

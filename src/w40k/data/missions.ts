@@ -53,7 +53,7 @@ export interface PrimaryBlock {
   timing?: 'command' | 'turn' | 'endgame'
   /** In round 5, scores at the end of the turn instead of in the Command phase. */
   r5Turn?: boolean
-  /** Only one of the lines can score. */
+  /** The lines of this block are alternatives: only one of them can score. */
   alt?: boolean
   lines: PrimaryLine[]
 }
@@ -111,7 +111,10 @@ export function offeredDispositions(
   return [...new Set(chosen.flatMap(detachmentObjectives))]
 }
 
-/** The dispositions that list texts and reference sheets name: the list's own first. */
+/**
+ * The dispositions shown on printouts and pictures of a list: the chosen one, then the others that its detachments
+ * offer. A tournament list shows only the chosen one.
+ */
 export function printedDispositions(
   roster: { disposition?: string; tournament?: true; detachmentNames: readonly string[] },
   detachments: readonly Detachment[],

@@ -198,7 +198,7 @@ export interface OwnSplitRule {
   ability: string
   by: 'each' | 'model'
   n?: number
-  /** The model type in each half, if the unit splits by model type. */
+  /** If the unit splits by model type: the type that forms the first half. `b` is the type of the second half. */
   a?: string
   b?: string
 }

@@ -23,7 +23,7 @@ interface PatrolBox {
 
 /** The boxed forces of Combat Patrol. */
 export interface PatrolSource<Box extends PatrolBox = PatrolBox> {
-  /** Adds the boxes of one built-in faction to its record; called once, when that faction is first read. */
+  /** Adds the Combat Patrol boxes of a built-in faction to its data. Called only once for each faction. */
   installInto: (faction: Faction) => void
   isPatrolUnitId: (unitId: string) => boolean
   patrolOfUnit: (edition: EditionId, unitId: string) => Box | undefined

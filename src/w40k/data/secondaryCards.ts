@@ -1,8 +1,8 @@
 import { trk } from '@/i18n/tr'
 import type { SecondaryMission } from './missions'
 
-// The secondary-mission cards. Their texts are shown through `tg`: the cards' own words are translated with the game
-// data, the app's questions in its catalogs.
+// The secondary-mission cards. `tg` translates all their texts: the printed ones with the game data, and the questions
+// that the app adds, such as whether to swap the card, with the app's catalogs.
 
 export interface SecondaryCard {
   /** An instruction that applies when the card is drawn. */
@@ -45,7 +45,7 @@ export interface CardChoice {
 }
 
 export interface SecondaryVariant {
-  /** When the card scores, as printed. The app reads from this text at the end of whose turns the card scores. */
+  /** When the card scores, as printed. The app parses this text to know when to ask for the card's points. */
   when: string
   /** The most VP that the card gives in one turn. */
   max?: number

@@ -85,7 +85,10 @@ export function phaseRank(stratagem: Stratagem): number {
   return Math.min(PHASE_IDS.length, ...places)
 }
 
-/** Cached, because parsing the text takes a while and lists are sorted often. */
+/**
+ * Position of a stratagem in sorted lists, by turn and then by phase. Cached, because its text has to be parsed for
+ * that.
+ */
 const rank = memoize(
   (stratagem: Stratagem) => TURNS.indexOf(stratagem.turn ?? 'either') * 10 + phaseRank(stratagem),
 )

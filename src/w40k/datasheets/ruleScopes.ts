@@ -90,7 +90,7 @@ export const isCharacterUpgradeRule = ({
   /\bgain the Character keyword\b/i.test(description) &&
   /\b(?:pick|muster)\b/i.test(description)
 
-/** A row gathered for a datasheet, before rows are put in order. */
+/** An ability row added to those of the datasheet itself, such as one for an army rule, an Enhancement or wargear. */
 export interface ExtraRow {
   name: string
   description: string
@@ -118,7 +118,10 @@ function grantSaidInFull(item: Pick<Enhancement, 'text'>, grant: Pick<RuleGrant,
   return words !== '' && plainWords(item.text ?? '').includes(words)
 }
 
-/** A row for the Enhancement or Upgrade, then one for each grant that its own text doesn't describe. */
+/**
+ * Ability rows for an Enhancement or Upgrade: one with its own text, then one for each rule that it grants, unless that
+ * text already contains the rule.
+ */
 export function enhancementRows(
   item: Pick<Enhancement, 'name' | 'text' | 'grants'>,
   kind: 'Enhancement' | 'Upgrade',

@@ -24,6 +24,9 @@ const sourceNames = (sources: readonly SpawnSource[]): string[] =>
 export const sourcesLabel = (from: SpawnedUnitRef | readonly SpawnSource[]): string =>
   sourceNames('sources' in from ? from.sources : from).join(', ')
 
-/** Undefined if no source is known. */
+/**
+ * The label "From …", with the units and detachments that can add a unit during the battle. Undefined if there are
+ * none.
+ */
 export const fromSourcesLabel = (sources: readonly SpawnSource[]): string | undefined =>
   sources.length ? tr('From {sources}', { sources: sourcesLabel(sources) }) : undefined

@@ -71,7 +71,7 @@ function withListPrices(roster: Roster, total: number): Roster {
 export const archivedListLabel = (list: Pick<ArchivedList, 'factionName' | 'detachments'>): string =>
   [list.factionName, ...list.detachments].map(tg).join(' · ')
 
-/** The wargear names of each unit of `archivedListToRoster`, by uid. */
+/** The wargear names of an archived list's units, by the uids that `archivedListToRoster` gives these units. */
 export const archivedLoadouts = (list: Pick<ArchivedList, 'units'>): Map<string, string[]> =>
   new Map(
     list.units.flatMap((unit, place) =>

@@ -23,7 +23,10 @@ export const commonUnitFields = (unit: RosterUnit | SharedArmyUnit) => ({
   crusade: unit.crusade,
 })
 
-/** A temporary list for reading datasheets, legality and forces. Give it a new id before storing it. */
+/**
+ * Turns a shared army, such as the opponent's, into a temporary list, so that code for lists can read it. Give the list
+ * a new id before storing it.
+ */
 export const sharedArmyToRoster = memoByRecord((army: SharedArmy): Roster => {
   const edition = rosterEdition(army)
   const sheets = getFactionData(edition, army.faction)?.units ?? []

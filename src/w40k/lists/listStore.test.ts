@@ -150,7 +150,7 @@ describe('changing lists', () => {
     expect(app.setBattleReady('a', false)).toBe(true)
   })
 
-  test('“Unlock” in an old message doesn’t free a list that an event has taken since', async () => {
+  test('“Unlock” in an earlier message doesn’t unlock a list that has been submitted to an event since then', async () => {
     await startWith(named('a', { locked: true }), named('b', { locked: true }))
     app.renameRoster('a', 'x')
     app.renameRoster('b', 'x')
@@ -195,7 +195,8 @@ describe('changing lists', () => {
 
   test('a mustered army takes over the Crusade cards and losses of its force, but not during a battle', async () => {
     const unit = (xp: number) => entry('u', { crusade: crusadeCard({ xp }) })
-    // "new" earned its XP in a version of the force that another device has replaced.
+    // The army's other units. "new" has 3 XP here, but no card in the force: another device has replaced the version in
+    // which it earned them.
     const others = [
       entry('gone', { crusade: crusadeCard({ xp: 2 }) }),
       entry('new', { crusade: crusadeCard({ xp: 3 }) }),

@@ -15,7 +15,10 @@ import { isSubmitted } from './submittedLists'
 import { setLockedTx } from './transactions'
 import { ListUndo } from './undo'
 
-/** `extras`: the id of each edition's active list. */
+/**
+ * State of the list store: the user's lists, and whether they have loaded. `extras` holds the id of each edition's
+ * active list.
+ */
 export type ListData = StoreData<Roster, EditionId>
 
 /** Returns the list's next version; `time` is later than the time of the current one. */

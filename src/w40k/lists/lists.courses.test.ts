@@ -338,7 +338,7 @@ playRandomCourses('a list comes back whole from its code and its text, and each 
     if (roster.units.length) expect(seen(exportAndReimport(roster))).toEqual(seen(roster))
   },
   async clear({ close, other }) {
-    // Let pending writes finish, or they would reach the next course.
+    // Wait for pending writes, which would otherwise happen during the next random test run.
     await vi.advanceTimersByTimeAsync(1000)
     close()
     other.close()

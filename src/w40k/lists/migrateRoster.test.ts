@@ -76,7 +76,7 @@ test('an outdated “(Codex)” ending is removed from a detachment’s name, an
   ])
 })
 
-test('a list whose faction is not known stays the same record', () => {
+test('updating a list returns the very same object if its faction or edition is unknown', () => {
   const unknown: Roster[] = [list([], { factionId: 'nobody' }), list([], { edition: undefined })]
   for (const roster of unknown) expect(migrateRosterToBook(roster)).toBe(roster)
 })

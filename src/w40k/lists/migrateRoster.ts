@@ -52,7 +52,7 @@ function readBook(faction: Faction, roster: Pick<Roster, 'gameType' | 'patrolId'
 
 const booksByBox = memoize((_: Faction) => new Map<string, Book>())
 
-/** Cached, because hundreds of lists are updated together, most of them from a few factions. */
+/** The faction's current names and ids. Cached, because hundreds of lists from a few factions are updated together. */
 function bookOf(faction: Faction, roster: Roster): Book {
   const box = roster.gameType === PATROL_TYPE ? (roster.patrolId ?? '') : ''
   const byBox = booksByBox(faction)

@@ -112,7 +112,7 @@ test('models above a new maximum are turned into others, and the list says so', 
   const launcher = 'Kill Team Intercessor w/ superfrag missile launcher'
   expect(fortis({ ...Object.fromEntries(counts), [launcher]: 1 })).toBeUndefined()
 
-  // The second Nob that a large mob has now doesn't cost any model its weapon, so there is no warning.
+  // The new book gives 20 Boyz a second Nob. An added leader alone causes no warning.
   const boyz = entry('b', {
     unitId: 'boyz',
     name: 'Boyz',

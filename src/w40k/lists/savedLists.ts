@@ -70,8 +70,8 @@ export const LIST_ITEM_KIND: ItemKind<Roster, EditionId> = {
   read: readRoster,
   stampAside: stampWithoutEdit,
   /**
-   * Gives the same result on every device. The copy keeps the time of the conflicting version, so that any edit counts
-   * as newer.
+   * Makes a separate list, the same on every device, of the version that lost a sync conflict. It keeps that version's
+   * time, so that any later edit counts as newer.
    */
   setApart(roster, id) {
     let units = 0

@@ -91,7 +91,7 @@ test.each([
   expect(decodeRosterShare(text)).toBeNull()
 })
 
-test('hostile fields neither crash the app nor lower the total', () => {
+test('a share code with invalid or negative values neither crashes the app nor lowers the list’s points', () => {
   const honest = rosterPoints(read([unit(), unit()]))
   const hostile = read(
     [

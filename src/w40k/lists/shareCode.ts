@@ -181,7 +181,7 @@ export const otherEditionCodeMessage = (edition: EditionId, offered: boolean): s
 let uidsMade = 0
 const genUid = (): string => `qr-${Date.now().toString(36)}-${(uidsMade++).toString(36)}`
 
-/** A unit of the code as lists store it; undefined if its datasheet is unknown. */
+/** Converts a unit from a share code to the form in which lists store it; undefined if its datasheet is unknown. */
 function unitOfCode(code: CompactList, unit: CompactUnit, uid: string): RosterUnit | undefined {
   const datasheet = getUnit(shareEditionOf(code), unit.af ?? code.f, unit.i)
   if (!datasheet) return undefined

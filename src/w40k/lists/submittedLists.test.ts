@@ -67,7 +67,7 @@ test('an edit made after the event survives, even if another device hears that t
   account.clear({ apps })
 })
 
-test('if two sets of registrations arrive before the lists have been pulled, the later one is applied', async () => {
+test('if event registrations arrive twice before the player’s lists are synced, the later ones decide whether a list is handed in', async () => {
   const { apps, phone } = await begin()
   for (const present of [[], [registration]]) {
     phone.store.syncSubmissions(present)

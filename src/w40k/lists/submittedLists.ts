@@ -63,7 +63,7 @@ interface Reconciling {
   events?: readonly string[]
 }
 
-/** The lists that the registrations change. */
+/** Marks lists as handed in to the events that hold them, or as free again. Returns only the lists that change. */
 function reconcileSubmissions(
   rosters: readonly Roster[],
   registrations: readonly Registration[],
@@ -85,7 +85,10 @@ function reconcileSubmissions(
   })
 }
 
-/** Returns the same array if nothing changes. */
+/**
+ * Marks lists as handed in to events, or as free again, to match the registrations. Returns the same array if nothing
+ * changes.
+ */
 export function applySubmissions(
   rosters: Roster[],
   registrations: readonly Registration[],

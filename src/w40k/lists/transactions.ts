@@ -152,7 +152,7 @@ export function toggleUnitWargearTx(roster: Roster, uid: string, item: WargearPi
 export interface ChosenCard {
   name: string
   points?: number
-  /** The detachment that offers the card. */
+  /** The detachment that the Enhancement or Upgrade belongs to. */
   from?: string
 }
 

@@ -27,7 +27,7 @@ test.each([
   expect(stepsAfter(times)).toEqual(names)
 })
 
-test('notes that are saved while the player types are one undo step, until some of the text is deleted', () => {
+test('notes saved while the player types are one undo step, and deleting text begins a new one', () => {
   const undo = new ListUndo()
   const boyz = (notes?: string) => [entry('boyz', { notes })]
   let current = list(boyz())

@@ -31,7 +31,10 @@ const withoutNotes = (roster: Roster) =>
     ['notes', 'updatedAt', 'editedAt'].includes(field) ? undefined : value,
   )
 
-/** Whether text was only added, in one place. One word there may differ, because phones autocorrect the last one. */
+/**
+ * Whether the player only added text, in one place. The word at that place may have changed, because phones autocorrect
+ * the last word typed.
+ */
 function hasGrown(old: string, text: string): boolean {
   let same = 0
   while (same < old.length && text[same] === old[same]) same++

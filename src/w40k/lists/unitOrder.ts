@@ -6,7 +6,10 @@ import { clusterByAttachment } from './rules/attachment/attachment'
 
 export const isMyOrder = (roster: Roster): boolean => Array.isArray(roster.unitOrder)
 
-/** The uid of the unit at the end of the chain of attachments. */
+/**
+ * The uid of the squad that the unit is attached to, directly or through another unit; its own uid if it isn't
+ * attached.
+ */
 export const anchorOf = (roster: Roster, uid: string): string =>
   clusterByAttachment(roster, roster.units)
     .find((family) => family.some((unit) => unit.uid === uid))

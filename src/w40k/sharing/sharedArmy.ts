@@ -20,7 +20,7 @@ import type { Roster, RosterUnit } from '@/w40k/lists/records'
 
 const MARKER = { app: 'quorvel', v: 1 } as const
 
-// ---- Between a list and its record ----
+// ---- Converting a list into a `SharedArmy` ----
 
 export function rosterToShared(
   roster: Roster,

@@ -82,7 +82,7 @@ test('single re-rolls aren’t spent on damage if an effect re-rolls low damage 
   expect(damageRerollOnes(constant(2))).toEqual(constant(2))
 })
 
-test('an effect can re-roll a number of attacks below the average', () => {
+test('an effect can re-roll the dice for a weapon’s number of attacks if the result is below the average', () => {
   const flamer = { ...gun, attacks: parseDice('D6') }
   expect(mean(applyAttackEffects(flamer, [attack({ rerollAttacks: true })]).attacks)).toBeCloseTo(4.25, 12)
 })

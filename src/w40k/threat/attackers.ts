@@ -49,8 +49,8 @@ interface CarriedRow {
   display: BuffedWeapon
   count: number
   /**
-   * Whether the bearer of the unit's Enhancement carries this copy; absent without an Enhancement, or in a unit of one
-   * model.
+   * Whether these weapons belong to the model with the unit's Enhancement. Absent without an Enhancement, or in a unit
+   * of one model.
    */
   bearer?: boolean
   held?: WeaponCarriers
@@ -63,7 +63,7 @@ interface CarriedRow {
 export interface AttackProfile extends TestedWeapon {
   input: WeaponInput
   owner: SideUnit
-  /** Fires unless the player says otherwise. */
+  /** Whether the unit attacks with this weapon profile by default. The player can switch it on or off. */
   active: boolean
   /** Name shared by all firing modes of a weapon. Only one of them is used. */
   baseName: string
@@ -77,7 +77,7 @@ export interface AttackProfile extends TestedWeapon {
   keywords: KeywordAnalysis
   notModelled: readonly string[]
   display: BuffedWeapon
-  /** Why it can't fire. */
+  /** Why the unit can't attack with this weapon in the current situation. */
   blocked?: string
   bearer?: boolean
   brought: ListBonusesByRule
@@ -112,7 +112,10 @@ interface WeaponCopies {
 const isExtra = ({ keywords = [] }: WeaponProfile) =>
   keywords.some((keyword) => lowerKey(keyword) === 'extra attacks')
 
-/** How many of each weapon the unit has. Copies of the Enhancement's bearer are listed separately if they differ. */
+/**
+ * How many of each weapon the unit has. The weapons of the model with the Enhancement are listed separately if the
+ * Enhancement makes a difference to them.
+ */
 function copiesOf({ sheet, unit, entry }: SideUnit, granted: readonly WeaponProfile[]): WeaponCopies[] {
   const { composition, size } = unitShapeOf(unit, entry)
   const carried = composition && carriedWeaponCounts(composition, entry.comp, size)

@@ -167,7 +167,8 @@ function withWargearSaves(kits: readonly Kit[], models: DefendingModel[], notes:
   const better = single.filter((saves, at) => models[at] && bestInvuln(saves) < bestInvuln(worn[at]!)).length
   worn = worn.map((model, at) => {
     const { invuln, fnp } = single[at] ?? noSaves()
-    // Ignore a Feel No Pain that not all models have, since its bearers could be anywhere in the order.
+    // Ignore a Feel No Pain from wargear if not all models have it, since those that do could be attacked first or
+    // last.
     const shared = everyone && single.every((saves) => saves.fnp.damage === fnp.damage)
     return { ...model, ...bestSaves(model, { invuln, fnp: shared ? fnp : noSaves().fnp }) }
   })
@@ -203,7 +204,8 @@ const unitDefenceOf = memoByRecord((own: SideUnit): UnitDefence => {
   const { blocks, toughness } = orderedBlocks(own, notes)
   const stated = bestSaves(statedSaves(unit, notes), earnedSaves(own))
   const kits = kitsOf(own)
-  // All models have at least the worst of the printed saves, so that one doesn't come from wargear.
+  // The worst invulnerable save that the datasheet prints for any of the unit's models. All models have at least this
+  // save, so it doesn't come from wargear.
   const [common = noSaves()] = blocks
     .map((block) => printedSave(unit, block))
     .sort((a, b) => bestInvuln(b) - bestInvuln(a))

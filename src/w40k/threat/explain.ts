@@ -172,7 +172,7 @@ function situationLines(situation: ThreatSituation, outline: AttackOutline, cove
   return lines.filter(([holds]) => holds).map(([, text]) => text)
 }
 
-/** Puts the name of its switch before an assumption, without repeating what both contain. */
+/** Writes an assumption after the name of the switch that it belongs to, without repeating what both contain. */
 function underName(name: string, text: string): string {
   if (name.endsWith(`: ${text}`)) return name
   const [head, tail] = text.split(': ', 2)

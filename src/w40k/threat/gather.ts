@@ -213,7 +213,10 @@ function exclusiveKeyInSection(
   return section && others.some(isRival) ? `of:${section}` : undefined
 }
 
-/** Turns effects that are always on into switches if the player chooses from their section of the datasheet. */
+/**
+ * On some datasheets, the player chooses from a section of abilities. Makes the effects of these abilities switches,
+ * even if they would otherwise always be on.
+ */
 function withSectionSwitches(effects: readonly RuleEffect[], sheet: Datasheet): RuleEffect[] {
   const holding = effects.filter((fx) => (fx.auto || fx.standing) && sectionOf(fx, sheet))
   return effects.map((fx) => {

@@ -53,7 +53,7 @@ function withinGroupLimits(side: ThreatSide, offers: Offers): ThreatSide {
   return left === active ? side : { ...side, activeStratagems: left }
 }
 
-/** The circumstances that single effects depend on. */
+/** Whether the unit has charged or is engaged, since some effects only apply then. */
 interface Moment {
   charged: boolean
   engaged: boolean
@@ -90,7 +90,10 @@ const momentOf = ({ phase, situation }: Attack): Moment => ({
 
 const sameMoment = (a: Moment, b: Moment) => a.charged === b.charged && a.engaged === b.engaged
 
-/** `before`: a similar attack, whose sides are reused if they are the same. */
+/**
+ * Both sides of an attack, with the effects that apply to them now. `before`: a similar attack, from which a side is
+ * reused if it hasn't changed.
+ */
 export function sidesInForce(attack: Attack, before?: SidesInForce & { attack: Attack }): SidesInForce {
   const { phase } = attack
   let { attacker, defender } = attack
@@ -124,8 +127,8 @@ export function sidesInForce(attack: Attack, before?: SidesInForce & { attack: A
 export type ListBonuses = Partial<Record<WeaponStatKey | StatKey, number>>
 
 /**
- * The fields of an effect, with the characteristic in the list that may already include them. `sign`: -1 if a bonus
- * lowers the characteristic.
+ * Fields of an effect whose bonus the army list may already include in a characteristic. `sign`: -1 if a bonus lowers
+ * the characteristic.
  */
 const LIST_BONUS_FIELDS: [
   field: keyof EffectSpec & `${string}${'Delta' | 'Ap' | 'Improve'}`,
@@ -149,7 +152,8 @@ export function withoutListBonuses(
 ): readonly EffectSpec[] {
   const paidFor = fx && brought.size ? brought.get(lowerKey(fx.ruleName)) : undefined
   if (!paidFor) return specs
-  // The list only includes what the rule always gives, so keep a bonus that comes on top of that.
+  // Whether the rule always gives a bonus of this kind. The army list then includes only that one, and this effect's
+  // bonus is added to it.
   const isPaid = (field: keyof EffectSpec) => standing.some((spec) => spec[field] !== undefined)
   const paidYet = { ...paidFor }
   return specs.map((spec) => {

@@ -25,7 +25,7 @@ type Flag =
 interface AntiKeyword {
   keywords: readonly string[]
   threshold: number
-  /** It applies to targets that have none of the keywords. */
+  /** Set for "Anti-non-Vehicle 4+": the keyword applies to targets that aren't vehicles. */
   negated?: true
 }
 
@@ -226,9 +226,9 @@ export function againstKeywords(analysis: KeywordAnalysis, target: readonly stri
 }
 
 /**
- * Adds keywords to those of a weapon. If it already has a keyword, the higher value is used, or its own is increased by
- * `raise`.
- * `now`: all keywords of the weapon. `more`: only what was added.
+ * Adds keywords to a weapon. If it already has one of them, the higher number counts or, with `raise`, the weapon's own
+ * number plus `raise`.
+ * Returns all keywords of the weapon as `now`, and only what was added as `more`.
  */
 export function withGainedKeywords(held: KeywordAnalysis, gained: KeywordAnalysis, raise = 0) {
   const now = merged(held, gained)

@@ -7,7 +7,7 @@ import type { EffectSpec, RuleEffect, WeaponInput } from './records'
 
 // Tests whether an effect reaches a weapon, the units of its own side, and those of the other.
 
-/** What the tests need to know of an attacking weapon. */
+/** What the conditions of effects need to know about an attacking weapon. */
 export interface TestedWeapon {
   input: Pick<WeaponInput, 'name' | 'damage'>
   /** Whether the weapon has the [PSYCHIC] keyword, printed or granted. */

@@ -23,14 +23,14 @@ import { type KeywordLookup, keywordLookupOf, specsMeetingUnitTests } from './vo
 // Works out what a side may switch on for a phase and a target, and what is on by itself.
 
 export interface EffectToggle {
-  /** Its key in the side's list of active names. */
+  /** Identifies this switch among those that the player has changed from their default. */
   name: string
   /** In command points. */
   cost: number
   when?: string
   /** Text of the rule or stratagem, as printed. */
   effect: string
-  /** Whether it can change the numbers. Other toggles are only shown for reference. */
+  /** Whether this switch can change the result of the attack. Other switches are only shown for reference. */
   mathable: boolean
   active: boolean
   assumes: readonly string[]
@@ -40,15 +40,15 @@ export interface EffectToggle {
   exclusiveKey?: string
   /** How many of its exclusive group may be on; one when absent. */
   exclusiveMax?: number
-  /** On by default. Its name in the list of active names switches it off. */
+  /** Set if the effect is on by default, and the player can switch it off. */
   standing?: true
-  /** Switching it on would change nothing now. */
+  /** Set if switching the effect on would change nothing in the current attack. */
   noEffect?: true
 }
 
 /** An effect that counts while its switch is on, or always. */
 export interface OfferedEffect {
-  /** The name of its switch. */
+  /** The effect's name, which is also the name of its switch if it has one. */
   name: string
   from: GatheredEffect['from'] | 'stratagem' | 'custom'
   specs: readonly EffectSpec[]
@@ -181,7 +181,10 @@ const isAgainst = (defenderIf: OpponentTest | undefined, { view, others }: Asked
   defenderIfMatches({ defenderIf }, others.units, others.force.factionId, view.units) &&
   modelCountIn(others.force) >= (defenderIf?.minModels ?? 0)
 
-/** Undefined if a stratagem can't help this side. `elected`: the player's choice that its help depends on, if any. */
+/**
+ * An object if the stratagem can help this side, else undefined. `elected`: the player's choice that this depends on,
+ * if any.
+ */
 function beneficiaryOf(strat: GatheredStratagem, { view, held }: Asked): { elected?: string } | undefined {
   const { beneficiary } = strat.fx
   const ok = canTarget(strat, view.units)

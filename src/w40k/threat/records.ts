@@ -22,7 +22,7 @@ export type RerollMode = 'none' | 'ones' | 'twos' | 'failed' | 'noncrit'
 export interface ReRollToken {
   id: string
   rolls: readonly RollKind[]
-  /** It turns the roll into an unmodified 6 instead. */
+  /** Set if this re-roll turns the roll into an unmodified 6 instead of rolling again. */
   six?: true
 }
 
@@ -69,8 +69,8 @@ export interface WeaponInput {
   /** Modifier to the target's armour saves against this weapon: one for all models, or one for each. */
   defSaveMod?: number | readonly number[]
   /**
-   * A Feel No Pain against this weapon alone: one roll for all models, or one for each; 7 means none. A model uses its
-   * best.
+   * The Feel No Pain roll against this weapon alone: one number for all models, or one for each; 7 means none. A model
+   * uses this roll or its own, whichever is better.
    */
   fnpAgainst?: number | readonly number[]
   hazardous?: boolean
@@ -193,7 +193,10 @@ export interface EffectSpec {
   hitMod?: number
   woundMod?: number
   skillImprove?: number
-  /** How much the list has already changed the skill for this effect; subtracted, so that it doesn't count twice. */
+  /**
+   * How much the army list has already changed the weapon's skill for this effect. That is undone, so that the effect
+   * doesn't count twice.
+   */
   skillPaid?: number
   skillConst?: number
   /** If `side` is "defense", this changes the Strength of weapons that attack the unit. */
@@ -222,7 +225,7 @@ export interface EffectSpec {
   rerollOne?: readonly (readonly RollKind[])[]
   /** The re-rolls in `rerollOne` turn a roll into an unmodified 6 instead. */
   intoSix?: true
-  /** Identifies the single re-rolls of this rule, which all weapons share. */
+  /** Identifies the re-rolls in `rerollOne`. Each can be used once by the whole unit, not once by each weapon. */
   rerollOneKey?: string
   hazardMod?: number
   rerollHazard?: true
@@ -298,7 +301,7 @@ export interface AbilityFacts {
 
 /** What one rule changes: always, as a switch, or as one of several choices. */
 export interface RuleEffect {
-  /** The name of its switch. */
+  /** The name on the switch for this effect. */
   label: string
   /** The rule's name as printed. */
   ruleName: string
@@ -331,7 +334,10 @@ export interface RuleEffect {
   onCharge?: boolean
   /** Other rules that this effect also stands for. */
   covers?: readonly string[]
-  /** For an aura or another unit's support: the units that it reaches. `note`: the situation that is assumed. */
+  /**
+   * Which units an aura or another unit's support reaches. The next field, `note`, describes the situation that this
+   * assumes.
+   */
   scope?: SupportScope
   note?: string
   /** The defence only protects models that `appliesTo` includes. */
@@ -357,7 +363,7 @@ export interface StratagemOption {
 /** The keywords that a stratagem gives to its unit, or to one model that is picked. */
 export interface GrantedKeywords {
   keywords: readonly string[]
-  /** Which units the picked model may be from. */
+  /** If the player picks one model to get the keywords: the units that it may be from. */
   picked?: UnitScope
   /** Whether the keywords last beyond the phase. */
   lasts: boolean

@@ -421,7 +421,7 @@ describe('effects', () => {
     expect(shoot(target(), led).math[0]!.defender.toughness).toBe(3)
   })
 
-  test('a second +1 to Hit rolls is marked as having no effect, but a stratagem for extra picks never is', () => {
+  test('a second +1 to Hit rolls is marked as having no effect, but a stratagem for more choices from a detachment rule never is', () => {
     const faction = getFactionData('11e', 'necrons')!
     const forAll = ({ stratagems = [] }: Detachment) => stratagems.filter(({ appliesTo }) => !appliesTo)
     const detachment = faction.detachments!.find((row) => forAll(row).length > 1)!
@@ -562,7 +562,7 @@ describe('several attackers', () => {
     return { resolved, run: runThreat(resolved.side, target.side, 'shooting', {}) }
   }
 
-  test('all attackers strike in turn, except for one without a unit', () => {
+  test('all attackers strike in turn, except for one whose unit hasn’t been chosen yet', () => {
     const own = current()
     const { rows, together } = compareAttackers('11e', state, [], target, own)
     expect(rows.map(({ run }) => Boolean(run))).toEqual([true, false, true])

@@ -117,7 +117,8 @@ function comparison({ outline, strikes, result, memory }: Base) {
   const offerText = (own: readonly SideInForce[]) => own.map((side) => togglesKey(togglesOf(side))).join('|')
 
   /**
-   * Compares all weapons at once if there are single re-rolls: one that a weapon spends is missing for the next weapon.
+   * Whether these attacks give the same result as the current ones. Compares all weapons together, since they may share
+   * re-rolls that can be used only once.
    */
   function sameTogether(theirs: readonly WeaponStrike[]): boolean {
     const shared = rerollTokensOf(theirs.map(({ input }) => input))

@@ -29,7 +29,10 @@ export interface SideUnit {
   entry: RosterUnit
   /** The input for calculating the unit's characteristics. */
   sheet: SheetUnit
-  /** Leads or supports the side's own unit, rather than joining it. */
+  /**
+   * Whether the unit is attached as a leader or as support. False for the side's own unit, and for units that join it
+   * in another way.
+   */
   character: boolean
 }
 
@@ -161,7 +164,10 @@ const MAX_CACHED_FORCES = 12
 
 const known = memoByRecord((_from: Roster | Datasheet) => new Map<string, SideForce | undefined>())
 
-/** Applies these choices to a list or datasheet. The same choices give the same object. */
+/**
+ * Returns the cached units of a side, for a list or datasheet and the player's choices in `setup`. Calls `make` if
+ * nothing is cached yet.
+ */
 function forceOf(
   from: Roster | Datasheet,
   setup: SideSetup,

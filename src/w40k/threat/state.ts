@@ -109,7 +109,7 @@ export function toggleWeaponProfile(
 export interface EnhancementOption {
   key: string
   name: string
-  /** The name of the detachment. */
+  /** The name of the detachment that offers this Enhancement or Upgrade. */
   from: string
   points?: number
   pointsTbd?: boolean

@@ -16,7 +16,10 @@ import type { SideForce, SideUnit } from './sides'
 /** The models that a defence protects: those that `slots` marks, or all if it is absent. */
 interface Reach {
   slots?: readonly boolean[]
-  /** Whether changes other than saves apply to the whole unit. */
+  /**
+   * Whether the effect also changes what all models of the unit share, such as its Toughness. Saves only change for the
+   * models that it protects.
+   */
   whole: boolean
   note?: string
 }
@@ -61,7 +64,8 @@ function reachOf(
   const led = units.length > 1
   const { appliesTo } = fx ?? {}
   const members = spec.memberAnyKeywords
-  // A rule that excludes some units can protect a unit that they are attached to, so check each model.
+  // Which models the effect is for, if not for all: a rule may protect a unit, but exclude another unit that is
+  // attached to it.
   const scope = members
     ? { keywords: [...members] }
     : fx?.memberScoped

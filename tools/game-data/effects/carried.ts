@@ -8,7 +8,8 @@ import { effectBreaches } from './checkEffects'
 import type { FoundEffects } from './findEffects'
 import { findGameEffects, handWrittenRowsIn } from './write'
 
-// Reads the effects from the texts in the app's data again.
+// Finds the simulator's effects in the app's current rules texts, to check them or write them again without a full
+// build.
 
 const { factions } = builtinEdition(() => {})
 

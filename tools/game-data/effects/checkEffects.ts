@@ -96,7 +96,10 @@ const chosenWords = (factions: readonly Faction[]): string[] =>
     ]),
   ])
 
-/** `factions` are all that can take part in a battle, including the Combat Patrol boxes. */
+/**
+ * Lists what is wrong or doubtful in the effects found, such as a keyword that no unit has. `factions` must contain
+ * every faction, and also the Combat Patrol boxes.
+ */
 export function effectBreaches(
   { files, told, untold, problems }: FoundEffects,
   factions: readonly Faction[],

@@ -19,7 +19,8 @@ interface CombinedConditions {
 export function combinedConditions(conditions: readonly PhraseCondition[]): CombinedConditions {
   const terms: CombinedConditions = { assumes: [] }
   for (const { assume, defenderIf, weaponIf, led, charged, kind, unitIf, membersNot } of conditions) {
-    // If two results of one roll are named, the one nearer to the change is meant.
+    // Whether this condition names another result of a dice roll. An effect can only depend on one result, so the first
+    // is kept.
     const isOther = assume?.startsWith(ROLLED) && terms.assumes.some((text) => text.startsWith(ROLLED))
     if (assume && !isOther && !terms.assumes.includes(assume)) terms.assumes.push(assume)
     if (defenderIf) terms.defenderIf = { ...terms.defenderIf, ...defenderIf }
@@ -67,7 +68,7 @@ export function effectOfChange(
   if (enemy && !assumes.some((text) => text.includes('enemy unit picked'))) {
     assumes.push(enemyAssumption(enemy, side))
   }
-  // If the condition says who was picked, it needn't also say that the rule is used.
+  // Drop the condition "the ability was used" if the effect already depends on a Charge move or a picked unit.
   if (terms.onCharge || assumes.some((text) => text.includes('picked')))
     assumes = assumes.filter((text) => text !== ABILITY_USED_ASSUMPTION)
   const members = who !== 'everyone' ? who.members : undefined
@@ -128,7 +129,8 @@ export function nameOf(changes: readonly StatedChanges[]): string {
 
 /** Turns an effect into one of several options: a switch that excludes the others. */
 export function makeOption(effect: FoundEffect, title: string, exclusive = true): void {
-  // "Kaptaris, at the start of the Fight phase", "Hunter's Eye, Devastator Doctrine"
+  // Split titles such as "Kaptaris, at the start of the Fight phase" and "Hunter's Eye, Devastator Doctrine" into the
+  // option's name and when it applies.
   const [, name = title, when] = /^(.+?), ((?:at|when|in|if) .+|.+ Doctrine)$/.exec(title) ?? []
   const [phase] = /\b(?:Shooting|Fight)(?= phase)|\bfight$/i.exec(when ?? '') ?? []
   if (phase) effect.phases = [/^fight$/i.test(phase) ? 'fight' : 'shooting']

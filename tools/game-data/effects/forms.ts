@@ -379,7 +379,7 @@ export const PHRASE_FORMS: Form[] = [
   ],
   [`,? psychic attacks apart`, () => condition({ weaponIf: { lacksKeywords: ['PSYCHIC'] } })],
   [`with (Blast|Torrent|Melta) weapons`, ([, keyword]) => condition({ weaponIf: { hasKeyword: keyword! } })],
-  // ---- When ----
+  // ---- When the changes apply ----
   [
     `that (?:an |the )?attacking (?:unit|model) cannot fully see because of [^,.;]*?(?= has| have)`,
     ([all]) =>

@@ -46,7 +46,7 @@ const COMPILED = PHRASE_FORMS.map(([source, read]) => ({ form: new RegExp(source
 
 export interface Lexed {
   tokens: PhraseToken[]
-  /** Words that match no form. */
+  /** Words of the sentence that match no known wording. */
   left: string[]
 }
 

@@ -6,7 +6,10 @@ export interface SentencePart {
   subjects: ChangeSubject[]
   changes: StatedChanges[]
   conditions: PhraseCondition[]
-  /** Conditions before the first change. They also apply to later parts about the same subject. */
+  /**
+   * Conditions that this part of the sentence states before its changes. They also apply to later parts about the same
+   * subject.
+   */
   own: PhraseCondition[]
   /** The word that joins this part to the previous one. */
   joined: string
@@ -54,7 +57,7 @@ export function sentencePartsOf(tokens: readonly PhraseToken[]): {
   close('')
   // A condition at the very end belongs to the previous part.
   parts.at(-1)?.conditions.push(...part.conditions)
-  // In "They have +2 S and +2 AP instead", "instead" refers to both changes.
+  // Apply "instead" to the previous part as well: in "They have +2 S and +2 AP instead", it refers to both changes.
   for (let at = parts.length - 1; at > 0; at--) {
     const { instead, subjects, joined } = parts[at]!
     if (instead && !subjects.length && /^(?:and|,|, and)$/.test(joined)) parts[at - 1]!.instead = true

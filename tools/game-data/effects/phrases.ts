@@ -9,10 +9,13 @@ export type Characteristic = 'a' | 's' | 'd' | 'ap' | 't' | 'sv' | 'skill' | 'bs
 export interface RuleSubject {
   /** "kind": units with certain keywords, among those that the text is about. */
   who: 'model' | 'unit' | 'friends' | 'enemy' | 'named' | 'kind'
-  /** For friendly units: the keywords that they need, and those that exclude them. */
+  /**
+   * Units need one of these keywords or combinations, such as "ORKS INFANTRY". Units with a keyword in `excluded` don't
+   * count.
+   */
   phrases?: string[]
   excluded?: string[]
-  /** For models: only those with one of these keywords. */
+  /** Only the unit's models with one of these keywords are meant, as in "CHARACTER models in this unit". */
   members?: string[]
   /** Excludes the unit or model that has the rule, as in "other friendly units". */
   others?: true
@@ -20,7 +23,7 @@ export interface RuleSubject {
   modelsOnly?: boolean
   /** Means the whole unit ("that unit"), even if the text is about a model. */
   group?: true
-  /** "They", which can also mean attacks. */
+  /** The text says "they" or "them", which can mean attacks instead of units. */
   plural?: true
   /** The bearer of a piece of wargear. */
   bearer?: true
@@ -85,7 +88,7 @@ export interface PhraseCondition {
   /** Only while leading one of these units, or any unit if the list is empty. */
   led?: string[]
   charged?: true
-  /** Only those of an enemy's attacks that target the unit. */
+  /** The change only applies to an enemy's attacks that target the unit with the rule. */
   suffered?: true
   /** Doesn't apply to the weapons of models with these keywords. */
   membersNot?: string[]

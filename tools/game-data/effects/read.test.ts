@@ -122,9 +122,12 @@ test.each<[text: string, effects: string[]]>([
     'This model can re-roll the dice for the Attacks of a weapon. Once it has lost a wound, it has no invulnerable save.',
     ['always attack {rerollAttacks:true}', 'switch defense {losesInvuln:now}'],
   ],
-])('reads %s', (text, effects) => {
-  expect(read(text)).toEqual(effects)
-})
+])(
+  'a rules text is turned into the effects that the simulator applies to the unit with the rule: %s',
+  (text, effects) => {
+    expect(read(text)).toEqual(effects)
+  },
+)
 
 test('turning a roll into a 6 affects a single roll, and only of models that may use the rule', () => {
   const text =
@@ -147,7 +150,7 @@ describe('effects that a player decides about', () => {
     expect(read(text)).toEqual(['switch attack {scopeKind:melee,addKeywords:[LANCE]}'])
   })
 
-  test('named options exclude each other, unless the player takes two', () => {
+  test('only one of a rule’s named options can be on, unless the rule lets the player choose two', () => {
     const text =
       'At the start of the Fight phase, choose one of the following.\nSeeking Shriek: Until the end of the phase, attacks made by this unit have [IGNORES COVER].\nPiercing Shriek: Until the end of the phase, attacks made by this unit have +1 AP.'
     expect(read(text)).toEqual([

@@ -107,7 +107,7 @@ const lowered = (sentence: string) =>
 
 interface Sentence {
   text: string
-  /** Set if the words before the colon say when this sentence applies. */
+  /** Set if this text was split off at a colon, and the words before the colon name a trigger or a duration. */
   lasting?: boolean
 }
 
@@ -206,7 +206,7 @@ function changeEarlierEffects(sentence: string, found: EffectWithBeneficiary[]):
   if (!who || choices.length !== 2) return false
   const assume = who[2] ?? who[1]!
   const choice = choices.map(({ effect }) => effect.choice).join(' and ')
-  // Add an option that combines both. Each of its effects keeps its own targets.
+  // Add a third option, such as "A and B", with the effects of both choices. Each effect keeps its own targets.
   for (const each of choices) {
     const specs = each.effect.specs.map((spec) => ({ ...spec, assumes: [...spec.assumes, assume] }))
     found.push({ ...each, effect: { ...each.effect, choice, specs } })
@@ -266,7 +266,10 @@ function noteSentence(sentence: string, context: Context): string | undefined {
   return undefined
 }
 
-/** Whose attacks a part is about. Attacks "that target it" are attacks against the enemy that was picked before. */
+/**
+ * Finds the attacks or the unit that this part of a sentence changes. Attacks "that target it" are attacks against the
+ * enemy that was picked before.
+ */
 function subjectOf(
   { subjects }: SentencePart,
   terms: PhraseCondition[],
@@ -345,12 +348,14 @@ function readSentence(sentence: string, context: Context): string | undefined {
       const picked = terms.find(({ assume }) => assume === PICKED_ENEMY_ASSUMPTION)
       if (picked && !going.includes(picked)) going = [...going, picked]
       if (!part.changes.length) {
-        // "…, and for its Y against Z" names other attacks but no change, so the text can't be read.
+        // A text can't be read if a part names attacks and a condition, but no change: "…, and for its melee attacks
+        // against VEHICLE units".
         const asks = part.conditions.some((condition) => Object.keys(condition).length)
         if (at && part.subjects.length && asks) return `what? << ${sentence}`
         continue
       }
-      // A condition at the end also applies to the parts connected by "and".
+      // In "+1 S and +1 AP while it is Blessed", the condition applies to both changes. So add the conditions of the
+      // connected parts that follow.
       for (
         let next = at + 1;
         /^(?:and|,)$/.test(parts[next]?.joined ?? '') && !parts[next]!.subjects.length;

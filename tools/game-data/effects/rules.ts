@@ -78,8 +78,8 @@ const listed = (keywords: readonly string[]) => keywords.join(' or ')
 const CHARGED = 'your unit made a Charge move this turn'
 
 /**
- * Converts an effect of a stratagem. Its condition on the target becomes part of the weapon keyword, or a condition of
- * each change, since the effects of stratagems have no such condition themselves.
+ * The changes that a stratagem's effect makes. Stratagems have no `defenderIf`, so each change or weapon keyword itself
+ * states which targets it works against.
  */
 function specsOfStratagem(effect: FoundEffect): EffectSpec[] {
   const { defenderIf, ledIf } = effect

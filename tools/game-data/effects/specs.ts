@@ -1,7 +1,7 @@
 import type { SideRole } from '@/w40k/threat/records'
 import type { ChangeSubject, Characteristic, RuleSubject, StatedChanges } from './phrases'
 
-// Converts the changes in a text into those of the simulator's engine.
+// Converts what a rules text changes, such as rolls, characteristics and weapon keywords, into the simulator's records.
 
 const ATTACK_FIELDS: Partial<Record<Characteristic, string>> = {
   a: 'attacksDelta',

@@ -18,7 +18,10 @@ const EXCLUDED = ` \\((?:excluding|other than) [^)]*\\)`
 const NEAR = `(?:,? (?:that (?:is|are) )?(?:wholly )?within \\d+" of (?:this|the|your|that|it|a friendly|such a)(?: (?:equipped|bearer|model|unit|${KEYWORD}|friendly)(?:'s unit|'s [A-Z]\\w+ model)?| such a unit)*)`
 const MODELS = '(?:(?:the |all |any |each |every |a )?(?:other )?models? (?:in|of|from) )?'
 const MODEL = `this (?:model|${WORD})(?! (?:unit|model))|the (?:bearer|equipped model)(?!'s (?:own )?unit)|your (?:${KEYWORDS_PATTERN} )?model(?!s)|that (?:${KEYWORDS_PATTERN} )?model(?!'s unit)|this ${KEYWORD} model`
-/** The models or units that have the rule. */
+/**
+ * Matches units or models named by an ability, such as "units with this ability". They are read as the unit that has
+ * the rule.
+ */
 const HAVING =
   '(?:your |friendly )?(?:models|units) with (?:this ability|the [A-Z]\\w+(?: (?:of|[A-Z]\\w+))* ability)'
 const UNIT = `${MODELS}(?:${HAVING}|the targeted unit|this (?:${KEYWORD} )?unit|(?:both |all )?(?:of )?your (?:two )?(?:${KEYWORDS_PATTERN} )?(?:units?|models(?! in))(?: from your army)?(?:${EXCLUDED})?|both units|its (?:own )?unit|(?:the bearer|the equipped model|this model|your model|that model)'s (?:own )?unit)`
@@ -26,7 +29,10 @@ const THAT = `${MODELS}(?:the (?:picked )?(?:model|unit)(?!s)|the models|(?:its|
 const FRIENDS = `${MODELS}(?:(?:a|an|all|any|each|every|other|one|your|all other) )*friendly (?:other )?(?:(?:${KEYWORDS_PATTERN}) )?(?:units?|models?)(?: from your army)?(?:${EXCLUDED})?${NEAR}?(?:${EXCLUDED})?`
 const ARMY = `${MODELS}(?:your )?(?:${KEYWORDS_PATTERN}) (?:units?|models?)(?: from your army)(?:${EXCLUDED})?`
 const ENEMIES = `${MODELS}(?:(?:[Aa]n )?Afflicted units?|(?:(?:an|each|every|any) )?(?:[Bb]attle-shocked )?enemy (?:${KEYWORDS_PATTERN} )?(?:units?|models?)(?:${EXCLUDED})?(?: within (?:\\d+"|Engagement Range)(?: of [^,.;]*?(?:unit|model|bearer|${KEYWORD}))?)?(?:${EXCLUDED})?(?: more than \\d+" away)?)`
-/** Units of a kind, among those that the text is about. */
+/**
+ * Matches units or models named only by a keyword, such as "CHARACTER models among them": some of those that the text
+ * is about.
+ */
 const SOME = `(?:an? |the |your |any )?(?:${KEYWORDS_PATTERN}) (?:units?|models?)(?: among them)?(?:${EXCLUDED})?`
 const membersOf = (keywords: string, group: string) =>
   `(?:the |an? )?(?:other )?${keywords} models? (?:in|of|from|attached to|that leads|leading|in the same unit as) ${group}`
@@ -71,7 +77,7 @@ function friendsIn(text: string): RuleSubject {
 
 /** Returns who a phrase is about. "named" means the unit or model named last. */
 export function readWho(text: string): RuleSubject {
-  // Abilities marked Bondsman serve the friendly Armiger that was picked for them.
+  // In the texts of Bondsman abilities, "the affected model" is the friendly ARMIGER that was picked.
   if (text === 'the affected model')
     return { who: 'friends', phrases: ['ARMIGER'], near: 'affected by this ability' }
   if (FRIENDS_ONLY.test(text) || ARMY_ONLY.test(text)) return friendsIn(text)

@@ -66,7 +66,7 @@ test('every unit that fights as Thousand Sons can nullify a psychic power, excep
 test.each([
   ['Lorgar, a Psyker', 'word-bearers', 'warlord/Warlord#0', 'Lorgar Aurelian'],
   ['Jenetia Krole, who is deaf to the warp', 'anathema-psykana', 'primary/High Command#0', 'Jenetia Krole'],
-])('%s, can nullify a psychic power', (_, legion, slot, name) => {
+])('a psychic power can be nullified by %s', (_, legion, slot, name) => {
   const { allegiance } = unit(name)
   const force = forceWith({ legion, allegiance }, [], { [slot]: name })
   const card = armyReactionCards(data, force).find(({ reaction }) => reaction.name === 'Nullify')

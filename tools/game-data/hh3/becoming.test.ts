@@ -352,7 +352,7 @@ test.each([
   },
 )
 
-test('printed wargear can’t be chosen, and a unit saved with one piece picked still has the others', () => {
+test('Anacharis Scoria always has all of his printed wargear and can’t choose any of it, even in a saved force in which one item was picked', () => {
   const config = { choices: { 'Anacharis Scoria#0': { 'Overcharge Reactors': 1 } } }
   const { force, unit } = seated('mechanicum', 'Anacharis Scoria', { config })
   const seat = seated('mechanicum', 'Anacharis Scoria', migrateNames(data, force).detachments[0]!.fills[0])
@@ -451,11 +451,14 @@ test.each<[string, Partial<HH3Fill>, Partial<HH3Roster>, string[]]>([
   ['an Apothecary', {}, {}, []],
   ['a Butcher Surgeon', { advantage: 'Butcher Surgeon' }, {}, ['Lost to the Nails']],
   ['an Apothecary', {}, { allegiance: 'traitor', ritePackage: 'hereticus' }, ['Lost to the Nails']],
-])('World Eaters with %s (%o, %o) can enter the states %j', (_, fields, army, states) => {
-  const { force } = seated('legiones-astartes', 'Apothecary', fields, { legion: 'world-eaters', ...army })
-  const rows = battleUnits(data, force, 0)
-  expect(legionStatesFor(data.battle, rows[0]!, rows).map(({ name }) => name)).toEqual(states)
-})
+])(
+  'for World Eaters with %s (unit: %o, army: %o), the available Legion states are %j',
+  (_, fields, army, states) => {
+    const { force } = seated('legiones-astartes', 'Apothecary', fields, { legion: 'world-eaters', ...army })
+    const rows = battleUnits(data, force, 0)
+    expect(legionStatesFor(data.battle, rows[0]!, rows).map(({ name }) => name)).toEqual(states)
+  },
+)
 
 test.each<[string, string, Partial<HH3Roster>, string, string[], number[]]>([
   ['legiones-astartes', 'Tactical Squad', { legion: 'iron-hands' }, 'Return Fire', ['shooting'], [1]],
@@ -515,16 +518,19 @@ test.each([
   ['legiones-astartes', 'Augur Command and Control Squad', undefined, 'Battlefield Coordinators'],
   ['mechanicum', 'Magos on Abeyant', undefined, 'Command Throne'],
   ['mechanicum', 'Archmagos', 'Programming Interrupt', 'Programming Interrupt'],
-])('%s: a %s (%s) takes a point off one reaction in a turn: %s', (list, name, pick, rule) => {
-  const { unit } = seated(list, name)
-  const key = pick && groupKeyOffering(unit, unit.models[0]!.name, pick)
-  const config = key ? { choices: { [key]: { [pick]: 1 } } } : {}
-  const rows = battleUnits(data, seated(list, name, { config }).force, 0)
-  const returnFire = data.battle!.reactions!.find((each) => each.name === 'Return Fire')!
-  const ledger = newLedger(0)
-  const [help] = availableReactionHelp(rows, ledger)
-  expect(help?.rule).toBe(rule)
-  const priced = reactionPricedFor(returnFire, rows[0]!, ledger, 'shooting', help)
-  expect(availableReactionHelp(rows, declareReaction(ledger, priced, 'another'))).toEqual([])
-  expect(priced.cost).toBe(0)
-})
+])(
+  '%s: a %s (option: %s) can make one reaction in each turn cost a point less, thanks to %s',
+  (list, name, pick, rule) => {
+    const { unit } = seated(list, name)
+    const key = pick && groupKeyOffering(unit, unit.models[0]!.name, pick)
+    const config = key ? { choices: { [key]: { [pick]: 1 } } } : {}
+    const rows = battleUnits(data, seated(list, name, { config }).force, 0)
+    const returnFire = data.battle!.reactions!.find((each) => each.name === 'Return Fire')!
+    const ledger = newLedger(0)
+    const [help] = availableReactionHelp(rows, ledger)
+    expect(help?.rule).toBe(rule)
+    const priced = reactionPricedFor(returnFire, rows[0]!, ledger, 'shooting', help)
+    expect(availableReactionHelp(rows, declareReaction(ledger, priced, 'another'))).toEqual([])
+    expect(priced.cost).toBe(0)
+  },
+)

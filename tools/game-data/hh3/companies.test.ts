@@ -77,7 +77,7 @@ test.each([
   ['night-lords', 'Terror Squad', 'Infiltrate (12)', 'beside Curze', 'primary/Troops#0', CURZE],
   ['solar-auxilia', 'Veletaris Storm Section', 'Veletaris Tercio', 'in that Tercio', VELETARIS, {}],
   ['solar-auxilia', 'Veletaris Raider Section', 'Veletaris Tercio', 'in that Tercio', VELETARIS, {}],
-])('%s: a %s only has %s %s', (legion, name, rule, _, place, company) => {
+])('%s: a %s has the rule %s only %s', (legion, name, rule, _, place, company) => {
   const rulesAt = (at: string, more: Record<string, string>) => {
     const [detKey = '', slotKey = ''] = at.split('/')
     const force = traitors({ legion }, ['army-vanguard', 'veletaris-tercio'], { [at]: name, ...more })

@@ -181,7 +181,7 @@ function unlockersOf(force: DetachmentNode): string[] {
 
 export interface ForceChart {
   detachments: HH3DetachmentDef[]
-  /** Ids that unlock detachments, with the names of these detachments. */
+  /** The names of the detachments that a unit, category or option unlocks, by its id in the catalogues. */
   unlocks: ReadonlyMap<string, string[]>
 }
 
@@ -284,8 +284,8 @@ const homeOf = ({ roots }: HeresySources, force: DetachmentNode): ListId | undef
   )?.[0]
 
 /**
- * The units that a restricted slot accepts: those whose main category is the slot's, in one detachment or always.
- * Undefined if the printed restriction already says so.
+ * Names the units that a restricted slot accepts: those that can have the slot's category as their main one. Undefined
+ * if the printed restriction already admits them all.
  */
 export function restrictionOf(
   category: string,

@@ -67,7 +67,8 @@ export function withExchanges<T extends HH3OptionGroup>(
       const { open: _, ...rest } = group
       const kept = { name: given.name, ...(given.modes.length && { weapon: given }) }
       out[place] = { ...rest, max: 1, default: given.name, ...leaves, options: [kept, ...group.options] } as T
-      // Link a Legion's group that exchanges the same weapon: its own axe for the sword, for example.
+      // If a Legion has its own group of replacements for this weapon, link it to the current group, so that the weapon
+      // can only be exchanged once.
       for (const [at, { legionGate, default: usual }] of groups.entries()) {
         if (!legionGate || usual !== given.name) continue
         share(out[place]!, place, at, undefined)
@@ -80,8 +81,8 @@ export function withExchanges<T extends HH3OptionGroup>(
     const isOwner = (each: T) => owners.includes(each) && each.default === given.name
     const at = groups.slice(0, place).findLastIndex(isOwner)
     const owner = out[at]!
-    // It is enough if this group alone closes the owner. If several groups do, they need a shared slot to exclude each
-    // other.
+    // Groups whose picks rule out the weapon's own group. If only the current group does so, the two need no shared
+    // exchange slot.
     const closers = groups.filter((other) => isClosedBy(groups[at]!, other))
     if (closers.includes(group) && closers.length === 1) continue
     share(

@@ -53,7 +53,7 @@ test('an army can have one Hetaeron Guard, or two if it includes a Tribune', () 
   expect(issues({ 'primary/High Command#0': 'Tribune' })).toEqual([])
 })
 
-test('under the oath In Disgrace all are Equal, a squad in any slot can have a Petty Warlord, who unlocks a detachment', () => {
+test('the oath “In Disgrace all are Equal” lets a squad in any slot have a Petty Warlord, who unlocks a detachment', () => {
   const sworn = testForce({ legion: 'blackshields', oaths: ['In Disgrace all are Equal'] }, data)
   const squad = withUnits(sworn, { 'primary/Troops#0': 'Tactical Squad' }, data)
   const led = withFill(squad, 'primary', 'Troops#0', { advantage: 'Petty Warlord' })
@@ -208,7 +208,7 @@ test('a provenance makes units and upgrades available to the Militia', () => {
   ])
 })
 
-test('weapons of a provenance are only offered under that provenance, and a Force Commander allows a second one', () => {
+test('the weapons of a provenance are only offered to armies with that provenance, and a Force Commander allows a second provenance', () => {
   const troop = unit('Infantry Troop')
   const offered = (force: HH3Roster, detKey = 'primary') =>
     offeredGroups(troop, {}, offerCtxFor(data, force, detachmentIn(force, detKey)))

@@ -8,8 +8,8 @@ const each = (units: string[], name: string, effect: string): Row[] =>
   units.map((unit) => only(unit, name, effect))
 
 /**
- * A Legion's own gambit has no `legion`: the rite that gives it refers to it by name, and the Legion's other rites
- * don't have it.
+ * Creates a gambit that only one rite of a Legion gives. It has no `legion`, since the rite refers to the gambit by
+ * name.
  */
 const rite = (name: string, effect: string): Row => ({ name, effect })
 

@@ -18,19 +18,22 @@ import {
   withTaken,
 } from './world.ts'
 
-/** The context in which a unit's options are read: the `World` of its own army list, and all lists that field it. */
+/**
+ * The context in which a unit's options are read: the `ConditionContext` of its own army list, and all lists that field
+ * it.
+ */
 export interface OptionContext {
   tree: CatalogueTree
   world: World
   home: ListId
-  /** The lists that field the unit, each as an army of its own. */
+  /** The army lists that can field the unit. */
   lists: readonly ListId[]
   armies: ArmyIds
   /** Names of prime advantages. The sources list them among the options, but the app doesn't. */
   advantages: ReadonlySet<string>
   /** The model whose options are being read. */
   bearer?: string
-  /** Whether the unit has several such models, each of which chooses for itself. */
+  /** Whether the unit can have several models like `bearer`, each with its own choice of options. */
   isOneOfMany?: boolean
   /** Item names by id, as the model's own groups call them: "Two Sponson Mounted heavy bolters", for example. */
   called?: ReadonlyMap<string, readonly string[]>
@@ -53,8 +56,8 @@ export const worldInList = (place: OptionContext, list: ListId, ...army: string[
   withArmy({ ...place.world, list: place.armies.catalogue(list) }, ...army)
 
 /**
- * A `World` in which the item is available, to read its name and price there. For most items, this is the `World` of
- * the unit's own list.
+ * A `ConditionContext` in which the item is available, to read its name and price. For most items, this is the context
+ * of the unit's own list.
  */
 export const worldWhereAvailable = memoizePair(
   (way: ChildNode[], place: OptionContext): World | undefined => {
@@ -81,13 +84,15 @@ export const worldWithout = (ids: readonly string[], world: World): World => ({
 })
 
 /**
- * Starting items that the conditions check. They may have to be exchanged first: a jetbike's gun is only available once
- * the other bike is gone.
+ * Ids of the model's starting items on which the option depends. For example, a model can't take a jetbike's gun while
+ * it still has a different bike.
  */
 const checkedStartingItems = (way: ChildNode[], place: OptionContext): string[] =>
   requiredPicks(way, place).filter((id) => place.world.taken.has(id))
 
-/** The `World` after the unit has picked an option, including the categories that it gains with that. */
+/**
+ * The `ConditionContext` after the unit has picked an option, including the categories that it gains with that option.
+ */
 export function withPick(place: OptionContext, world: World, id: string): World {
   const gained = [...(place.kinds ?? [])].filter(([, pick]) => pick === id).map(([kind]) => kind)
   const taken = withTaken(world, id)

@@ -33,7 +33,7 @@ export function unitCapOf(node: Node, world: World): UnitCap | undefined {
       const perAdd = Number(growth.value) * (repeat!.repeats ?? 1)
       return { per: repeat!.value, ...(perAdd > 1 && { perAdd }) }
     }
-    // "Two once there are ten of them" is one for every five.
+    // Convert a limit that is higher for ten models into a ratio: two in a unit of ten means one for every five models.
     const ofTen = modifiedAmount(node, id, base, { ...world, size: 10 })
     if (base > 0 && ofTen > base) return { per: 10 / ofTen }
     if (base >= 0) return { max: base }
@@ -50,8 +50,8 @@ export function withNothingPicked(choice: ChildNode, place: OptionContext): Opti
 }
 
 /**
- * The context in which both a blade and a pistol can be picked. Some choices only have room for both once one is
- * picked.
+ * The context in which the full limit of a choice applies. For a blade and a pistol, some choices only allow the second
+ * item once the first is picked.
  */
 export function withRoomForBladeAndPistol(choice: ChildNode, place: OptionContext): OptionContext {
   const groups = childrenOf(place.tree, choice).flatMap(({ group, id }) => (group ? id : []))
@@ -64,8 +64,8 @@ function summedUp(group: ChildNode, place: OptionContext): ChildNode[] {
   const { tree, world } = place
   const children = childrenOf(tree, group)
   const complete = children.filter((child) => child.group && minOf(child, world))
-  // If a heading such as "Its bolt pistol and/or chainsword exchanged for" has one list for both items, it is a choice
-  // itself.
+  // The heading sums up no groups if all its items come from one list, as in "Its bolt pistol and/or chainsword
+  // exchanged for".
   if (complete.length === 1 && listForAll(group, place).length) return []
   if (complete.length > 1 || (complete.length && children.every((child) => child.group))) return complete
   // A heading can sum up exchanges: "One of them may: exchange its pistol for, exchange its blade for".
@@ -81,7 +81,10 @@ const listForAll = (group: ChildNode, { tree, world }: OptionContext): ChildNode
     (child) => child.group && minOf(child, world) > 1 && minOf(child, world) === maxOf(group, world),
   )
 
-/** The groups that a heading sums up ("two of these, one from each"), or the one list from which both items come. */
+/**
+ * The groups under a heading such as "two of these, one from each", or the single list from which all items under the
+ * heading are taken.
+ */
 export function groupsUnderHeading(group: ChildNode, place: OptionContext): ChildNode[] {
   const parts = summedUp(group, place)
   return parts.length ? parts : listForAll(group, place)
@@ -101,7 +104,7 @@ export function itemsReplacingAll(way: ChildNode[], place: OptionContext): strin
     .map((pair) => itemName(pair, place))
 }
 
-/** Items that use up all the room under a heading with two choices: a pair of claws. */
+/** Names of items that must be the only pick under a heading that otherwise allows several, such as a pair of claws. */
 export function itemsFillingHeading(way: ChildNode[], place: OptionContext): string[] {
   const heading = way.at(-2)
   if (!heading?.group || maxOf(heading, place.world) < 2) return []

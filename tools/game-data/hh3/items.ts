@@ -33,7 +33,7 @@ export interface OptionDraft extends HH3Option, Pick<ItemGates, 'besideAny'> {
   under?: string
   /** Choices within the option. */
   further?: HH3OptionGroup[]
-  /** Its price if the model also has a certain other option. */
+  /** The option's price if the model also has the option `pick`. */
   beside?: { pick: string; points: number }
 }
 
@@ -53,14 +53,18 @@ export function contentsOf(
   const had = withPick(place, { ...world, unit: new Set([...world.unit, item.id]) }, item.id)
   return childrenOf(place.tree, item).flatMap((child) => {
     if (child.group || isBookkeeping(child) || isHidden(child, had)) return []
-    // An item includes what it is named after, even if nothing else says so.
+    // Whether the item's name mentions this part, as in "One volkite serpenta and one plasma pistol". If so, a part
+    // without limits is included.
     const isNamed = !child.constraints?.length && isPartOf(child.name ?? '', item.name ?? '')
     const count = minOf(child, had) || (isNamed ? 1 : 0)
     return count ? [{ way: [...way, child], count }] : []
   })
 }
 
-/** Sets the categories of the groups that contain an option, such as "Free Power Weapon". */
+/**
+ * The context with the categories of the groups that contain the option, such as "Free Power Weapon". These categories
+ * can change the option's price.
+ */
 const withHolders = (way: ChildNode[], world: World): World => ({
   ...world,
   holders: new Set(
@@ -165,7 +169,7 @@ export function noteGrantedRules(way: ChildNode[], name: string, place: OptionCo
   const when = { option: name }
   const infos = profilesAndRulesOf(place.tree, node)
   if (infos.some(isWeapon) && !isPsychic(place, node)) return
-  // The options for a trait in square brackets are traits themselves, even if nothing else says so.
+  // Whether the option's group has a name in square brackets. The options in such groups are traits.
   const isChosenTrait = /^\[/.test(way.at(-2)?.name ?? '')
   if (isChosenTrait && !infos.some((info) => ruleName(info, world) === name)) place.learn({ name, when })
   for (const info of infos) {
@@ -181,8 +185,8 @@ export function noteGrantedRules(way: ChildNode[], name: string, place: OptionCo
     ({ typeName, characteristics = [] }) =>
       typeName === 'Wargear' && /Shield Trait/i.test(JSON.stringify(characteristics)),
   )
-  // A model with a discipline is a Psyker, even if the sources require that of the whole unit. Arcana are only for
-  // Psykers anyway.
+  // Whether the option is a psychic discipline that makes its bearer a Psyker. Arcana don't, since only Psykers can
+  // have them.
   const isLearned = isPsychic(place, node) && !way.some((each) => /\bArcana\b/.test(each.name ?? ''))
   const traits = [
     ...disciplineTraits(node),

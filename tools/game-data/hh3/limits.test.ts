@@ -139,7 +139,7 @@ test.each<[name: string, picks: Pick[], carries: string[]]>([
     ],
     ['4 Blade of Perdition', '4 Bolt pistol', '1 Legion standard', '1 Power axe'],
   ],
-  // A pistol comes with each blade.
+  // Each Lifeward who exchanges his lasrifle for a sword also gets a laspistol.
   [
     'Legatine Command Section',
     [['Lifeward', 'Power sword', 3]],
@@ -265,7 +265,7 @@ test.each<[list: string, name: string, stored: HH3FillConfig, now: HH3FillConfig
     { choices: { 'Leviathan Dreadnought#1': { '2 Illiastus assault Cannon': 1 } } },
     { choices: { 'Leviathan Dreadnought#1': { 'Two Iliastus Assault Cannons': 1 } } },
   ],
-  // An item that replaced the pistol still does (the shotgun), and one that didn't still doesn't (the shock maul).
+  // In their new groups, the shock maul still doesn't replace the model's pistol, and the shotgun still does.
   [
     'imperialis-militia',
     'Cavalry Troop',

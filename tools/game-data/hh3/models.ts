@@ -240,7 +240,10 @@ const withUpgrades = (
     return variants.length ? { ...model, variants } : model
   })
 
-/** The ids in conditions, by the names of the items. The sources use two ids for some items, or the id of a link. */
+/**
+ * Maps the name of each item to the ids that conditions use for it. Some items have several, since the sources contain
+ * copies of them and links to them.
+ */
 function namedIds({ tree, world }: OptionContext, asked: readonly string[]): ReadonlyMap<string, string[]> {
   const named = new Map<string, string[]>()
   for (const id of new Set(asked)) {
@@ -309,8 +312,8 @@ const gunsOfArms = (groups: readonly HH3OptionGroup[]): HH3OptionGroup[] =>
   })
 
 /**
- * Merges groups that only differ in what closes them. For example, a shield can replace either the pistol or the
- * bolter, but what goes with the shield is offered once, and only closed by what closes both.
+ * Merges groups that require the same option and only differ in what rules them out. The merged group is only ruled out
+ * by what rules out all of them.
  */
 const onceWithPick = (groups: readonly HH3OptionGroup[]): HH3OptionGroup[] =>
   groups.flatMap((group) => {
@@ -343,10 +346,7 @@ interface ModelsWithPools {
   pools: HH3ModelPool[]
 }
 
-/**
- * The smallest unit size at which the model is allowed, if it isn't allowed in every unit: "one, while the unit has
- * five models".
- */
+/** The smallest unit size at which the model is allowed, such as five. Undefined if the size doesn't matter. */
 function sizeFor(node: ChildNode, world: World): number | undefined {
   if (isOpen(node, world)) return undefined
   return Array.from({ length: 20 }, (_, place) => place + 1).find((size) => isOpen(node, { ...world, size }))
@@ -359,7 +359,7 @@ function growthOf(node: ChildNode, world: World): HH3SizeCap | undefined {
   if (per) return { model, every: per }
   const from = sizeFor(node, world)
   if (from) return { model, atLeast: from }
-  // For example, "one, and a second one once there are ten of them".
+  // In some units, ten models allow one more of this kind, such as a second leader.
   const base = maxOf(node, world)
   return base && maxOf(node, { ...world, size: 10 }) > base ? { model, base, atLeast: 10 } : undefined
 }
@@ -434,7 +434,7 @@ function poolOf(place: OptionContext, group: ChildNode, found: ModelPath[]): HH3
   return { models: [], ...(needed && { min: needed }), ...(Number.isFinite(max) && { max }) }
 }
 
-/** The maximum of a model of which there is one for each model of another kind: that kind's maximum. */
+/** For models limited to one for each model of another kind, returns the maximum of that other kind. */
 function mostOfPartner(
   { world }: OptionContext,
   { perModelOf }: HH3ModelPool,

@@ -6,8 +6,8 @@ export const isDeepEqual = (a: unknown, b: unknown) => JSON.stringify(a) === JSO
 type Tied<T> = T & Pick<ItemGates, 'goesWith'>
 
 /**
- * The groups in which the model can exchange the starting items that an option requires, unless all replacements would
- * also do.
+ * The groups through which a model can lose the starting items that an option requires. Groups in which every
+ * replacement also meets the requirement are left out.
  */
 export function groupsExchangingGear(
   { kept, others }: RequiredGear,
@@ -25,7 +25,9 @@ interface Closable {
   zeroedBy?: string[]
 }
 
-/** Keeps only those names in `zeroedBy` for which `counts` is true. */
+/**
+ * Keeps only some of the options and groups that rule this one out (`zeroedBy`): those for which `counts` returns true.
+ */
 export function closedOnlyBy<T extends Closable>(
   { zeroedBy, ...rest }: T,
   counts: (name: string) => boolean,
@@ -39,7 +41,10 @@ function closedBy<T extends Closable>(node: T, takers: readonly HH3OptionGroup[]
   return closers.length ? { ...node, zeroedBy: [...new Set([...(node.zeroedBy ?? []), ...closers])] } : node
 }
 
-/** In a list without a limit, each item is closed separately: for single models, not for the whole squad. */
+/**
+ * Makes picks in the `takers` groups rule out this group. If it has no limit, its options are ruled out separately, for
+ * single models instead of the whole squad.
+ */
 export const withItemsClosedBy = (
   group: HH3OptionGroup,
   takers: readonly HH3OptionGroup[],
@@ -51,7 +56,7 @@ export const withItemsClosedBy = (
 const offers = ({ default: usual, options }: HH3OptionGroup, need: string): boolean =>
   usual !== need && options.some(({ name }) => name === need)
 
-/** Only one of these lists can be used, so each is closed by the others: of two bolters, one has a bayonet. */
+/** Makes a pick in one list rule out the others: a model with two bolters can only have one bayonet. */
 const excludingEachOther = (lists: readonly HH3OptionGroup[]): HH3OptionGroup[] =>
   lists.map((list) => {
     const rivals = lists.flatMap(({ name }) => (name === list.name ? [] : name))
@@ -83,7 +88,8 @@ export const withRequiredGear = (groups: readonly Tied<HH3OptionGroup>[]): HH3Op
     })
     if (!goesWith) return [{ ...group, options }, ...lists]
     const takers = groupsExchangingGear(goesWith, groups)
-    // A needed item can also be taken in place of a different one: a bolter instead of a pistol.
+    // Required items that the model can also get in exchange for something else, such as a bolter instead of its
+    // pistol.
     const again = goesWith.kept.filter((need) =>
       groups.some((other) => !takers.includes(other) && offers(other, need)),
     )

@@ -72,8 +72,8 @@ function namedDefaults(group: ChildNode, { name, options, min, max }: Choice, be
 export function defaultNamesOf(way: ChildNode[], place: OptionContext, choice: Choice): string[] {
   const { name, options, min, max } = choice
   const presets = Number.isFinite(max) ? defaultsOf(way, place, max) : []
-  // If a title here names the item to be exchanged, that item is the default, even if a list inside the group has
-  // another one.
+  // Titles that can name the item to be exchanged, such as "May exchange bolter for". That item is the default, even if
+  // an inner list has another.
   const titles = [name, ...childrenOf(place.tree, way.at(-1)!).map((child) => nameOf(child, place.world))]
   const exchanged =
     max === 1 ? titles.flatMap((title) => freeOptionIn(exchangedItemIn(title), options) ?? [])[0] : undefined
@@ -81,7 +81,7 @@ export function defaultNamesOf(way: ChildNode[], place: OptionContext, choice: C
   return min && !presets.length ? namedDefaults(way.at(-1)!, choice, place.bearer ?? '') : presets
 }
 
-/** The default of a list without a limit, until another option is picked. */
+/** For a group without a limit: the items that a model carries until it picks another option. */
 export const printedDefaultsIn = (group: ChildNode, { tree, world }: OptionContext): string[] =>
   childrenOf(tree, group)
     .filter((child) => !child.group && !isHidden(child, world) && minOf(child, world) > 0)

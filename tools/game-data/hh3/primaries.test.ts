@@ -158,7 +158,7 @@ test('Orbital Drop Assault: each unit on foot adds a transport slot, and First S
   expect(rosterTotals(data, struck).issues).toEqual([])
 })
 
-test('an army can have automata of the Cohorts Vagus, all with the same one of that detachment’s advantages', () => {
+test('the automata of a Cohorts Vagus detachment must all have the same prime advantage, one of those that the detachment allows', () => {
   const force = addDetachment(data, ownForce('solar-auxilia'), 'cohorts-vagus')
   expect(detachmentChoices(data, force).find(({ def }) => def.id === 'cohorts-vagus')?.blocked).toBe(
     'already taken',

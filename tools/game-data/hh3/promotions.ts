@@ -68,7 +68,7 @@ function forMoreArmies(group: HH3OptionGroup, promoted: HH3OptionGroup | undefin
     const legions = wider?.legionGate?.filter((legion) => !legionGate?.includes(legion)) ?? []
     const armouries = wider?.panoplyGate?.filter((legion) => !panoplyGate.includes(legion)) ?? []
     if (!wider || !legionGate || !(legions.length || armouries.length)) return []
-    // Survivors have the armoury of each of their Legions.
+    // Include Shattered Legions forces if the promotion opens more armouries: they can use those of all their Legions.
     const survivors = wider.legionGate!.filter((each) => each === 'shattered-legions' && armouries.length)
     return {
       ...wider,

@@ -190,8 +190,8 @@ const isArmed = (model: HH3Model, wanted: readonly string[]): boolean =>
     .some(({ special = '' }) => wanted.every((rule) => special.includes(`${rule} (`)))
 
 /**
- * The options with which an effect no longer applies to a model, because of a rule that they give. Undefined if the
- * effect never applies to it.
+ * Names of the options that exclude a model from a provenance's effect, since they give it an excluded rule. Undefined
+ * if the effect never applies to the model.
  */
 function barredBy(effect: Effect, model: HH3Model, { body, rules, conditional }: UnitDraft) {
   const { whose, units, having, armed, but = [] } = effect

@@ -260,7 +260,7 @@ export const REACTIONS: Record<string, ReactionRow> = {
       'The unit has 1 more Toughness until the phase ends. You can spend a second point: then it also has 1 more Attacks against that enemy. And a third one: then 1 more Strength as well. Only the first point is taken off here: mind the others yourself.',
   }),
 
-  // Custodes, Knights, Assassins and single characters
+  // Reactions of Skitarii, Custodes, Knights, Assassins and single characters
   'Marshal Effect': legion('skitarii-conclaves', {
     oncePerBattle: true,
     when: 'any/any',

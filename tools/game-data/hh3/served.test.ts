@@ -7,7 +7,7 @@ import { packBreaches } from './check.ts'
 import { data, readServedFile, unit, units } from './testing/served.ts'
 import { weaponsIn } from './texts.ts'
 
-// The pack as a whole.
+// Tests of the whole Horus Heresy data pack that the app downloads, across all army lists.
 
 test('the pack on the server passes all checks, and matches its manifest', () => {
   const text = readServedFile('hh3.json')

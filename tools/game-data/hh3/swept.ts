@@ -20,17 +20,16 @@ const mostModels = ({ models, subUnits = [] }: HH3UnitBody): number =>
   subUnits.reduce((sum, sub) => sum + (sub.max ?? sub.min ?? 0) * mostModels(sub), 0)
 
 /**
- * Removes conditions on items that the unit can't pick: groups that require such an item are removed, and nothing is
- * closed by it. Options for one model in three are removed if there is only one model. All this is needed because units
- * share lists in the sources.
+ * Cleans up the option lists that a unit shares with others: removes options that it can never take, and conditions
+ * about items that it can't have.
  */
 export function withoutDeadConditions<T extends HH3UnitBody>(unit: T, advantages: ReadonlySet<string>): T {
   const known = new Set([...choosableNamesIn(unit), ...advantages])
   const isReachable = ({ requiresOption }: HH3OptionGroup) => !requiresOption || known.has(requiresOption)
   const offers = ({ weaponGroups = [] }: HH3Model, name: string) =>
     weaponGroups.some(({ options }) => options.some((option) => option.name === name))
-  // Whether only other models of the unit offer an item. A bayonet requires its bearer's own bolter, and a sergeant's
-  // claws don't affect his squad's swords.
+  // Whether an item is only offered to other models of the unit. Such an item neither allows nor rules out options of
+  // this model: a bayonet requires its bearer's own bolter, and a sergeant's claws don't affect his squad's swords.
   const isOfAnother = (name: string | undefined, model: HH3Model, models: HH3Model[]) =>
     name !== undefined && !offers(model, name) && models.some((other) => offers(other, name))
   const isKnown = (name: string) => known.has(name)

@@ -108,7 +108,8 @@ export const LEGION_TACTICAS: HH3Tactica[] = [
     'Lies and Obfuscation':
       'For the shooting, charges and reactions of enemies, these models count as 2" further away than they are.',
   }),
-  // These armies have no rite: their reactions and gambits name the army list.
+  // Rules of armies without a rite. Their reactions and gambits needn't be linked here, since each of those names its
+  // army list.
   {
     legion: 'blackshields',
     variant: 'astartes',

@@ -126,7 +126,8 @@ export function withTexts(data: HH3Data, books: RuleTexts): { data: HH3Data; ope
     const text = toldOf(weapon.name) ?? (weapon.modes.length ? undefined : ruleText(weapon.name))
     return text ? { ...weapon, wargearText: text } : weapon
   }
-  // The app looks up powers, rites and rules by the option's own name.
+  // Adds the text of wargear, or of a psychic discipline's reaction, to an option. The app itself looks up powers,
+  // rites and rules by the option's name.
   const toldOption = (option: HH3Option, unit: string): HH3Option => {
     if (MECHANICUM_TRAITS.test(option.name) && !BENEFITS.test(unit)) return option
     const text = toldOf(option.name)

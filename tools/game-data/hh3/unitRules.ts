@@ -53,7 +53,8 @@ function whenOf(info: Node, place: OptionContext, isThere: boolean): HH3RuleWhen
   )
   if (doctrine) return { provenance: tree.target(doctrine)!.name!.replace(DOCTRINE, '') }
   if (!isThere && TERCIO.test(info.name ?? '')) return { detachment: info.name! }
-  // Conditions can check the category of a trait that the unit can choose. Use the option that gives it.
+  // Find the option on which the rule depends. If a condition checks a category that the unit only gains with an
+  // option, use that option.
   const pick = asked
     .map((id) => place.kinds?.get(id) ?? id)
     .find((id) => tree.target(id)?.type === 'upgrade' && changes(withPick(place, world, id)))
@@ -129,7 +130,10 @@ export function rulesOf(place: OptionContext, node: Node, { models: offering }: 
     const equipped = withTaken(place.world, ...startingKit(place.tree, carrier, place))
     return profilesAndRulesOf(place.tree, carrier).map((info) => ({ info, carrier, ...borne, equipped }))
   })
-  /** The models that have a rule, or can gain it, if other models of the unit don't. */
+  /**
+   * Limits a rule to the models that have it, or that can gain it if `isThere` is false. Returns no limit if the rule
+   * applies to the whole unit.
+   */
   const onlyOf = (name: string, isThere = true): Pick<HH3Rule, 'models'> => {
     const bearers = new Set(
       told

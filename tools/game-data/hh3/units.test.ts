@@ -95,7 +95,7 @@ test.each([
   ['Praevian', 'Master of Automata'],
   ['Constantin Valdor', 'Deep Strike'],
   ['Centurion in Saturnine Terminator Armour', 'Officer of the Line (2)'],
-])('%s has %s from what it always carries', (name, rule) => {
+])('%s has the rule %s, although the catalogue doesn’t list it among the unit’s own rules', (name, rule) => {
   expect(unit(name).rules.map((each) => each.name)).toContain(rule)
 })
 
@@ -121,7 +121,7 @@ test.each([
   ['Librarian', 'Telepathy', 'Fear (1)'],
   ['Praetor', 'Burning Lore', 'Psyker'],
   ['Command Troop', 'Voidjumpers', 'Deep Strike'],
-])('%s: %s gives %s', (name, option, rule) => {
+])('for the unit %s, the option %s gives the rule %s', (name, option, rule) => {
   expect(unit(name).conditionalRules).toContainEqual(
     expect.objectContaining({ name: rule, when: { option } }),
   )

@@ -219,7 +219,7 @@ test('a model that exchanges two items for two from a list can’t take the same
   expect(armed('Power sword', 'Power sword')).toEqual(['Power sword: at most 1 per unit'])
 })
 
-test('a pack can have one bayonet for each bolter of the same kind of model, so its leader’s bolter doesn’t count for the others', () => {
+test('a Grey Slayer Pack can have one bayonet for each bolter of its Grey Slayers, not counting its leader’s bolter', () => {
   const pack = unit('Grey Slayer Pack')
   const picks = (model: string, name: string, count: number): HH3FillConfig['choices'] => ({
     [groupKeyOffering(pack, model, name)]: { [name]: count },

@@ -118,7 +118,10 @@ export function conditionsHold(holder: Conditional, world: World): boolean {
   )
 }
 
-/** The modifiers of a node and of its modifier groups. The `holders` of a modifier contain its conditions. */
+/**
+ * The modifiers of a node, including those in modifier groups. `holders` are the modifier itself and the groups around
+ * it: it applies if the conditions of all of them hold.
+ */
 export function modifiersOf(
   node: Node | ModifierGroup,
   around: Conditional[] = [],

@@ -164,8 +164,8 @@ const SAVES = new Map([
 ])
 
 /**
- * Characteristics that the catalogue has taken from another card, such as the Deathknell's save, or that have been
- * updated since.
+ * Corrected characteristics of datacards for which the catalogue has outdated values, or those of another card, such as
+ * the Deathknell's save.
  */
 const FIGURES_MENDED: [team: string, card: RegExp, figures: Partial<KTOperative>][] = [
   ['Fellgor Ravagers', /^(?!Deathknell)/, { save: '5+' }],
@@ -284,10 +284,7 @@ const WEAPONS_MENDED: Record<string, Record<string, Partial<KTWeapon>>> = {
   'Wolf Scouts/Rune Priest Skjald': { 'Jaws of the World Wolf': { atk: '4' } },
 }
 
-/**
- * Actions of other cards that the catalogue gives to requisitioned operatives, but not to the same cards in their own
- * team.
- */
+/** Actions that the catalogue wrongly gives to requisitioned operatives, by the operative's name. */
 const FOREIGN_ACTIONS = new Map([['Kasrkin Sharpshooter', 'Auspex Scan']])
 
 export function correctedCard(team: string, card: KTOperative): KTOperative {

@@ -63,7 +63,7 @@ test.each<[string, Parameters<typeof changed>[0], string]>([
     'nobody has the keyword Squig',
   ],
   ['a limit that counts nobody', (team) => team.limits.push({ category: 'Nob' }), 'nobody is Nob'],
-])('the check finds %s', (_, change, fault) => {
+])('the check of the Kill Team data finds %s', (_, change, fault) => {
   expect(changed(change)).toContain(fault)
 })
 

@@ -16,7 +16,7 @@ const RULES_MENDED: [RegExp, string][] = [
   [/"\*/g, '"'],
 ]
 
-/** Cleans up a weapon's rules and returns them as a list. */
+/** Corrects slips in a weapon's rules, and separates them by commas, as in `Range 8", Piercing 1`. */
 export function weaponRules(text: string): string {
   const mended = RULES_MENDED.reduce((now, [slip, right]) => now.replace(slip, right), text)
   const entries = mended.split(',').map((entry) => entry.replace(/\s+/g, ' ').trim())

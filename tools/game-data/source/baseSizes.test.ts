@@ -20,6 +20,6 @@ test.each([
   ['28.5mm (Dishonoured model 40mm)', '28.5mm', '28.5mm (Dishonoured model 40mm)'],
   ['Use model', 'Large Flying Base', 'Large Flying Base'],
   ['Use model', 'Hull', 'Use model'],
-])('if a base of %s is printed as %s today, its size is %s', (older, printed, base) => {
+])('if the old base size is “%s” and today’s card says “%s”, the app uses “%s”', (older, printed, base) => {
   expect(currentBaseSize(older, printed)).toBe(base)
 })

@@ -137,7 +137,7 @@ test('a model that needs its gun to exchange its knife can’t exchange both', (
   ])
 })
 
-test('an option that requires two weapons needs both', () => {
+test('an option for a model with a cannon and an axe requires both weapons', () => {
   const wargear = [
     "The Hero's Gun can be replaced with 1 Cannon.",
     "The Hero's Knife can be replaced with 1 Axe.",
@@ -274,7 +274,7 @@ test('a pick that is standard equipment today isn’t migrated to the option for
   ])
 })
 
-test('models from before a codex find today’s kind by their weapons, even if bare hands have a new name', () => {
+test('saved models from before a codex become today’s models with the same weapons, even if “Close combat weapon” has a new name', () => {
   const now = kit(
     ['Rifle', 'Hammer', 'Cannon', 'Knives and Fists'],
     {
@@ -326,7 +326,7 @@ test('a model that has another name on its card today is found by its weapon', (
   ])
 })
 
-test('a former pick of bare hands is dropped if they are today’s default, so it can’t displace another weapon', () => {
+test('a saved pick of “Close combat weapon” is dropped if today’s card has bare hands by default, so it can’t displace another weapon', () => {
   const now = kit(
     ['Pistol', 'Sword', 'Ceramite Fists'],
     {
@@ -425,7 +425,7 @@ test.each<[string, string[], string[][], object, Record<string, number>, object]
   expect(clampComp(hero, 1, { counts: { Hero: 1 }, weapons: { Hero: picks } }).weapons).toEqual({ Hero: now })
 })
 
-test('lists from other tools can name a weapon by itself, even if a new card offers it in two places', () => {
+test('“Astartes Claws” in a list from another tool become today’s “Claws”, even if the card offers these in place of either of two weapons', () => {
   const card = kit(
     ['Pistol', 'Axe', 'Claws'],
     {

@@ -21,7 +21,7 @@ export interface CardKit {
   problems: string[]
 }
 
-/** An item, with the number of it that the card prints; 0 if it prints none. */
+/** A piece of wargear. `count` is the number that the card prints before its name, or 0 if there is no number. */
 interface Item {
   name: string
   key: string
@@ -161,7 +161,7 @@ function kindsOf(card: CardWithKit, items: (text: string) => Item[], problems: s
   return kinds
 }
 
-// ---- What they can carry instead ----
+// ---- Wargear that models can exchange or add ----
 
 /** Alternative wordings on cards, each with the wording that the patterns below expect. */
 const ALSO_SAID: [RegExp, string][] = [
@@ -318,7 +318,8 @@ function waysOf(items: Item[], changes: Change[], problems: string[]): Way[] {
           known.set(wayKey(next), next)
           ways.push(next)
         } else if (same.used.some((id) => isLimited(id) && !next.used.includes(id)))
-          // Both ways lead to the same items, so the limit of the first one would apply to both.
+          // Report that two sentences of the card offer the same items: the limit in the first sentence would wrongly
+          // apply to both.
           problems.push(`not understood: two sentences offer ${combinedName(namesOf(next.items))}`)
       }
     }
@@ -346,7 +347,9 @@ const namesOf = (items: Item[]): string[] => items.flatMap(({ name, count }) => 
 
 const WOUNDS = /\bhas \+(\d) W\b/
 
-/** The number of each weapon, by its own name: a drone's weapon isn't named like the drone. */
+/**
+ * The number of each weapon, by the weapon's own name. The item's name can differ: a drone isn't named like its weapon.
+ */
 const weaponCounts = (items: Item[]): Record<string, number> =>
   Object.fromEntries(items.map(({ weapons, count }) => [weaponKey(weapons[0]!.name), count]))
 
@@ -469,7 +472,8 @@ function compose(
         options.map(() => [change.id]),
       )
     }
-    // If a model has two pieces of some wargear, only an option can show that.
+    // Whether the model has an item with an ability more than once. The item then becomes an option, since fixed
+    // abilities are stored without a number.
     const isPair = ({ ability, count }: Item) => Boolean(ability && count > 1)
     const left = kind.items.filter(({ key }) => !chosen.has(key))
     for (const item of left.filter(isPair)) {

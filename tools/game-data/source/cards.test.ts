@@ -17,7 +17,7 @@ const sheet = (more: object) => ({
 const read = (more: object) =>
   printedFaction({ name: 'Necrons', datasheets: [sheet(more)] }, 'necrons.json').sheets[0]!
 
-test('the English texts of the public collection are read, with lists that are printed within a line', () => {
+test('only the English text of a card in several languages is read, and bullet points within a line are separated by semicolons', () => {
   const file = join(mkdtempSync(join(tmpdir(), 'cards-')), 'necrons.json')
   const card = sheet({
     name: { en: 'Overlord', de: 'Hochlord' },
@@ -63,7 +63,7 @@ test('rules in all boxes of a card become abilities, with the names that datashe
   ])
 })
 
-test('a weapon for shooting and fighting has one name in both tables, but several profiles keep their own', () => {
+test('“Staff – ranged” and “Staff – melee” both become “Staff”, but a weapon with several profiles keeps their full names', () => {
   const weapon = (...names: string[]) => {
     const figures = {
       range: '12"',

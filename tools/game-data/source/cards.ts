@@ -11,7 +11,7 @@ export interface PrintedFaction {
   name: string
   /** The book from which this faction also uses datasheets and detachments. */
   parent?: string
-  /** The title of its codex, if it has one in this edition. */
+  /** Title of the faction's codex, if it has one in this edition. */
   codex?: string
   armyRules: PrintedRule[]
   detachments: PrintedDetachment[]
@@ -42,7 +42,7 @@ export interface PrintedSheet {
   /** Base size of the unit's models. */
   base: string
   legends?: boolean
-  /** The title of the codex that prints it, if its faction has none. */
+  /** Title of the codex that contains this datasheet, if the faction has no codex of its own. */
   codex?: string
   /**
    * For units that aren't in any catalogue: what the card says about their models and wargear, sentence by sentence.
@@ -490,13 +490,13 @@ export const readInEnglish = (file: string): unknown =>
   JSON.parse(readFileSync(file, 'utf8'), (_, value) => value?.en ?? value ?? undefined)
 
 /**
- * The printed factions by our ids. `dir` is the folder with all sources; a codex replaces older cards. `withKits` also
- * reads the wargear of units that are in a catalogue.
+ * Reads the cards of all factions, by faction id; a codex replaces older cards. `dir` is the folder with all sources.
+ * `withKits` also reads the wargear on cards that aren't from a codex.
  */
 export const readCards = (dir: string, withKits = false) =>
   readFolders(dir, [...OLDER, '11e-codex'], withKits)
 
-/** The printed factions as they were before this edition's first codex. */
+/** Reads the cards of all factions as they were before the 11th edition's first codex. */
 export const readOlderCards = (dir: string) => readFolders(dir, [...OLDER, '11e-before'])
 
 function readFolders(dir: string, folders: readonly string[], withKits = false): Map<string, PrintedFaction> {

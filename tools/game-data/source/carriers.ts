@@ -5,8 +5,8 @@ import { foldPlural, normalizedSpelling } from './names.ts'
 import { itemKey } from './tables.ts'
 
 /**
- * The model that can carry each item of which a unit can have one, or one for every so many models. The catalogues give
- * such items to the whole unit, but its card names the model: "1 Bloodletter can be equipped with 1 daemonic icon."
+ * Returns which model can carry each limited item of a unit. Only cards say so, not the catalogues: "1 Bloodletter can
+ * be equipped with 1 daemonic icon."
  */
 export type ItemCarriers = (unit: string) => ReadonlyMap<string, string>
 
@@ -22,7 +22,10 @@ export function carriersIn(sentences: string[]): Map<string, string> {
   return carriers
 }
 
-/** Reads the 11th edition's cards. The 10th edition prints these items alike. */
+/**
+ * Reads from the 11th edition's cards which models can carry which items. The result is also used for the 10th edition,
+ * whose cards agree.
+ */
 export function readCarriers(dir: string): ItemCarriers {
   const units = new Map<string, ReadonlyMap<string, string>>()
   for (const file of existsSync(dir) ? readdirSync(dir) : []) {

@@ -64,7 +64,10 @@ export function codexSheet(
 
 const hasOwnText = ({ name, text }: PrintedRule) => text && !CORE_RULES_PATTERN.test(name)
 
-/** In "Character (Ancient model)", the keyword only belongs to one model. */
+/**
+ * The keywords and the role of a datasheet. A keyword such as "Character (Ancient model)" only belongs to the model in
+ * brackets.
+ */
 function keywordsOf(
   card: PrintedSheet,
   name: string,

@@ -30,8 +30,8 @@ const fewerThan = (models: number): Condition[] => [
   { type: 'lessThan', value: models, childId: 'model', field: 'selections', scope: 'unit' },
 ]
 /**
- * True if a unit below `size` has more than the first number of cannons, or a unit below half of `size` more than the
- * second.
+ * Condition that a unit has too many cannons: more than `most[0]` with fewer than `size` models, or more than `most[1]`
+ * with fewer than half of `size`.
  */
 const below = (size: number, ...most: number[]): ConditionGroup => ({
   type: 'or',
@@ -586,7 +586,7 @@ test('prices are read for weapons inside options or carried twice, additional mo
   ])
 })
 
-test('links and entries can change a weapon’s characteristics, and a shield its bearer’s Wounds', () => {
+test('a weapon has the changes from its catalogue link and its catalogue entry, and a shield can add to its bearer’s Wounds', () => {
   const figures = (rows: Record<string, string>) =>
     Object.entries(rows).map(([name, $text]) => ({ name, $text, typeId: name }))
   const pistol = {
@@ -664,7 +664,7 @@ test('an ability is marked as conditional if the unit can do without the models 
   expect(bearers?.map((kind) => kind.name)).toEqual(['Guard w/ axe', 'Guard w/ flag'])
 })
 
-test('a statline copied from another datasheet gets its own datasheet’s name, and lines for reference are marked', () => {
+test('a datasheet’s only statline is renamed if it has the name of another datasheet, and a “ref. only” statline is marked', () => {
   const line = (name: string): Node => ({
     id: name,
     name,
@@ -686,7 +686,7 @@ test('a Support has no rule on which Leaders it can join, as it doesn’t take a
   expect([beside(false), beside(true)]).toEqual([['Captain'], undefined])
 })
 
-test('an item of the unit goes to the models named on its card, and saved picks move there from the leader', () => {
+test('a flag that the catalogue gives to the whole unit can be carried by the models that the card names, and saved lists move it to them', () => {
   const entry = unit({
     selectionEntries: [sergeant, free('Flag', limits(0, 1)), free('Hound', limits(0, 1))],
     selectionEntryGroups: [

@@ -79,7 +79,8 @@ export function compositionOf(reader: KitReader, entry: Node, base: ListState): 
       for (const slot of kit.slots.slice(before)) {
         slot.max = 1
         for (const choice of slot.choices) choice.wide.push({ key: item.id, maxes })
-        // In saved lists, the leader has the item, so move it to the models named on the card.
+        // Lists saved earlier have this item on another model (`holder`), so migrate it to the model that the card
+        // names.
         for (const { name } of carriers.includes(holder) ? [] : slot.choices)
           moves.push({ from: [name], to: name, fromModel: holder.model.name, model: model.name })
       }
@@ -177,8 +178,8 @@ const capsOf = ({ wide, slots }: Kit): string[] => [
 ]
 
 /**
- * If a limit for the unit only concerns something that one kind of model always carries, it becomes that kind's
- * maximum.
+ * If only one kind of model has a limited item, and always carries it, the unit's limit for the item becomes that
+ * kind's maximum.
  */
 function ownLimits(bearers: { kind: Merged; kit: Kit }[]): void {
   for (const { kind, kit } of bearers) {
@@ -225,8 +226,8 @@ export function setModelRange(model: CompModel, ranges: Range[], sizes: number[]
 }
 
 /**
- * Rates how much room there is for a kind. The kind with the most fills up the unit; the catalogue's default wins a
- * tie.
+ * Rates how many models of a kind the unit has room for. The kind with the highest rating fills up the unit; in a tie,
+ * the catalogue's default wins.
  */
 function room(kind: Merged, sizes: number[]): number {
   const { min, max } = kind.ranges.at(-1)!
@@ -298,7 +299,7 @@ function kitOfVariants(reader: KitReader, variants: ModelKind[], first: ListStat
   return { gain: fixed, slots: [slot], wide: [] }
 }
 
-// ---- Limits on several kinds together ----
+// ---- Limits on several kinds of models together ----
 
 function crowdLimits(
   members: { kind: Merged; model: CompModel }[],

@@ -69,7 +69,10 @@ const ERRORS = new Map([
   ],
 ])
 
-/** Fields that only the roster program shows, or that campaigns use. */
+/**
+ * Fields whose changes the app doesn't need: remarks for users of the program that the catalogues are made for, and
+ * names that change in campaigns.
+ */
 const UNUSED = new Set(['annotation', 'name'])
 
 const OPERATORS = new Set<string>([
@@ -127,7 +130,10 @@ class ArchetypeConverter {
   private readonly referred = new Map<Raw, string>()
   private readonly changedConstraints = new Set<string>()
   private readonly changedKeywords = new Set<string | undefined>()
-  /** Keywords that options can change or that are counted. On options, only these matter. */
+  /**
+   * Keywords that options can change, or that the catalogue's conditions count. Options only keep those of their
+   * keywords that are listed here.
+   */
   private readonly asked = new Set<string>()
   /** Options that this archetype never sees. */
   private readonly absent = new Set<Raw>()
@@ -631,7 +637,8 @@ function lineOf(raw: Raw): Raw[] {
 }
 
 /**
- * Whether a rule is only linked to explain it, because the ability gives it to others, or only against some attacks.
+ * Whether the abilities only mention a rule that the character itself doesn't always have. The rule may be for other
+ * models, or only work against some attacks.
  */
 const onlyExplained = (rule: string, told: string): boolean =>
   /leading a unit|in (?:this|that) unit have|weapons equipped|against/i.test(told) &&

@@ -1,6 +1,7 @@
 import type { CrucibleCondition, CrucibleOperator } from '../../../src/w40k/data/crucible.ts'
 
-// Combines conditions, some of which are already settled.
+// Combines conditions on the options of build-your-own characters, leaving out those that are already known to be true
+// or false.
 
 export function comparisonHolds(count: number, op: CrucibleOperator, n: number): boolean {
   const results: Record<CrucibleOperator, boolean> = {

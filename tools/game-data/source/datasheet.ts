@@ -24,7 +24,10 @@ export interface ConversionAids {
   statsOf: (unit: string, model: string) => Record<string, string> | undefined
   usualFor: (unit: string) => ReadonlyMap<string, number>
   carriersFor: ItemCarriers
-  /** Hashes a source wording, so that the facts show when a rule was reworded. */
+  /**
+   * Hashes the printed text of a rule. The hash is stored with the datasheet, to show later whether the rule has been
+   * reworded.
+   */
   wording: (text: string) => string
   /** The Move characteristic that the edition's cards print for aircraft. */
   aircraftMove: string
@@ -395,7 +398,8 @@ function readAddedWounds(
         }),
       )
     const fixed = added((model.fixedAbilities ?? []).map(({ name }) => name))
-    // If only bearers of the item have this line, it already includes the extra Wounds.
+    // Whether models without the item have the same statline. If not, the statline already includes the item's extra
+    // Wounds, unless it is the unit's only one.
     const sharesLine = models.some((other) => lineOf(other) === lineOf(model) && !other.fixedAbilities)
     if (fixed && (sharesLine || statlines.length === 1)) model.statSet = { W: printed + fixed }
     for (const option of model.weaponGroups.flatMap((group) => group.options)) {
@@ -414,7 +418,7 @@ export function applyPrices(unit: PricedUnit, sheet: Datasheet, problems: string
   const tiersOf = (tiers: PointsTier[]): PricingTier[] =>
     tiers.map(({ models, points, parts }) => {
       const counts: Record<string, number> = {}
-      // If a size is sold with a fixed composition, kinds of models that aren't listed in it have none.
+      // Begin with 0 models of each kind, since a size with a fixed composition only lists the kinds that it contains.
       if (parts) for (const kind of kinds) if (named(kind.name)) counts[kind.name] = 0
       for (const part of parts ?? []) {
         const kind = kinds.find((each) => foldPlural(each.name) === foldPlural(part.name))

@@ -68,7 +68,10 @@ const aids: ConversionAids = {
   aircraftMove: '-',
 }
 
-/** Converts a unit sold in these sizes. `shared` contains the targets of its links. */
+/**
+ * Converts a catalogue entry into the datasheet of a unit with these sizes. `shared` are the entries to which its links
+ * refer.
+ */
 export function convertUnit(
   entry: Node,
   sizes: number[],

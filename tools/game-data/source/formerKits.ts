@@ -17,11 +17,11 @@ import { fold, foldPlural } from './names.ts'
  */
 interface FormerModel {
   name: string
-  /** Its standard equipment. */
+  /** The model's standard equipment. */
   items: string[]
-  /** Its choices, each with the key and items of every option. */
+  /** The model's choices of wargear, each with the key and items of every option. */
   groups: [key: string, items: string[]][][]
-  /** Indices of the choices from which it could take several options. */
+  /** Indices in `groups` of the choices from which the model could take several options. */
   pools?: number[]
 }
 
@@ -61,8 +61,8 @@ const klaws = (n: number, ...others: string[]): string[] => [...Array(n).fill('D
 const caestus = 'Telemon caestus and twin plasma projector'
 
 /**
- * Migrates picks of a power weapon instead of a rifle. Its old name now belongs to the power weapon that replaces bare
- * hands.
+ * Migrates a saved "Power weapon" that replaced a rifle to its new key. Today, "Power weapon" alone means the one that
+ * replaces the close combat weapon.
  */
 const forRifle = (rifle: string, hand: string): OptionMigration[] =>
   Object.entries({
@@ -151,7 +151,8 @@ export function recordFormerKit(faction: string, was: Datasheet, now: SheetFacts
   if (!was.composition || !now.composition) return false
   const namesOf = (kits: FormerModel[]) =>
     kits.flatMap(({ name, items, groups }) => [name, ...items, ...groups.flat().map(([key]) => key)])
-  // Names from before a codex have already been recorded.
+  // Also record older names of the options, except for a datasheet from a codex: they were recorded when its codex came
+  // out.
   const kits = kitsOf(was.composition, was.codexOf ? [] : was.composition.optionMigrations)
   const known = new Set(namesOf(kitsOf(now.composition)).map(fold))
   if (namesOf(kits).every((name) => known.has(fold(name)))) return false
@@ -213,13 +214,15 @@ export function migrationsOf(
           optionMigrations.push({ from: [key], to: [name], ...scope })
       }
     }
-    // Saved lists have no picks for standard equipment, but lists from other tools may name it.
+    // Migrate renamed standard equipment too: the app's own lists don't store it, but lists from other tools may name
+    // it.
     for (const item of old.items.filter((name) => !kit.isNamed(name))) {
       const today = kit.nameOf(item)
       if (today) add({ from: [item], to: [today], ...scope })
       else if (kit.still(item) || IGNORED_ITEMS.has(foldPlural(item))) add({ from: [item], to: [], ...scope })
     }
-    // If today's card offers pairs as single options, migrate two picks from the same choice to one.
+    // A model could take several options from these choices. If today's card has one option with the items of two of
+    // them, migrate both picks to it.
     for (const pool of old.pools ?? []) {
       const gone = old.groups[pool]!.filter(([name]) => !kit.has(name))
       for (const [from, to] of pairsOf(gone.map((option) => [option]))) {
@@ -230,8 +233,8 @@ export function migrationsOf(
     for (const [from, to] of pairsOf(old.groups)) {
       const both = [...from[1], ...to[1]]
       const isEach = kit.keysFor(from[1], old.items) && kit.keysFor(to[1], old.items)
-      // If two choices have become one, migrate both picks together. Separately, each would replace the other by its
-      // standard equipment.
+      // Whether a single model's two picks are both gone from today's card. They are then migrated together to one
+      // option, since only one of them would be kept otherwise.
       const areGone = isAlone && !kit.has(from[0]) && !kit.has(to[0])
       const keys = isEach ? areGone && kit.inOne(both) : kit.keysFor(both, old.items)
       if (keys) add({ from: [from[0], to[0]], to: keys, ...scope })
@@ -248,8 +251,8 @@ const pairsOf = (groups: Option[][]): [Option, Option][] =>
   )
 
 /**
- * Migrates models of a former kind to today's kind: with an option, without one, or with something that no longer
- * exists.
+ * Turns saved models whose kind no longer exists into models of today's kind, with the options in `keys`. Without
+ * `keys`, the list will report their wargear as lost.
  */
 function modelMigrationOf(
   { name: from, items }: FormerModel,
@@ -311,8 +314,8 @@ const heldBy = (models: readonly CompModel[]): ReadonlySet<string> =>
   )
 
 /**
- * Finds a former model's items among today's wargear. A stalker-pattern boltgun hasn't become a boltgun if others of
- * the unit still have it (`inUnit`).
+ * Looks up old items among a model's wargear today, even under a new name. A stalker-pattern boltgun, for example, may
+ * now be called a boltgun, but not if other models of the unit still have the old name (`inUnit`).
  */
 function kitOf(model: CompModel, inUnit: ReadonlySet<string> = new Set()) {
   const fixed = new Map(
@@ -366,7 +369,7 @@ function kitOf(model: CompModel, inUnit: ReadonlySet<string> = new Set()) {
     /** The option that consists of this item only. */
     soleKey: (item: string) =>
       options.find((option) => option.items.length === 1 && option.items[0] === now(item))?.key,
-    /** Today's name of the item on its own. */
+    /** Today's name of an item. Undefined if the item only exists as part of a pair or of a combination. */
     nameOf(item: string): string | undefined {
       const name = this.soleKey(item) ?? fixed.get(now(item))
       return name && !isPair(name) && !/ and /i.test(name) ? name : undefined
@@ -386,8 +389,8 @@ function kitOf(model: CompModel, inUnit: ReadonlySet<string> = new Set()) {
     },
     has: (name: string) => options.some((option) => option.key.toLowerCase() === name.toLowerCase()),
     /**
-     * The options that together contain these items. `among` are all options of the former choice. Undefined if one of
-     * the items no longer exists.
+     * Today's options that together contain `items`; undefined if one no longer exists. `beside` is the model's old
+     * standard equipment, `called` the old option, and `among` its choice.
      */
     keysFor(items: string[], beside: string[], called = '', among: Option[] = []): string[] | undefined {
       const held = new Set([...items, ...beside].map(now))
@@ -396,11 +399,11 @@ function kitOf(model: CompModel, inUnit: ReadonlySet<string> = new Set()) {
         (option) =>
           option.items.length === wanted.length &&
           wanted.every((item) => option.items.includes(item)) &&
-          // Bare hands that are the default need no pick, which would displace another option of their group.
+          // If only bare hands are wanted, skip default options: picking one would displace another pick of its group.
           (wanted.length > 0 || !defaults.has(option.key)),
       )
-      // A chainsword can replace either a rifle or bare hands. Prefer the group that shares most items with the former
-      // choice.
+      // Today's names of all items in the old choice. If several groups offer the wanted item, prefer the group that
+      // shares most of these items.
       const others = among.flatMap(([, each]) => each.map(now))
       const shared = ({ group }: (typeof options)[number]) =>
         options.filter((each) => each.group === group && each.items.some((item) => others.includes(item)))
@@ -425,7 +428,8 @@ function kitOf(model: CompModel, inUnit: ReadonlySet<string> = new Set()) {
         taken.push(best)
         left = left.filter((item) => !best.items.includes(item))
       }
-      // The rest of the standard equipment needs no pick, which would displace another option of its group.
+      // Leave out default options with items that the old model didn't have. Picking one isn't needed, and would
+      // displace another option of its group.
       const own = taken.filter(
         ({ key: name, items: all }) => !defaults.has(name) || all.every((item) => held.has(item)),
       )

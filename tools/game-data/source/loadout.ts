@@ -27,14 +27,14 @@ export interface PickContents {
   counts: Map<string, number>
   /** Names of wargear abilities. */
   abilities: string[]
-  /** The names of its parts, as players would call them. */
+  /** Names of the items in the pick, from which the option's name is made: "Power fist and storm bolter". */
   names: string[]
 }
 
 export interface PickableItem {
   name: string
   gain: PickContents
-  /** How often one model may pick it, in its group and overall. */
+  /** How many of this item one model can take: `max` from its group, `each` from all groups together. */
   max: number
   each?: number
   wide: UnitLimit[]
@@ -227,7 +227,10 @@ function readForLargerUnits(reader: KitReader, item: LinkedNode, state: ListStat
     wide.push({ key: item.id, maxes: maxes.map((max, i) => Math.min(max, reader.sizes[i]!)) })
 }
 
-/** A default contains the id of a link or of its target. Conditions always refer to the target. */
+/**
+ * If `id` is a link's, returns the id of the linked entry. A group's default may name the link, but conditions always
+ * name the entry.
+ */
 const targetsOf = (tree: CatalogueTree, group: Node, id: string): string[] =>
   (group.entryLinks ?? []).filter((link) => link.id === id).flatMap((link) => tree.resolve(link)?.id ?? [])
 
@@ -507,7 +510,7 @@ function interplay(reader: KitReader, kind: CompModel, built: Built[], state: Li
     }
   }
   const shut = (node: Node, at: ListState) => tree.hidden(node, at) || tree.limits(node, at).max === 0
-  /** Whether a compulsory choice is no longer needed, because the other item replaces it. */
+  /** Whether a compulsory choice is no longer needed once the items in `at` are taken, since they replace it. */
   const spared = ({ slot }: Built, at: ListState) => slot.min >= 1 && tree.limits(slot.node, at).min === 0
   for (const from of built) {
     for (const { choice, option } of from.options) {

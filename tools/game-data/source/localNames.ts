@@ -37,7 +37,7 @@ function cellsOf(row: Record<string, string>): string[] {
     const printedName = (row[language] ?? '').replace(/(?<=\p{L}-) (?=\p{Lu})/gu, '')
     const [first = '', ...more] = partsOf(spelt(printedName))
     if (!profile.length) return first.trim()
-    // Some cards repeat the weapon's name, or have the profile's name in English.
+    // The profile's translated name. Drop it if the card only repeats the weapon's name, or the profile's English name.
     const local = more.at(-1) ?? ''
     return local === first || local === english ? '' : local.trim()
   })

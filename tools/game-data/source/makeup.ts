@@ -24,7 +24,7 @@ export interface ModelKind {
   key: string
   name: string
   node: LinkedNode
-  /** The state in which the catalogue's conditions on its wargear are evaluated. */
+  /** The army list's state, for evaluating the catalogue's conditions on this model's wargear. */
   state: ListState
   groups: LinkedNode[]
   ranges: Range[]
@@ -34,7 +34,7 @@ export interface ModelKind {
   team?: string
 }
 
-/** A limit on several kinds together, at every size. */
+/** The minimum and maximum for several kinds of models together, at every size of the unit. */
 export interface KindsLimit {
   name: string
   keys: string[]
@@ -182,11 +182,12 @@ function waysAt(
   const parts = partsOf(tree, entry, state, found)
   const all = alternatives(parts)
   let ways = fitting(all)
-  // Prefer compositions whose default number of models fits: "nine troopers, less one for every gunner" is still the
-  // make-up of the larger unit.
+  // Prefer compositions whose printed minimum fits into the unit. "Nine troopers, less one for every gunner" needs nine
+  // models, so it isn't meant for a unit of five.
   const sized = ways.filter((way) => sum(way.map(printedFloor)) <= state.size)
   if (sized.length) ways = sized
-  // If none fits, try again with each set of models taken: limits elsewhere in the unit may depend on it.
+  // If no composition has the unit's size, try again for each set of models in the catalogue, as if that set had been
+  // taken: other limits may depend on it.
   if (!ways.length) {
     ways = setsIn(parts).flatMap((id) =>
       fitting(alternatives(partsOf(tree, entry, { ...state, taken: new Set([id]) }, []))),
@@ -198,7 +199,7 @@ function waysAt(
 const setsIn = (parts: Part[]): string[] =>
   parts.flatMap((part) => [...(part.kind === 'set' ? [part.node.id] : []), ...setsIn(part.parts)])
 
-/** Which kinds of models a unit has, and how many of each fit at every size that the points document sells. */
+/** Finds the kinds of models in a unit, and how many of each the unit can have at each of the given sizes. */
 export function makeUpOf(tree: CatalogueTree, entry: Node, sizes: number[], base: ListState): MakeUp {
   const kinds = new Map<string, ModelKind>()
   const crowds = new Map<string, KindsLimit>()
@@ -256,7 +257,7 @@ export function makeUpOf(tree: CatalogueTree, entry: Node, sizes: number[], base
     }
   })
   for (const kind of kinds.values()) {
-    // A limit for the unit that only names this kind is the kind's own maximum.
+    // If a limit for the whole unit applies only to this kind of model, it also lowers the kind's own maximum.
     for (const [i, range] of kind.ranges.entries()) {
       for (const { key, max } of kind.wide[i]!) {
         const shared = [...kinds.values()].some(

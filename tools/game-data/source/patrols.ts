@@ -302,7 +302,7 @@ function modelsOf(weapons: WeaponProfile[], composition: string[], loadout: stri
 
 function sheetOf(printed: PrintedSheet, models: CompModel[]): SheetFacts {
   const { name, keywords, factionKeywords, invulnerable, base } = printed
-  // If an ability is printed twice, the first text is the box's own.
+  // If a card has an ability twice, keep the first text: it is the Combat Patrol box's own.
   const rules = new Map<string, (typeof printed.abilities)[number]>()
   for (const rule of printed.abilities) {
     const key = ruleKey(rule.name)
@@ -351,7 +351,7 @@ function detachmentOf({ name, rules, enhancements }: PrintedFaction['detachments
   }
 }
 
-/** Reads when units arrive from the detachment's rule: "Canoptek Doomstalker: Battle round 3". */
+/** Reads from the detachment's rules in which battle round a unit arrives: "Canoptek Doomstalker: Battle round 3". */
 const reservesOf = (rules: string, units: BoxUnit[]): BoxFacts['reserves'] =>
   [...rules.matchAll(/(?:^|• )([^:•\n]+): Battle round (\d)/gm)].flatMap(([, who = '', round]) => {
     const unit = units.find(({ sheet }) =>

@@ -15,7 +15,7 @@ export interface PointsDocument {
 export interface PointsTier {
   models: number
   points: number
-  /** Only set for a size that is sold with a fixed composition. */
+  /** The models that this price covers, if the document fixes them: "3 Wolf Guard Headtakers, 3 Hunting Wolves". */
   parts?: { count: number; name: string }[]
 }
 
@@ -26,7 +26,7 @@ export interface PricedUnit {
   tiers: PointsTier[]
   /** The prices of later copies of the unit, starting with copy number `from`. */
   later?: { from: number; tiers: PointsTier[] }
-  /** The copy from which the price rises a second time, which the app can't store. */
+  /** From this copy of the unit on, an army pays a third price. The app can only store two. */
   laterStill?: number
   allied?: PointsTier[]
   /** The prices of later copies as allies. */

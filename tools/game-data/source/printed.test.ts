@@ -100,7 +100,7 @@ test('a shared card leaves the army’s own rules and keywords alone, and anothe
   expect([other.statlines[0]?.W, names(other.abilities).slice(0, 4)]).toEqual(['2', names(boyz().abilities)])
 })
 
-test('a pilot who isn’t on the card keeps his characteristics, and a model with another name there takes the most similar ones', () => {
+test('a pilot missing from the printed card keeps his characteristics, and a model printed under another name gets the card’s', () => {
   const pilot = { label: 'Pilot', M: '6"', T: '3', Sv: '4+', W: '1', Ld: '6+', OC: '0' }
   const sheet = {
     ...boyz(),

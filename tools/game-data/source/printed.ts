@@ -11,10 +11,9 @@ import type { SheetFacts } from './datasheet.ts'
 import { CORE_RULES_PATTERN, fold, foldPlural, weaponKey } from './names.ts'
 
 /**
- * Updates a datasheet from the catalogues with today's printed one: characteristics, weapons, abilities and keywords
- * are taken from the card, but who can carry what stays.
- * `from` says whose card it is. On a card that Chapters share, army rules and faction keywords are the lender's; of
- * another army's card, only the characteristics are used.
+ * Updates a datasheet from its printed card, but keeps which weapons each model can take. From a card that Chapters
+ * share, army rules and faction keywords are left out; from another army's card, only characteristics and weapons are
+ * used.
  */
 export function applyPrintedCard(
   sheet: SheetFacts,
@@ -57,7 +56,8 @@ function applyStatlines(sheet: SheetFacts, card: PrintedSheet): void {
     const printed = !WITH_WARGEAR.test(line.label) && printedStatline(line, card.statlines)
     for (const key of printed ? STATS : [])
       if (printed && /^-$|\d/.test(printed[key])) line[key] = printed[key]
-    // The card only has the bases of models with which the unit starts the battle.
+    // Keep the known base size of a model that only appears during the battle, such as a Brimstone Horror: the card
+    // doesn't print it.
     if ((printed && !line.ref) || !line.base)
       line.base = currentBaseSize(line.base, baseSizeOf(card.base, line.label))
   }
@@ -175,8 +175,8 @@ export function renameItem(sheet: SheetFacts, from: string, to: string): void {
     ]),
     ...options.flatMap(({ weapons }) => weapons),
   ].map(({ name }) => itemName(name))
-  // Saved lists have no picks for standard equipment, but lists from other tools may name it, and Crusade forces may
-  // have modified it.
+  // Whether a saved or imported list may name the item. This includes standard equipment: lists from other tools may
+  // name it, and Crusade forces may have modified it.
   const isKnown = options.some(({ name }) => name === from) || carried.includes(from) || carried.includes(to)
   const migrations = isKnown ? [...optionMigrations, { from: [from], to }] : optionMigrations
   sheet.composition = {

@@ -63,7 +63,7 @@ test('names are recognised in different spellings', () => {
   ])
 })
 
-test('the points document is read with later copies, allies, fixed compositions and additional models', () => {
+test('the points document’s prices are read for later copies of a unit, allies, fixed compositions and additional models', () => {
   const { units, detachments } = pointsOf(`
 name: F
 version: "1"

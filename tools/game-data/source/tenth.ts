@@ -229,7 +229,8 @@ export function unitsOf(
   const homes = new Map(
     catalogues.flatMap((catalogue) => {
       const entries = [...(catalogue.sharedSelectionEntries ?? []), ...(catalogue.selectionEntries ?? [])]
-      // A library that all armies share has no usual keyword: an army only gets what its own catalogue names.
+      // The most common faction keyword of the catalogue's units. A library, which all armies share, has none: its
+      // units belong to every army whose catalogue lists them.
       const usual = /^library/i.test(catalogue.name ?? '')
         ? undefined
         : mostUsual(entries.flatMap(entryFactionKeywords))

@@ -80,7 +80,7 @@ function AboutPanel() {
   )
 }
 
-/** The club's join code, to be printed for its counter. */
+/** Shows the club's join code, with a QR code that the club can print for visitors. */
 function JoinCodePanel() {
   const { joinCode, joinPolicy } = useClub().club
   const [shown, setShown] = useState(false)

@@ -41,7 +41,7 @@ function EditSheet({ venue, visible, onClose }: SheetProps & { venue: Venue | nu
   const { event, pairings, matches, userId } = useEvent()
   const { busy, problem, run } = useEventAction()
   const stored = eventFormOf(event, venue ?? undefined)
-  /** Only what the reader has changed, so that another organizer's changes in the meantime survive. */
+  /** Holds only the fields that this organizer has changed, so that saving doesn't undo another organizer's changes. */
   const draft = useDraft<Partial<EventForm>>(`event ${event.id}`, {}, stored)
   const [missing, setMissing] = useState<string>()
   const form = { ...stored, ...draft.form }

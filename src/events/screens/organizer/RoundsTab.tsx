@@ -25,7 +25,7 @@ import { type Contest, contestsOf } from '../contests'
 import { type EventAction, type EventActionRunner, type EventView, useEvent } from '../EventProvider'
 import { RoundResults } from './RoundResults'
 
-/** Draws the next round, and lets organizers enter the results of earlier ones. */
+/** Lets organizers pair the next round, and enter the results of earlier rounds. */
 export function RoundsTab(action: EventAction) {
   const view = useEvent()
   const { event } = view
@@ -51,7 +51,7 @@ export function RoundsTab(action: EventAction) {
   )
 }
 
-/** Whether the organizer has to choose for a team in an unpaired match, since it has no captain with an account. */
+/** Whether the organizer has to make a team's pairing choices, since that team has no captain with an account. */
 const awaitsOrganizer = ({ event, teams, matches, players, pairings }: EventView): boolean =>
   event.kind === 'teams' &&
   event.status === 'active' &&

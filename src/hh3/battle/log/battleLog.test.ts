@@ -152,7 +152,7 @@ test('a record that the device fails to save isn’t kept, and can be recorded a
   expect(JSON.parse(log.storage.texts.get(KEY)!)).toHaveLength(2)
 })
 
-test('a game logged after reading the stored log has failed is added to the stored ones', async () => {
+test('if the stored battle log fails to load, a newly recorded game doesn’t replace the stored ones', async () => {
   const storage = createMemoryStore({ [KEY]: JSON.stringify([{ ...game([1, 0]), id: 'old' }, null, {}]) })
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   storage.fail = true

@@ -38,7 +38,7 @@ export const OUTCOME_WORDS: Record<
   loss: { word: () => tr('Defeat'), tone: 'danger' },
 }
 
-/** Names in the reader's language. */
+/** Names of both legions and of the mission, in the reader's language. */
 export interface RecordNames {
   myLegion?: string
   theirLegion?: string

@@ -183,7 +183,8 @@ function SectionsNow({ onDragging }: SectionsProps) {
   const view = useView()
   const later = useDeferredValue(view)
   const isCovered = Object.values(view.sheets).some((sheet) => sheet.get().isOpen)
-  // Don't defer at the end of a turn: its points must no longer be offered once the next turn has begun.
+  // Whether the sections may re-render a moment after the part that was tapped. They may not if a turn has just ended,
+  // since its points must no longer be offered.
   const follows =
     isCovered || (later.session.turn !== view.session.turn && !isAt(later.place, 'end', 'victory'))
   return <Sections view={follows ? later : view} onDragging={onDragging} />
@@ -296,7 +297,10 @@ interface UnitsProps extends Pick<RoundView, 'themes'> {
   sheet: RoundSheets['unit']
 }
 
-/** A tap in the sheet re-renders its rows, but not the sheet. */
+/**
+ * The sheet for a unit's condition. Memoised, so that a tap in the sheet re-renders only its rows, not the sheet
+ * itself.
+ */
 const Units = memo(function Units({ sheet, themes }: UnitsProps) {
   return (
     <SheetHost of={sheet}>

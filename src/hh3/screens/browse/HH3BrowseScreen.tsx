@@ -14,7 +14,7 @@ import { useHH3Rosters } from '../../lists/useHH3Rosters'
 import { ArmyGrid } from '../ArmyGrid'
 import { HH3DataState } from '../DataState'
 
-/** Every army list of the game. */
+/** Page with a card for each faction of the Horus Heresy, which opens the faction's units. */
 export function HH3BrowseScreen() {
   const { data, ...load } = useHH3Data()
   const { active, legion } = useHH3Rosters(({ active }) => ({ active: !!active, legion: active?.legion }))

@@ -7,7 +7,7 @@ import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import { useWayTo } from '@/ui/wayTo'
 
-/** Leads from the forces to the player's models. */
+/** Panel that sums up the player's collection of models, and opens it. */
 export function CollectionPanel() {
   const wayTo = useWayTo()
   const { models, factions } = useCollection(({ collection }) => collectionSummary(collection, HH3))

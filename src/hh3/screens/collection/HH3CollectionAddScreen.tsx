@@ -72,7 +72,7 @@ function ListChooser({ data }: { data: HH3Data }) {
   )
 }
 
-/** A unit, and the list on whose shelf it stands. */
+/** A unit whose models can be added to the collection, and the faction under which the collection lists them. */
 interface ListedUnit {
   factionId: string
   unit: HH3Unit

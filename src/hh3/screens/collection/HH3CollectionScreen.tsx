@@ -35,7 +35,7 @@ import { DEFAULT_START_CHOICES, StartForceSheet } from './StartForceSheet'
 import { heresyShelves } from './shelfGame'
 import { type FieldableForce, fieldableForce, type LeftOutUnit, nameWithCopies } from './startForce'
 
-/** The player's Horus Heresy models, one shelf for each army list. */
+/** Page with the Horus Heresy models that the player owns, grouped by faction. */
 export function HH3CollectionScreen() {
   const { data, ...load } = useHH3Data()
   const theme = useHH3Theme(undefined)

@@ -26,7 +26,7 @@ export interface StartChoices {
   paintedOnly: boolean
   size: number
   allegiance: HH3Allegiance
-  /** Only chosen for a force from the shared shelf. */
+  /** The Legion chosen for the new force, if the force is made from models that all Legions can use. */
   legion?: string
 }
 

@@ -29,7 +29,7 @@ export function useCoverage(data: HH3Data, force: HH3Roster) {
 
 const TONES = { ...OWNERSHIP_TONES, missing: 'muted' } as const
 
-/** In a slot: whether the models of its unit are on the shelf. */
+/** Caption for a unit of the force: whether the player owns its models. */
 export const SlotOwnership = (coverage: UnitCoverage) => (
   <Text variant="caption" tone={TONES[coverage.status]}>
     {ownershipLabel(coverage)}

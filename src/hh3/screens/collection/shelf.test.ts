@@ -28,7 +28,7 @@ test('models are added to a unit in the order of the data, each type up to its l
     config: { modelCounts: { 'Line Sergeant': 1, 'Line Trooper': 7 } },
     points: 90,
   })
-  // Loaders and marksmen share one size.
+  // Loaders and marksmen count towards one limit of 5 to 15 models.
   expect(sizeRange(named('Gun Team'))).toEqual({ min: 5, max: 15 })
 })
 

@@ -162,7 +162,7 @@ export function UnitUpgrades({ unit, legion }: PrintedProps) {
   )
 }
 
-/* ---- As chosen ---- */
+/* ---- Wargear chosen for a unit in a force ---- */
 
 interface ChosenProps {
   unit: HH3Unit

@@ -254,8 +254,8 @@ function ContingentSubFactions({
   if (subFactionChooserFor(data, force, detachment) !== detachment) return null
   const name = detachmentName(data, detachment)
   if (!system || system === subFactionFor(data, force)) {
-    // The contingent's units may have been replaced by those of another list. An earlier choice can then only be
-    // cleared.
+    // Sub-factions picked before the contingent's units were replaced by those of another army list. They can only be
+    // cleared now.
     const held = subFactionsOf(detachment)
     return held.length ? (
       <ChoicePanel title={name} count={1} chosen={held}>

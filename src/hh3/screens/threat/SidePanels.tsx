@@ -56,7 +56,7 @@ const Fields = ({ data, side, unit, wayToAsk }: FieldsProps) => {
 }
 
 interface AttackerPanelProps extends FieldsProps {
-  /** Only set if there are several attackers. */
+  /** Position of this attacker among several; undefined if there is only one. */
   number?: number
   side: HH3Attacker
   weapon?: HH3WeaponChoice

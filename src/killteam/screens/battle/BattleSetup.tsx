@@ -86,8 +86,8 @@ interface Plan {
 const EMPTY_PLAN: Plan = { opponent: { name: '' }, mission: {} }
 
 /**
- * The choices for the battle, and a function that changes them. They are the roster's own picks, unless the player has
- * changed them here for this roster and its present picks.
+ * The rule options picked for the battle, and a function that changes them. They are the roster's own picks until the
+ * player changes them here, and again once the roster's own picks have changed.
  */
 function choicesIn(
   { id, choices: own = {} }: KTRoster,

@@ -188,8 +188,8 @@ function Ploys({ rules }: RulesProps) {
           list.length > 0 && (
             <Labelled key={title} tone="muted" label={title}>
               {/*
-               * Collapse all ploys each turning point: a name left open stays highlighted, as if that ploy were in
-               * force, while a used one is pale.
+               * Collapse all ploys each turning point: an open one is highlighted, which would look as if it were still
+               * in use.
                */}
               <ReminderNames key={battle.tp} rows={reminderRows(list, battle)} empty="" />
             </Labelled>

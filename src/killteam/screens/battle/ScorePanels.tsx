@@ -20,7 +20,7 @@ export const KT_SIDES: readonly KTSideName[] = ['us', 'them']
 export const sideName = (battle: Pick<KTBattle, 'opponent'>, side: KTSideName): string =>
   side === 'us' ? tr('You') : battle.opponent
 
-/** Compared by value, since most taps don't change the scores. */
+/** Compares props by value, so that a score panel only re-renders when what it shows has changed. */
 const sameValues = (before: object, now: object) => JSON.stringify(before) === JSON.stringify(now)
 
 /** Victory points and command points of both sides. */

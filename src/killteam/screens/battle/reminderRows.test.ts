@@ -9,7 +9,7 @@ vi.mock('@/ui/confirm', () => ({ confirm: vi.fn() }))
 
 test.each([
   ['void-dancer-troupe', 'player', 'Command Re-roll', 'Luck of the Laughing God (Once per turning point)'],
-  // Only another of the rule's three parts has a limit, so the reason doesn't mention one.
+  // No limit after the rule's name: only another effect of Shield Generator is limited to once per turning point.
   ['pathfinders', 'mv4-shield-drone', 'Saviour Protocols', 'Shield Generator: '],
 ])(
   '%s: the reminder of a rule that makes a ploy free says how often it can be used',

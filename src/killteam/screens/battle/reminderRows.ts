@@ -48,8 +48,8 @@ function objectionTo({ source, later }: KTReminder, { tp, phase }: KTBattle): st
 }
 
 /**
- * Uses a ploy. Asks first if the rules forbid it now, since it may only be recorded late, or if several prices are
- * possible: the player then decides by the rules shown.
+ * Uses a ploy. Asks the player first if several prices are possible, or if the rules forbid the ploy now: the player
+ * may have used it earlier, and only record it now.
  */
 function pay(ploy: KTReminder): void {
   const { name, line, dearer } = ploy

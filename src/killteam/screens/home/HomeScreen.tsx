@@ -7,7 +7,7 @@ import { useKillTeam } from '../../lists/rosters'
 import { UnfinishedBattles } from '../UnfinishedBattles'
 import { rosterCaption } from '../words'
 
-/** The HQ of the section. */
+/** Start page of the Kill Team section: the active roster, and the battle to start or resume. */
 export function HomeScreen() {
   const { roster, played, loaded, trouble, turningPoint } = useKillTeam((state) => ({
     roster: state.active,

@@ -64,7 +64,10 @@ interface OperativeProps extends Omit<OperativeSheetProps, 'visible'> {
   op: KTOperative
 }
 
-/** Subscribes to the roster itself, so that another loadout doesn't re-render the sheet. */
+/**
+ * The content of the sheet. Only this part subscribes to the whole roster, so that a new loadout doesn't re-render the
+ * sheet around it.
+ */
 function Operative({ team, rosterId, uid, op, onClose }: OperativeProps) {
   const { accent } = useFactionTheme().faction
   const roster = useRoster(rosterId)

@@ -26,7 +26,7 @@ interface OperativesPanelProps extends Pick<KTRoster, 'ops' | 'choices'> {
 export const OperativesPanel = memo(function OperativesPanel(props: OperativesPanelProps) {
   const { team, ops, choices = {}, operative, datacards } = props
   useFactionTheme()
-  // Hide the options of the team's rules until they are picked.
+  // Hide options of team rules from the operatives' rows unless the roster has picked them.
   const picked = new Set(Object.values(choices).flat())
   const hidden = new Set([...pickRuleOptions(ktTeamRules(team.id))].filter((name) => !picked.has(name)))
   return (

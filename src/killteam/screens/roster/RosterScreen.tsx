@@ -94,7 +94,7 @@ interface PartsProps {
   operative: SheetOf<string>
 }
 
-/** While a sheet covers the page, the sheet updates first, and then the page. */
+/** The content of the page. If a sheet covers it, a change of the roster re-renders the sheet first. */
 function PartsNow({ id, ...props }: PartsProps & { id: string }) {
   const roster = useRoster(id)
   const later = useDeferredValue(roster)

@@ -10,7 +10,10 @@ import type { ReachMoment } from './useNecroMomentSheet'
 interface CrewProps {
   battle: NecroBattle
   fighters: FightersById
-  /** Must always be the same function: otherwise every card re-renders. */
+  /**
+   * Makes the press handlers of a button that changes the battle and then shows reminders. Must always be the same
+   * function, or every card re-renders.
+   */
   reach: ReachMoment
 }
 

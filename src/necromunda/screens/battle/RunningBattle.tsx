@@ -36,7 +36,8 @@ import { type NecroPopup, type ReachMoment, useNecroMomentSheet } from './useNec
 export function RunningBattle({ gangId }: { gangId: string }) {
   const { sheet, reach } = useNecroMomentSheet()
   const after = useSheetOf<'after'>()
-  // Created once, so that it causes no re-renders.
+  // Press handlers of the buttons that open the sheet for ending the battle. Created only once, so that they cause no
+  // re-renders.
   const [wayToEnd] = useState(() => after.way('after'))
   const page = useRef<ScrollView>(null)
 

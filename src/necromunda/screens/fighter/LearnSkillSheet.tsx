@@ -15,7 +15,10 @@ import { NECRO_SKILLS, SKILL_SETS, skillForTypedName } from '../../data/skills'
 import { NAME_MAX } from '../../lists/gang'
 
 interface LearnSkillSheetProps<T> {
-  /** Sheet that is opened with the reason for which the skill is learnt. */
+  /**
+   * The sheet, which is opened with the source of the skill, such as an advance. `onLearn` gets the source as its
+   * `reason`.
+   */
   of: SheetOf<T>
   skills: readonly string[]
   onLearn: (skill: string, reason: T) => void

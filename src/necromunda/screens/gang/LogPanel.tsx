@@ -16,7 +16,10 @@ import { resultName } from '../words'
 
 const ENTRIES_SHOWN = 30
 
-/** "Mercy: 53 · Lasting Injury" */
+/**
+ * Adds the name of the injury to a log text: "Mercy: 53", where 53 is the D66 roll, becomes "Mercy: 53 · Lasting
+ * Injury".
+ */
 function injuryLine(text: string): string {
   const band = injuryBand(Number(text.slice(-2)))
   return band ? `${text} · ${tr(band.name)}` : text

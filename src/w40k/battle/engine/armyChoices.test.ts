@@ -159,7 +159,8 @@ test.each(offered.map((each) => [`${each.faction.id}: ${each.choice.rule}`, each
     expect(choiceWindowOpen(choice, game.session, side)).toBe(true)
     const session = game.play('pickArmyChoice', rule, option, side, choice.maxPicks === 1)
     const held = inForceAt(session, side)
-    // `inForceAt` also returns positions before the pick, which the app never asks about.
+    // The first and the last position at which the pick should be in force, and how many phases that is. Positions
+    // before the pick count too, since the app never asks about them.
     const lasts = duration === 'phase' ? [`1 me ${phase}`, `1 me ${phase}`, 1] : LASTS[duration]
     expect([held[0], held.at(-1), held.length]).toEqual(lasts)
 

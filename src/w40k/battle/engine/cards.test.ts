@@ -356,7 +356,7 @@ test('a swap puts the card back into the deck, and can be undone completely', ()
   expect(roundSecondaries(game.session)).toMatchObject([{ active: true, swapKept: true }])
 })
 
-test('the swap printed on a card never deals the same card again, and discards some cards', () => {
+test('the swap printed on a card deals a different card; the old one returns to the deck, or is discarded if the card says so', () => {
   const swapped = (name: string) => table(holding([name], { deck: ['Beacon'] })).play('swapSecondary', name)
   const others = { secondaries: ['Beacon'], deck: ['Behind Enemy Lines'] }
   expect(swapped('Behind Enemy Lines')).toMatchObject(others)

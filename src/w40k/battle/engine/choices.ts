@@ -195,7 +195,10 @@ export function armyToSend(battle: Battle, roster: Roster): SharedArmy {
   return { ...army, units: army.units.sort((one, other) => placeOf(one) - placeOf(other)) }
 }
 
-/** Converts a pick made in the current list to the order of units that the battle stores. */
+/**
+ * Prepares a pick of units for storage: turns each index in the current list into one in `pickOrder`, where units keep
+ * their places.
+ */
 export function asStoredPick(battle: Battle, side: Side, name: string, pick: string) {
   if (!namesOwn(side, name)) return { pick }
   const { now, kept } = ordersOf(battle)
@@ -203,7 +206,7 @@ export function asStoredPick(battle: Battle, side: Side, name: string, pick: str
   return { pick: reindexedPick(pick, now, pickOrder), pickOrder }
 }
 
-/** Converts a stored pick to the order of units in the current list. */
+/** Converts a stored pick of units for the screen: turns each index in `pickOrder` into one in the current list. */
 const pickToday = (battle: Battle) => (side: Side, name: string, pick: string | undefined) => {
   if (!pick || !namesOwn(side, name)) return pick
   const { now, kept } = ordersOf(battle)
@@ -215,8 +218,6 @@ export const choiceQueries = {
   offeredChoices: (battle: Battle) => choices(battle).offered,
   /** Rules whose choice opens a sheet of its own, by name as `norm` returns it. */
   choiceRules: (battle: Battle): ReadonlySet<string> => choices(battle).rules,
-  /**
-   * Each side's units, including a teammate's, in the order to which picks refer once `pickToday` has converted them.
-   */
+  /** Each side's units, including a teammate's. A pick converted by `pickToday` refers to them by index. */
   choiceUnits: (battle: Battle) => choices(battle).units,
 }

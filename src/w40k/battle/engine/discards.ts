@@ -111,7 +111,7 @@ export interface CardSwapOptions {
    * If absent, the swap printed on the card is used: another card is dealt, or none if the side draws physical cards.
    */
   replacement?: 'random' | 'pick' | 'none'
-  /** The replacement that the player has chosen, for `pick`. */
+  /** The card that the player has chosen as the replacement, if `replacement` is 'pick'. */
   card?: string
 }
 
@@ -244,7 +244,9 @@ export function undiscard(battle: Battle, card: SecondaryEvent | undefined): Bat
   }
 }
 
-/** Undoes the latest discard of the card that can be undone: the card may have been swapped away twice. */
+/**
+ * Returns a discarded card to the hand. If it was discarded twice, undoes the latest discard that can still be undone.
+ */
 function undiscardSecondary(battle: Battle, name: string, asked?: Side): BattleChange {
   const { session } = battle
   const side = cardSide(battle, asked)

@@ -264,7 +264,7 @@ test('a resumed Crusade battle has the units that fought it, including those los
   expect(game.now.ownList?.units).toEqual(necrons.units)
 })
 
-test('a deleted list stays available in an unfinished battle besides the running one', async () => {
+test('a battle on hold keeps its army list, even if the player deletes the list before resuming the battle', async () => {
   const storage = createMemoryStore()
   storage.texts.set('quorvel.battleSession.v1:user', sessionText(battle({ opponentName: 'Own' })))
   const game = await play({}, IDLE_LINK, storage)
@@ -299,7 +299,7 @@ test('a pick for a card stays with its unit when the list changes', async () => 
   await field([gretchin, nobz])
   await game.tap(() => game.now.setSecondaryChoice('Burden of Trust', '{"home":0,"centre":1}'))
   expect(picked()).toEqual(['[1]', '{"home":0,"centre":1}'])
-  // Picks are stored by the order of units on the other phone, which has the list from the start of the battle.
+  // Stored picks still count units as in the first list: Boyz 0, Gretchin 1, Nobz 2.
   expect(game.session.secondaryEvents.map(({ choice }) => choice)).toEqual(['[2]', '{"home":1,"centre":2}'])
   await field([nobz, boyz])
   expect(picked()).toEqual(['[0]', '{"centre":0}'])

@@ -235,7 +235,10 @@ export function createBattleEngine(store: BattleStore) {
 
   return {
     data,
-    /** Call when the lists, the link or the priorities have changed. */
+    /**
+     * Replaces the given inputs and updates what screens read from the engine. Call it when the player's lists, the
+     * link to the other phone or the order of rules has changed.
+     */
     surround(next: Partial<EngineInputs>): void {
       surroundings = { ...surroundings, ...next }
       show()

@@ -49,7 +49,7 @@ export interface BattleChangeRequest {
   setup?: SetupWire
 }
 
-/** The other player's answer. */
+/** A player's answer to a `BattleChangeRequest` from the other phone. */
 export interface Verdict {
   id: string
   approved: boolean

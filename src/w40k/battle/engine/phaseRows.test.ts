@@ -117,7 +117,7 @@ test.each([
   expect([1, 2, 3, 4, 5].filter(isDue)).toEqual(rounds)
 })
 
-test('a rule that affects only enemy units is due in every round', () => {
+test('a rule that affects only enemy units is listed in every round of the battle', () => {
   const list = listOf('adeptus-mechanicus', ['Skitarii Rangers'], { detachmentNames: ['Rad-Zone Corps'] })
   const isDue = (round: number) => Boolean(row(table(list, { round }), 'Rad-bombardment'))
   expect([1, 2, 3, 4, 5].filter(isDue)).toEqual([1, 2, 3, 4, 5])

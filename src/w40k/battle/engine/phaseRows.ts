@@ -40,7 +40,10 @@ const optionsFor = (battle: Battle, side: Side): GatherOptions => {
   }
 }
 
-/** The side that this phone shows as acting in its own turn. On a linked phone, always the phone's player. */
+/**
+ * The side whose rules for its own turn this phone lists. On a linked phone that is always the phone's player,
+ * otherwise the side whose turn it is.
+ */
 export const actingSide = ({ session }: Battle): Side => (isLinked(session) ? 'me' : session.activeTurn)
 /**
  * The side that this phone shows as reacting to the other side's turn. On a linked phone, always the phone's player.

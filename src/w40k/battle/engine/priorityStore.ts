@@ -13,8 +13,8 @@ import {
   startOwnOrder,
 } from '../rules/rows/rowPriorities'
 
-// The player's own order of rows, and which of them are hidden, synced with the account. `factionId`: the opponent's
-// faction, if there is a separate order against it.
+// Stores in which order the player wants to see the rules, abilities and Stratagems of a phase, and which of them are
+// hidden. `factionId`: the opponent's faction, if the player has a separate order against it.
 
 const rowPriorities = pref({
   key: 'rowPriorities',

@@ -32,7 +32,10 @@ export interface ChangeProposal {
   ask?: PendingSetupChange
   /** The request to send once the other phone is back, if it is away now. */
   late?: BattleChangeRequest
-  /** The change on this phone. `verdict` is missing if there was nobody to ask. */
+  /**
+   * Returns the change to make on this phone. `verdict` is the other player's approval, missing if their phone wasn't
+   * connected.
+   */
   outcome(battle: Battle, verdict?: Verdict): LinkOutcome
 }
 
@@ -89,7 +92,7 @@ function withMissed({ unsentSetup }: BattleSession, later: BattleChangeRequest):
   const earlier = unsentSetup as BattleChangeRequest
   const [was, is] = [earlier.setup ?? {}, later.setup ?? {}]
   const mine = { ...was.mine, ...is.mine }
-  // Refer to the list from before the earlier request, which the other phone still has.
+  // The list to replace is the one from before the missed request, since the other phone still has that list.
   const replaces = was.mine?.replaces ?? is.mine?.replaces
   return {
     ...later,

@@ -176,7 +176,7 @@ function scoreSecondary(
     ? withEventChanged(events, known, score)
     : [...events, { ...newSecondaryEvent(side, name, round), ...score }]
   const hand = withoutCard(heldBy(session, side), name)
-  // Clears the ticks of the round from which the points have moved.
+  // If the card's points move from another round, clear the boxes that were ticked for them in that round.
   const left =
     before === round
       ? session

@@ -16,7 +16,9 @@ import { actingSide, phaseRowQueries, reactingSide } from './phaseRows'
 
 const isOpen = ({ session }: Battle) => session !== NO_SESSION
 
-/** The opponent's faction, if the player has a separate order of rows against it. */
+/**
+ * The opponent's faction if the player has a separate order against it for the rules of a phase, otherwise undefined.
+ */
 function priorityScope({ session: { opponentFactionId }, priorities = NO_PRIORITIES }: Battle) {
   return hasOwnOrder(priorities, opponentFactionId) ? opponentFactionId : undefined
 }

@@ -69,7 +69,9 @@ const canReach = ({ session, link }: Battle, phase: PhaseId): boolean =>
   phase !== session.phase &&
   !isBeyondHighWater(session, { ...positionOf(session), phase })
 
-/** Moves the battle without undoing anything, and notes that in the ledger. */
+/**
+ * Moves the battle to another round, turn or phase, and logs this. Scores, cards and command points stay as they are.
+ */
 export function moveTo(
   { session }: Battle,
   target: BattlePosition,

@@ -81,7 +81,7 @@ test('a stratagem entered late counts for the phase of its use, and records when
   expect(cpOf(battle)).toEqual([8, 8])
 })
 
-test('a reaction is paid for by the player whose turn it isn’t, and on a linked phone by its own player', () => {
+test('the player who reacts pays for a Stratagem in the other player’s turn; on a linked phone, that is always the phone’s own player', () => {
   const smoke = core('Smokescreen')
   const mine = game({ cpLog: points(0, 1) })
   expect(mine.query('stratagemState')(smoke, undefined, undefined, 'opponent')).toMatchObject({
@@ -161,7 +161,7 @@ test.each<[string, string[], string | undefined]>([
   expect(battle.session.cpLog.slice(2).map((entry) => entry.uid)).toEqual(uid ? [uid] : [])
 })
 
-test('an army rule can be used once by the side that the row belongs to', () => {
+test('if an army rule can be used once per battle, each side has its own use', () => {
   const battle = game()
   const row = roar({ source: 'army', name: 'Waaagh!', id: 'react:opponent:army:waaagh' })
   battle.play('activateAbility', row)

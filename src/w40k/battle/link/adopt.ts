@@ -125,8 +125,8 @@ function takeSide({ session }: Battle, state: LiveState): SessionPatch {
 function takeOrder({ session }: Battle, { setup }: LiveState): SessionPatch {
   const { doubles, opponentName, opponentArmy, opponentPartnerName, opponentPartnerArmy } = session
   const tracker = setup?.name
-  // Compare the army's name too: a player without a name sends it, even if another name was typed for them on this
-  // phone.
+  // Whether this opponent is the one whose phone tracks the battle. Compare the name of their list too: a player
+  // without a name sends that instead.
   const isOf = (name: string | undefined, army: SharedArmy | undefined) =>
     [name, army?.name].includes(tracker)
   const isSecond = isOf(opponentPartnerName, opponentPartnerArmy) && !isOf(opponentName, opponentArmy)
@@ -141,8 +141,9 @@ function takeOrder({ session }: Battle, { setup }: LiveState): SessionPatch {
 }
 
 /**
- * Whether this phone switches to the other phone's game if the players have begun different ones. Both phones decide
- * alike: one that can no longer switch keeps its game, otherwise they are ranked like two phones of a pair.
+ * Whether this phone takes over the settings of the other phone's game, if the players have begun different ones. A
+ * phone that can no longer switch keeps its game; otherwise both phones apply the same rule to decide whose game is
+ * played.
  */
 function givesWay(session: BattleSession, state: LiveState, begun: string): boolean {
   if (!canTakeTheirGame(session) || isSetupCorrected({ cpLog: state.log })) return false
@@ -172,9 +173,9 @@ function takeGame(battle: Battle, state: LiveState, begun: string | undefined): 
 }
 
 /**
- * Takes over the opponent's disposition, and the missions that follow from it. This phone may have begun with another
- * of their lists or, if both phones of their pair began at once, with the answer of the one that gave way. Later
- * corrections are sent separately.
+ * Takes over the opponent's Force Disposition from their phone, and the missions that follow from it: this phone may
+ * have begun the battle with a different one. Does nothing once the players have corrected the setup, since corrections
+ * are sent separately.
  */
 function takeDisposition({ session }: Battle, { setup }: LiveState): SessionPatch {
   const opponentDisposition = setup?.disposition
@@ -189,8 +190,8 @@ function takeDisposition({ session }: Battle, { setup }: LiveState): SessionPatc
 }
 
 /**
- * Gives the entry the round, turn and phase in which the opponent marked the unit: this phone may hear of it turns
- * later.
+ * Sets the log entry of a destroyed unit to the round, turn and phase in which the opponent marked it. This phone may
+ * learn of the loss several turns later.
  */
 function withTimeOfMark(row: DestroyedLogEntry, told: readonly DestroyedLogEntry[] = []): DestroyedLogEntry {
   const entry = told.findLast((one) => one.dead === row.dead && markToken(one) === markToken(row))
@@ -218,7 +219,8 @@ const hasReceivedAnswer = ({ answered, answeredAt }: SecondaryEvent, answer?: Ca
   answered === answer?.choice && !(answeredAt && answer?.at && answer.at > answeredAt)
 
 /**
- * Applies the opponent's answers to this player's cards. Only a new answer replaces a correction made on this phone.
+ * Applies the choices that the opponent has made for this player's cards. A correction made on this phone is replaced
+ * only if the opponent chooses again.
  */
 function takeChoices({ session }: Battle, { peerChoices = [] }: LiveState): SessionPatch {
   const answers = new Map(peerChoices.map((answer) => [answer.name, answer]))
@@ -232,8 +234,8 @@ function takeChoices({ session }: Battle, { peerChoices = [] }: LiveState): Sess
 }
 
 /**
- * Deletes this player's answer for an opponent's card once the card is gone, so that it doesn't apply if the card is
- * drawn again. Also deletes an answer that the other phone has corrected, so that the same one can be given again.
+ * Deletes this player's choices for the opponent's cards if the card is gone or the opponent has corrected the choice.
+ * A card that is drawn again then starts without a choice, and a corrected choice can be made again.
  */
 function dropOutdatedAnswers(before: BattleSession, { session }: Battle): SessionPatch {
   const { peerChoices } = session
@@ -289,8 +291,8 @@ const turnOpened =
   })
 
 /**
- * Remembers the position from which the tracker still has to ask for scores: it may be closed while the other phone
- * moves the battle on.
+ * Stores the position and the player's hand before the other phone moves the battle on. The tracker, which may be
+ * closed now, later asks for the scores that fell due since then.
  */
 const rememberUnasked = (session: BattleSession): SessionPatch =>
   session.unaskedFrom || isManualTracking(session)
@@ -353,8 +355,8 @@ export const isOwnState = (battle: Rows, state: Pick<LiveState, 'log' | 'seconda
   sharesRows(battle, 'me', state)
 
 /**
- * Whether the other phone's entries belong to this battle, not to the next one in the same room. If that phone wasn't
- * heard before the battle ended, none of them match the record's, but some are older than the record.
+ * Whether the other phone's entries belong to this finished battle, not to the next one in the same room. Usually the
+ * record already contains some of them; if the phones had no contact, some are older than the record instead.
  */
 export const isOfThisBattle = (
   record: BattleRecord,

@@ -52,11 +52,11 @@ export function requestOutcome(battle: Battle, request: BattleChangeRequest): Li
 }
 
 /**
- * Returns to an approved position again: before the answer reached the other phone, that phone's state may have moved
- * this one on.
+ * Returns the battle to the position in a request that this player has already approved. The other phone may have
+ * missed the answer, and its state may have moved this phone on again.
  */
 export function approvedPositionPatch({ session }: Battle, { position }: BattleChangeRequest): SessionPatch {
   const target = position && { ...position, activeTurn: flip(position.activeTurn) }
-  // If that turn is already over on this phone, the other phone finishes it alone.
+  // Change nothing if the requested turn is already over on this phone: the other phone then finishes that turn alone.
   return target && isSameTurn(target, session) ? { ...target, ...highWaterPatch(highWaterOf(session)) } : {}
 }

@@ -54,13 +54,14 @@ async function begin(chance: Chance) {
   const isSilent = chance.oneIn(5)
   const way = { ...chance.oneOf(WAYS), myBattleReady: true }
   const { channels, ana, bo } = await createLinkedPhones(wait, way, isSilent ? () => [] : RELIABLE_DELIVERY)
-  // With manual tracking, only entries tell one battle from the next, so save one before the app can be killed.
+  // With manual tracking, the phones can tell this battle from the next one only by its log entries. So save an entry
+  // on each phone before an app can be killed.
   if (way.tracking) for (const phone of [ana, bo]) phone.now.adjustCp('me', 1)
   await Promise.all([ana, bo].map(({ store }) => store.saved()))
   bo.online(!isSilent)
   ana.device.ahead = chance.oneOf([0, 0, 0, -5, 5, -60, 60]) * MINUTE
-  // A silent battle can be told from the next one in the room only by its earlier start, so it must last longer than
-  // the clocks differ.
+  // Phones without contact can tell this battle from the next one in the room only by its earlier start. So it must
+  // last longer than the difference between their clocks, which is up to an hour.
   if (isSilent) await wait(90 * MINUTE)
   const anas: App[] = [ana]
   if (chance.oneIn(3)) {

@@ -580,7 +580,7 @@ test('a second window of the device doesn’t take the first one’s messages fo
   bo.online(false)
   await wait(90_000)
   expect(window.now.connected).toBe(false)
-  // Of the farewell, only the “end” message arrives.
+  // Lose all messages except `end`, which tells the other phones that the battle is over.
   channels.weather = () => (channels.sent.at(-1)?.event === 'end' ? [1] : [])
   ana.now.endBattle({ conceded: 'me' })
   await wait(20_000)
@@ -591,7 +591,7 @@ test('a second window of the device doesn’t take the first one’s messages fo
   expect([bo.session.conceded, window.notices]).toEqual(['opponent', []])
 })
 
-test('a newly opened window doesn’t take the first one’s question for the opponent’s', async () => {
+test('a question that a player asks in one window doesn’t appear in their newly opened second window as the opponent’s', async () => {
   const { channels, ana } = await table()
   // Lose all messages except requests.
   channels.weather = () => (channels.sent.at(-1)?.event === 'request' ? [1] : [])
@@ -798,7 +798,7 @@ test('on their return, an opponent who was away is asked about the setup changes
   await ana.restart()
   bo.online(true)
   await wait(20_000)
-  // Another change before the answer is added to the open question.
+  // The request hasn't been answered yet, so this change is added to it.
   ana.now.changeSetup({ patch: { pointsLimit: 1500 }, list: lists.ana })
   await wait()
   expect(bo.now.incomingRequest?.lines).toEqual([
@@ -1064,7 +1064,8 @@ test.each([
   await wait()
   bo.now.setSecondaryChoice(card, 'obj-2', 'me')
   await wait(0)
-  // Lose the message that no longer contains the first answer.
+  // Lose whatever the phones send next. Once Ana's phone hears of the correction, it sends her state without the
+  // corrected choice.
   channels.weather = () => []
   await wait(after)
   channels.weather = RELIABLE_DELIVERY
@@ -1074,7 +1075,7 @@ test.each([
   expectAgreement(ana, bo)
 })
 
-test('a stratagem that a teammate uses from another phone is paid for once, by their own pair', async () => {
+test('in doubles, a Stratagem that a teammate uses from another phone is paid for only once, and only by their own team', async () => {
   const { channels, ana, bo } = await table()
   ana.store.updateSession({ doubles: true, myRoomTeam: 'host' })
   await wait()

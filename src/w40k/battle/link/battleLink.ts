@@ -102,7 +102,10 @@ export function createBattleLink(
     sync.part(how, farewell.say(linked, how), liveSnapshot(linked))
   }
 
-  /** Runs once per event, after all of its changes. */
+  /**
+   * Joins or leaves the battle's room as needed, and sends the player's state if it has changed. Runs once per event,
+   * after all of its changes.
+   */
   function settle(): void {
     isSettling = false
     const { session } = store.data.getState()
@@ -182,7 +185,8 @@ export function createBattleLink(
   link.setState({
     propose,
     answerRequest(approved) {
-      // Drop the state that was held back: the other phone is about to leave its position.
+      // If the player agrees to go to another phase, forget the other phone's state that was held back: it is out of
+      // date once both phones go there.
       if (approved && link.getState().incomingRequest?.position) waiting = undefined
       changeRequests.answerRequest(approved)
     },

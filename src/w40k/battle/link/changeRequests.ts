@@ -26,7 +26,7 @@ const lateDeclined = (name: string | undefined) => ({
   ),
 })
 
-/** Names of the shared fields that a question would change. */
+/** Names of the shared fields that a request would change, such as the points limit. */
 const changedFieldsOf = ({ position, setup }: BattleChangeRequest): readonly string[] =>
   Object.keys(withFields<object>({ position, firstTurn: setup?.firstTurn, ...setup?.shared }))
 
@@ -124,7 +124,8 @@ export function createChangeRequests(
           patch: { unsentSetup: undefined, ...(verdict.approved && { agreedList: undefined }) },
           notice: verdict.approved ? undefined : lateDeclined(opponentName),
         }))
-        // Send our state again: the list in question may have been edited since.
+        // Send this player's whole state again: the list that the other player was asked about may have been edited
+        // since.
         say.state()
         return
       }
@@ -140,8 +141,8 @@ export function createChangeRequests(
         return
       }
       if (isAsk) engine.carryOut((battle) => lateVerdict(battle, ask, verdict, engine.rosterOf))
-      // The question was withdrawn, but the other phone has gone back: our state brings it to the current position
-      // again.
+      // If the other player has agreed to a request that was already withdrawn here, send our state, in case their
+      // phone has to return to the current position.
       if (verdict.approved) say.state()
     },
     forget(): void {

@@ -69,9 +69,11 @@ export function createFarewell(storage: TextStore, client: ChannelClient) {
       (begun === undefined || begun !== last?.begun),
     handlers: { [WATCHING_EVENT]: () => tell({ _left: true }) },
     onWant: () => {},
-    // Other phones may have asked for the farewell while this one was away.
+    // Repeat that this phone has left the battle, with its last points: other phones may have asked for this while it
+    // had no connection.
     onJoined: () => tell({ _left: true }),
-    // Repeat it at each heartbeat of a phone that still plays: the last farewell may have been lost.
+    // At each heartbeat of a phone that still plays, tell it again that this phone has left: earlier messages may have
+    // been lost.
     onHere: () => tell(),
     // This phone has joined the room for the next battle, which the old farewell would end too.
     onReplaced() {
@@ -114,7 +116,9 @@ export function createFarewell(storage: TextStore, client: ChannelClient) {
     .catch(() => {})
 
   return {
-    /** Records that this phone has left the battle. Returns every way in which it has left it so far. */
+    /**
+     * Stores how this phone has left the battle. Returns all ways so far: a player who concedes also ends the battle.
+     */
     say(session: BattleSession, how: WayOfLeaving): readonly WayOfLeaving[] {
       const { roomCode, myRoomTeam: seat } = session
       if (roomCode === undefined) return [how]
@@ -125,7 +129,8 @@ export function createFarewell(storage: TextStore, client: ChannelClient) {
       return partings
     },
     /**
-     * Call this only after the battle's own link has left the room: a client can't have two channels of the same name.
+     * Stays in the room of the battle that this phone has left, to tell phones that come back. Call this only after the
+     * battle's own link has left the room: a client can't have two channels of the same name.
      */
     stay(now: string | undefined): void {
       playing = now

@@ -115,8 +115,8 @@ export function createFinalScoreSync(store: BattleStore, client: ChannelClient) 
   let timer: ReturnType<typeof setTimeout> | undefined
 
   /**
-   * Time left to wait for the other phone, even if the clock is changed in the meantime. 0 if the clock was far off
-   * when the app was opened.
+   * Time left to wait for the other phone's final scores: an hour from the battle's end, even if the clock is changed
+   * meanwhile. No time is left if the record is dated more than an hour into the past or future.
    */
   function leftFor({ id, createdAt }: BattleRecord): number {
     const now = performance.now()

@@ -65,7 +65,7 @@ export function createLiveSync(client: ChannelClient, events: LiveSyncEvents) {
   let seat: RoomTeam | undefined
   /** Identifies this device's battle, see `battleKeyOf`. */
   let begun: string | undefined
-  /** The pair that each other phone belongs to in doubles, by client id. */
+  /** In doubles: which pair each of the other phones belongs to, by client id. */
   const seats = new Map<string, RoomTeam>()
   /** Client ids of other windows on this device, which have the same battle. */
   const windows = new Set<string>()
@@ -114,8 +114,8 @@ export function createLiveSync(client: ChannelClient, events: LiveSyncEvents) {
         return logSync('drop: my own state came back (sent before the channel joined)')
       const isOpponent = isTheirs(payload)
       const battle = asText(payload._begun)
-      // If another window of this device picks a different list, its `begun` changes, but it still isn't a teammate's
-      // phone.
+      // Ignore states from other windows of this device. `windows` remembers them, since a window's `_begun` changes
+      // when its player picks another list.
       if (!isOpponent && (!battle || battle === begun || windows.has(String(payload._from)))) return
       const state = normalizeLiveState(payload)
       if (isOpponent) link.hear(payload._from)
@@ -179,8 +179,8 @@ export function createLiveSync(client: ChannelClient, events: LiveSyncEvents) {
     onWant: () => deliver('onStateRequest'),
   })
   /**
-   * Adds `_begun` to every message: other windows of this device recognise this one by it, and may receive no other
-   * message.
+   * Adds `_begun`, the key of this device's battle, to every message. By this key, other windows of the device
+   * recognise that the message isn't the opponent's, even if it is the first that they receive.
    */
   const send = (event: string, payload: object = {}) =>
     link.send(event, { ...payload, _begun: begun, _from: clientId })
@@ -207,7 +207,10 @@ export function createLiveSync(client: ChannelClient, events: LiveSyncEvents) {
     },
     askForArmy: () => send('want-army'),
     sendArmy: (army: SharedArmy, listAt: string) => send('army', { army, listAt }),
-    /** `partings`: every way in which this phone has left the battle. */
+    /**
+     * Tells the other phones that this one leaves the battle, and how. `partings` also includes earlier ways: a player
+     * who ends the battle may have conceded before.
+     */
     part(how: WayOfLeaving, partings: readonly WayOfLeaving[], state: LiveState): void {
       const { event, payload } = partingMessage(how, partings, wireState(state))
       send(event, payload)

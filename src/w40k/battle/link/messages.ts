@@ -96,7 +96,8 @@ export interface BattleEnding {
   /** When the scores were set. The receiver sends it back to confirm them. Missing from earlier versions. */
   at?: string
   /**
-   * The sender already has the receiver's last points. For earlier versions, which use this instead of confirming `at`.
+   * The sender has the other player's final scores. Earlier app versions need this field, since they don't confirm
+   * scores by their time (`at`).
    */
   isSettled?: true
 }

@@ -9,7 +9,10 @@ import { LAST_ROUND } from '../rules/positions'
 
 // When the other phone leaves the battle, this one tracks both players from then on.
 
-/** A player who ends or concedes has entered their last points; one who abandons the battle hasn't. */
+/**
+ * How a player leaves a linked battle; after "solo", each phone tracks both sides by itself. Only a player who ends the
+ * battle or concedes has entered their last points.
+ */
 export type WayOfLeaving = 'end' | 'abandon' | 'concede' | 'solo'
 
 function noticeOf(how: WayOfLeaving, { session }: Battle): LinkOutcome['notice'] {
@@ -44,7 +47,10 @@ function noticeOf(how: WayOfLeaving, { session }: Battle): LinkOutcome['notice']
   }
 }
 
-/** `reached`: the other phone's position in the battle, if it is ahead. */
+/**
+ * What changes on this phone after the opponent's phone has left the battle. `reached`: the position of the opponent's
+ * phone, if it was ahead.
+ */
 export function partingOutcome(battle: Battle, how: WayOfLeaving, reached?: BattlePosition): LinkOutcome {
   const { session } = battle
   if (!isLinked(session)) return {}

@@ -51,7 +51,7 @@ const asMode = oneOf(...SECONDARY_MODES)
 const asTable = oneOf('colosseum', 'other')
 export const asLayoutLetter = oneOf(...LAYOUT_LETTERS)
 
-// ---- "state" ----
+// ---- Message "state": a player's scores, and the position of the battle ----
 
 const readScore = ({ primary, secondary, cp }: Fields): SideScore => ({
   primary: finiteNumber(primary),
@@ -197,7 +197,7 @@ export function normalizeLiveState(payload: unknown): LiveState | undefined {
   return read
 }
 
-// ---- "ending" ----
+// ---- Message "ending": a player's final scores ----
 
 export function readEnding(payload: unknown): BattleEnding | undefined {
   const ending = asRecord(payload)
@@ -217,7 +217,7 @@ export function readEnding(payload: unknown): BattleEnding | undefined {
   return notes.length ? drop(`ending: ${notes.join(', ')}`) : read
 }
 
-// ---- "request" and "verdict" ----
+// ---- Messages "request" and "verdict": changes that the other player has to approve ----
 
 function readSaid(value: unknown): BattleChangeRequest['said'] {
   const { title, lines } = asRecord(value) ?? {}
@@ -306,7 +306,7 @@ export function normalizeVerdict(payload: unknown): Verdict | undefined {
     : undefined
 }
 
-// ---- "act" ----
+// ---- Message "act": a teammate uses a Stratagem or an ability ----
 
 interface Sender {
   team?: unknown

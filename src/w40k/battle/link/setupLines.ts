@@ -100,7 +100,7 @@ const ifSet = <Name extends keyof SessionPatch>(
 
 const unsetOr = (name: string | undefined) => gameOr(name, phrase('unset'))
 
-/** The lines, in the order in which players read them. */
+/** Functions that describe a setup change to the other player, one line each, in the order of the lines. */
 const LINES: readonly ((both: Both) => Phrase | undefined)[] = [
   ownList,
   ownPaint,

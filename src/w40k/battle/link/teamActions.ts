@@ -7,7 +7,8 @@ import { activePhaseTriggers, reactiveAbilities } from '../rules/rows/gathering'
 import type { TeamAction } from './messages'
 
 /**
- * Records what a teammate uses from a phone that only follows the battle. In doubles, this phone tracks for the pair.
+ * Records that a teammate has used a Stratagem or an ability. In doubles, this phone tracks the battle for both players
+ * of its pair.
  */
 export function teamActionPatch(battle: Battle, action: TeamAction): BattleChange {
   const { kind, name, cost = 0, reactive, by, triggerId } = action

@@ -6,8 +6,8 @@ import { liveSnapshot } from './snapshot'
 // Settles which phone goes on tracking if both phones of a pair have started to track the battle at the same time.
 
 /**
- * Identifies a phone's battle, and ranks it against a teammate's. The key starts with the proposer: if several
- * proposals were confirmed at once, both pairs go on with the same one, whatever their clocks say.
+ * Identifies a phone's battle; of several begun at once, phones keep the one with the lowest key. It starts with the
+ * proposer's id, not a time, so that both pairs of a doubles game keep the same battle.
  */
 export const battleKeyOf = ({ proposer, startedAt, rosterId }: BattleSession): string =>
   [proposer, startedAt, rosterId].join(' ')
@@ -27,9 +27,8 @@ const hasEntries = ({ me, log, destroyed = [] }: LiveState): boolean =>
   playerTotal(me) > 0 || log.some(isEntered) || destroyed.length > 0
 
 /**
- * Decides which phone of a pair goes on tracking; both phones get the same answer. It is the one that has already
- * played on, otherwise the one whose `battleKeyOf` comes first. "both" if both have entries, since none are thrown
- * away.
+ * Both phones of a pair decide alike which of them goes on tracking: the only one used in the battle so far, otherwise
+ * the one with the lower `battleKeyOf`. The result is "both" if each has entries, such as scores, that would be lost.
  */
 export function whoTracks(
   session: BattleSession,

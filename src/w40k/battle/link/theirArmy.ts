@@ -25,7 +25,8 @@ export const editedArmy = (
 export function editedArmyPatch(session: BattleSession, army: SharedArmy): SessionPatch {
   const place = ARMIES.find((one) => session[one] && session[one].listId === army.listId)
   if (place) return { [place]: editedArmy(session[place]!, army) }
-  // Ignore any other list from a phone that only watches a doubles game: it is sent without the time of its last edit.
+  // Ignore an unknown list without the time of its last edit: it comes from a phone that only watches this doubles
+  // game.
   if (!army.editedAt) return {}
   // In doubles, the army of the opponent who tracks comes first, but only names tell which one that is. Without a name,
   // the first army may be their partner's.

@@ -32,8 +32,8 @@ const tooLateNotice = (battle: Battle): LinkOutcome['notice'] => ({
 })
 
 /**
- * Takes over a first turn that the other phone's state shows as agreed. `isWaiting`: the question is still on the
- * screen.
+ * Changes who has the first turn, as this player has asked, if the other phone's state shows that it was approved.
+ * `isWaiting`: the player is still waiting for the answer.
  */
 export function followTurnOrder(battle: Battle, { firstTurn }: LiveState, isWaiting: boolean): LinkOutcome {
   const { session } = battle
@@ -44,8 +44,8 @@ export function followTurnOrder(battle: Battle, { firstTurn }: LiveState, isWait
 }
 
 /**
- * Applies the approval of a question that was withdrawn, or forgotten in a restart: the other phone has already applied
- * it.
+ * If the other player approves a setup change that was withdrawn, or forgotten in a restart, applies it on this phone
+ * all the same: the other phone has already done so.
  */
 export function lateVerdict(
   battle: Battle,

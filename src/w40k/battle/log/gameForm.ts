@@ -139,7 +139,8 @@ export function withTournament(
   const inRound = Math.min(run.rounds, asked > 0 ? asked : (nextRound ?? 1))
   const { armyId: id, armyName: name, factionId, edition } = run
   const list = lists.find((each) => each.id === id)
-  // If the list has been deleted, the run still has its name and faction, and an earlier game its detachments.
+  // The last game played with the tournament's list. If the list has been deleted, its detachments are taken from this
+  // game.
   const played = games.findLast(({ rosterId }) => rosterId === id)
   return {
     ...form,

@@ -31,7 +31,7 @@ interface SidePlayed {
   mission?: string
   score: number
   against: number
-  /** The kind of the game. */
+  /** Kind of event that the game belongs to, such as "league"; "personal" for most games outside events. */
   source: string
 }
 

@@ -59,7 +59,10 @@ test.each([
   ['tomorrow', '2026-03-09', 'gt'],
   ['three days ago', '2026-03-13', 'gt'],
   ['four days ago', '2026-03-14', undefined],
-])('a tournament is offered from the day before it to three days after: %s', (_, today, offered) => {
-  expect(activeRunForSetup(runViews([run()], []), today)?.run.id).toBe(offered)
-  expect(activeRunForSetup(runViews([run({ finishedAt: 'x' })], []), today)).toBeUndefined()
-})
+])(
+  'for a new game, the player is offered their tournament from the day before it begins to three days after: tournament %s',
+  (_, today, offered) => {
+    expect(activeRunForSetup(runViews([run()], []), today)?.run.id).toBe(offered)
+    expect(activeRunForSetup(runViews([run({ finishedAt: 'x' })], []), today)).toBeUndefined()
+  },
+)

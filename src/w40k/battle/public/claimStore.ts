@@ -14,7 +14,9 @@ const FRESH_MS = 15_000
 /** When to ask the service again: the other phone may take its time to end the battle, or to follow a correction. */
 const ASK_AGAIN_MS = [5000, 30_000, 120_000]
 
-/** How long accepting a tally waits for the service's latest answer. */
+/**
+ * How long to wait for the service when the player accepts the other phone's result, which may have changed meanwhile.
+ */
 const LATEST_MS = 5000
 
 const DISPUTED = ['myScore', 'opponentScore', 'result', 'disputeDismissedAt', 'organizerRuled'] as const
@@ -49,8 +51,8 @@ export function createClaimStore(battles: BattleStore) {
   }
 
   /**
-   * Drops the claims about records that have changed, and asks the service again: the other phone may have changed its
-   * result too.
+   * If the result of a linked game has changed in the log, hides the question about the other phone's different result,
+   * and fetches that result again: it may have changed too.
    */
   function followLog(before: readonly BattleRecord[]): void {
     const known = new Map(before.map((battle) => [battle.id, battle]))

@@ -71,7 +71,7 @@ test('an accepted tally includes its rounds and cards if they can be read', () =
   expect(accept({ result: null })).toMatchObject({ result: 'win', conceded: 'opponent' })
 })
 
-test('an accepted tally keeps the record’s own draws, and its held and discarded cards', () => {
+test('accepting the other phone’s result replaces the scores of cards, but keeps held and discarded cards, and when each card was drawn', () => {
   const drawn = { side: 'me', roundDrawn: 1 } as const
   const secondaryEvents = [
     { ...drawn, id: 'out', name: 'Plunder', discarded: true, roundDiscarded: 1 },

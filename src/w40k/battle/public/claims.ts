@@ -22,7 +22,10 @@ export interface GameClaim {
 
 const ASK_WITHIN_MS = 30 * 24 * 60 * 60_000
 
-/** Whether the battle is recent enough to ask about. */
+/**
+ * Whether the battle began in the last 30 days. Older battles aren't checked for corrections by the opponent or an
+ * organizer.
+ */
 export const isRecentBattle = ({ startedOn, date }: BattleRecord, now = Date.now()): boolean =>
   now - Date.parse(startedOn ?? date) < ASK_WITHIN_MS
 
@@ -89,8 +92,8 @@ function readBreakdown(claim: Fields, own: readonly SecondaryEvent[] = []): Game
 }
 
 /**
- * The opponent's claim, if it differs from the record. Undefined if both play the same faction: then it can't be told
- * from the player's own claim.
+ * The result that the other phone has sent, if it differs from this phone's record. Undefined if both players have the
+ * same faction: the factions tell whose result it is.
  */
 export function pendingClaimFor(battle: BattleRecord, row: GameClaims | undefined): GameClaim | undefined {
   const { myFactionId, opponentFactionId } = battle
@@ -109,7 +112,8 @@ export function pendingClaimFor(battle: BattleRecord, row: GameClaims | undefine
     opponentScore === battle.opponentScore &&
     (result === undefined || result === battle.result)
   if (agrees) return undefined
-  // Tallies leave out points without a card, so their breakdown would be incomplete.
+  // The other phone's result lists secondary points only by card, so it is incomplete if the battle has points without
+  // a card.
   const isWhole = !battle.secondaryEvents?.some(({ name }) => isFreeSecondary(name))
   return withFields<GameClaim>({
     battleId: battle.id,

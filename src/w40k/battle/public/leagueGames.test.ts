@@ -149,7 +149,7 @@ test('a league game counts even if another phone of the player has already repor
   expect(await games()).toEqual(['60:50', '70:50'])
 })
 
-test('of two league games reported late, one is matched to the game that the organizer has entered with other scores', async () => {
+test('if the organizer has entered the first of two league games with other scores, late reports of both games add only the second', async () => {
   const { eventId, player, opponent, battles, tell, tellAgain, games } = await playedOffline()
   for (const battle of battles) await offline(() => tell(battle))
   await asPlayer(host, () => recordLeagueGame(eventId, 1, [player, opponent], [65, 50]))

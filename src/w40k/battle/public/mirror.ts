@@ -18,7 +18,7 @@ export const LH_ATTRIBUTION = 'Tournament matchups via Listhammer'
 export const TOURNEY_ATTRIBUTION = 'Results and lists via 40kstats (Tabletop Battles / Goonhammer)'
 export const TOURNEY_ATTRIBUTION_URL = process.env.EXPO_PUBLIC_TOURNEY_SOURCE ?? ''
 
-// ---- Availability ----
+// ---- Whether the service has tournament results ----
 
 let enabled = false
 
@@ -202,7 +202,9 @@ export async function fetchFactionMatchups(): Promise<FactionMatchup[]> {
   })
 }
 
-/** The last days of the weekends behind the matchups, the oldest first. */
+/**
+ * The weekends whose tournaments count in the faction matchups: the date of each weekend's last day, the oldest first.
+ */
 export async function fetchMatchupWeekends(): Promise<string[]> {
   const rows = await rowsOf(backend.from('lh_weekends').select('weekend_end').order('weekend_end').limit(400))
   return rows.map((row) => String(row.weekend_end))
@@ -299,7 +301,7 @@ export const recentEvents = (days = 30): Promise<EventServiceResult<TourneyEvent
 
 const placingArgs = (eventId: string, slot: number) => ({ p_event_id: eventId, p_slot: slot })
 
-/** The placing's list with its units, as far as they were recognised. */
+/** The army list of a player in a tournament's final ranking, with the units that could be recognised. */
 export const placingList = (eventId: string, slot: number): Promise<EventServiceResult<SharedArmy | null>> =>
   attempt(async () => {
     const rows = await dataOf<Row | Row[] | null>(backend.rpc('tourney_list', placingArgs(eventId, slot)))

@@ -120,7 +120,7 @@ test('a linked game counts once, and not at all while its two phones disagree', 
   const [ann, bob, eve] = [await newPhone(), await newPhone(), await newPhone()]
   const roomCode = 'ABCDEF'
   await ann.end({ ...GAME, roomCode, myList: armyOf('orks') })
-  // Counted at once, since the other phone may never report it.
+  // A linked game counts as soon as one phone has reported it, since the other phone may never do so.
   expect(await counted()).toEqual(['orks 60:50'])
   const id = await bob.end({
     ...THEIRS,
@@ -131,8 +131,8 @@ test('a linked game counts once, and not at all while its two phones disagree', 
   })
   expect(await counted()).toEqual([])
   expect([await ann.asked(), await bob.asked()]).toEqual([['55:50'], ['50:60']])
-  // A dispute settled on another device shows only in the record. So any change hides the question until the service's
-  // next answer.
+  // Any change to the recorded score hides the question about the other phone's result until the service answers again:
+  // the player may have settled the dispute on another device.
   for (const opponentScore of [60, 55]) {
     await bob.change(id, { opponentScore })
     expect(bob.isAsked()).toBe(false)

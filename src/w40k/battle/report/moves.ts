@@ -72,8 +72,8 @@ const inTime = <T>(items: readonly T[], entryOf: (item: T) => { at?: unknown }):
 
 function movesOf({ cpLog = [], destroyedLog = [], armyChoices = [] }: BattleRecord): ReportMove[] {
   const sources: Source[] = [
-    // Leave out the undo itself, since the undone entry is struck through, and each turn's command points, which go
-    // without saying.
+    // Leave out undos, since the undone entry itself is struck through. Also leave out the command points that every
+    // turn brings.
     ...cpLog
       .filter(({ kind }) => kind !== 'undo' && kind !== 'turn')
       .map((entry) => ({ kind: 'cp', entry }) as const),

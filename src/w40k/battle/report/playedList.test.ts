@@ -63,7 +63,7 @@ test('a fully restored list comes with the names of units that the game data no 
   expect(played).toMatchObject({ lost: ['Old Gargant'], whole: true })
 })
 
-test('if only the names of the weapons were kept, matching loadouts are found, and units with unknown weapons are named', () => {
+test('a deleted list is restored from the names of its units’ weapons, and units with unknown weapons are reported', () => {
   const roster = army()
   const { myList } = listAsPlayed(roster)
   const played = playedList(logged({ myList }))!

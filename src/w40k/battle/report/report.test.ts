@@ -177,7 +177,7 @@ describe('scores by round', () => {
     [{ discarded: true }, 'Discarded'],
     [{ discarded: true, roundDiscarded: 2 }, 'Drawn Round 1 · Discarded Round 2'],
     [{ roundDrawn: undefined }, 'Unscored'],
-  ])('a card with %j: %s', (fields, text) => {
+  ])('a secondary card with %j is described as “%s”', (fields, text) => {
     expect(secDetail(card('Card', fields) as SecondaryEvent)).toBe(text)
   })
 })
@@ -201,7 +201,7 @@ Entered by hand, so there is no move-by-move log.
 Generated with Quorvel`)
   })
 
-  test('describes a tracked game that was conceded', () => {
+  test('a tracked game’s transcript says who conceded, where it was played, and what each side scored in each round', () => {
     const battle = record({
       opponentName: 'Ana',
       opponentFactionId: 'orks',

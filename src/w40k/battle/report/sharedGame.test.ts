@@ -35,7 +35,7 @@ const item: FeedItem = {
 }
 const card = readGamePayload(item.payload)
 
-test('a card contains only data about the game itself', () => {
+test('a battle shared in the community feed includes its scores and armies, but not the player’s notes or the room code', () => {
   expect(gamePayloadFor(battle)).toEqual({
     gameKey: 'b1',
     date: '2026-05-03',

@@ -196,7 +196,7 @@ function placeOf(item: FeedItem): string | undefined {
   return (venueNameOf(item) ? tr('Played at {venue}', { venue: place }) : place) || undefined
 }
 
-/** A shared game in the reader's words: "You" is the reader, who may be its author. */
+/** The texts that describe a shared game to its reader, who is called "You" if they have shared it themselves. */
 export function sharedWords(
   item: FeedItem,
   battle: BattleRecord,

@@ -52,7 +52,7 @@ export interface RoomState {
   code: string
   /** The last try to reach the room has failed. */
   failing: boolean
-  /** "host" is the pair of whoever created the room. */
+  /** This player's team: "host" if the player who created the room belongs to it, otherwise "away". */
   myTeam: RoomTeam
   /** The other phones of a doubles battle, in the same order everywhere. */
   seats: readonly RoomSeat[]
@@ -181,8 +181,8 @@ export function createBattleRoom(client: ChannelClient, events: RoomEvents) {
   }
 
   /**
-   * Call when a phone has left or rejoined, perhaps with the right format. Phones that still clash are heard again
-   * soon.
+   * Forgets that a phone was set to another format (1v1 or doubles) than this one. Call this when it has left or
+   * rejoined: if its format still differs, the next army it sends shows that.
    */
   function forgetClash(from: string): void {
     clashing.delete(from)
@@ -222,7 +222,8 @@ export function createBattleRoom(client: ChannelClient, events: RoomEvents) {
       forgetClash(from)
       forget(from)
     },
-    // Armies arrive here only from phones set to the other format: the handshake handles all others.
+    // An army that the handshake doesn't handle comes from a phone set to the other format: doubles instead of 1v1, or
+    // the reverse.
     army: hearClash,
     army4: hearClash,
     size(payload) {
@@ -378,7 +379,8 @@ export function createBattleRoom(client: ChannelClient, events: RoomEvents) {
         connect(data.getState().code)
         return
       }
-      // Removing a list is a change too, even before the next one is picked.
+      // Go on only if one of these fields has changed: the other phones' copy of this player's army is then out of
+      // date, even if the player has only removed the list.
       const told = ['army', 'solo', 'partner'] as const
       if (told.every((field) => isSameJson(next[field], before[field]))) return
       handshake.armyChanged()

@@ -163,7 +163,8 @@ export function createBeginNegotiation(setup: SetupStore, room: BattleRoom, begi
       const { incoming } = data.getState()
       if (incoming) room.answerBegin(incoming, false)
       show(undefined)
-      // If both players have proposed, only the incoming proposal was valid, and nobody will answer this phone's.
+      // If this phone has proposed a game too, nobody will answer: of two proposals at the same time, only the one
+      // refused here was shown to a player.
       stopWaiting()
     },
 
@@ -180,8 +181,8 @@ export function createBeginNegotiation(setup: SetupStore, room: BattleRoom, begi
       data.setState({ trackedIn: undefined })
     },
     /**
-     * Call when a phone that tracks a battle is heard in this setup's room. Its heartbeats come without a state, which
-     * is enough only from a teammate.
+     * Reacts to a phone that tracks a battle in this setup's room: watches a teammate's battle, or offers to join an
+     * opponent's. Heartbeats come without `state`, and are enough only from a teammate.
      */
     hearTracker(
       state: LiveState | undefined,
@@ -196,7 +197,8 @@ export function createBeginNegotiation(setup: SetupStore, room: BattleRoom, begi
       )
       const { phase, code: joined } = room.data.getState()
       if (phase !== 'idle' && joined !== code) return
-      // If the teammate's phone is away, the other pair's state still shows that it was the tracker.
+      // Whether the opponents' phone knows of a phone that tracks for this player's pair: the teammate's, which may be
+      // away now.
       const isKnown = tracker.hasLeft ? state?.oppTracked !== undefined : state?.oppTracked
       if (isTeammate || (tracker.team && isKnown)) {
         if (data.getState().incoming?.late) show(undefined)

@@ -84,7 +84,8 @@ export function createDoublesHandshake(room: RoomServices, publish: (seats: Room
         room.hear(seat.id)
         room.send('ack4', { for: seat.id, from: room.clientId })
         put({ ...seat, ackedMine: before?.ackedMine ?? false })
-        // A seat without an army had only acknowledged ours, so its team wasn't known until now.
+        // Whether the other phone has just named its team, or changed it. Before it sends its army, its team isn't
+        // known, even if it has already confirmed this phone's army.
         const hasMoved = !before?.army || before.team !== seat.team || before.solo !== seat.solo
         if (hasMoved) checkSeats(seat, room.lastHeard(seat.id))
         if (!before) room.welcome()

@@ -24,7 +24,10 @@ export interface RoomServices {
   /** Records that a message from a phone has arrived. */
   hear(from?: string): void
   lastHeard(from: string): number
-  /** Whether this phone is still waiting, in a room with phones set to the other format. */
+  /**
+   * Whether this phone still waits for armies while another phone in the room is set to the other format (1v1 or
+   * doubles).
+   */
   isAmongOthers(): boolean
   /** Tells a newcomer what this phone has announced. */
   welcome(): void
@@ -43,7 +46,7 @@ export interface Handshake {
   isDone(): boolean
   /** Call when this phone's army has changed, so that nobody has it yet. */
   armyChanged(): void
-  /** Call when another phone has entered the room. */
+  /** Makes sure that a phone that has just entered the room gets this phone's army. */
   greeted(from: string): void
   forget(from: string): void
 }

@@ -23,8 +23,8 @@ interface Table {
 type Act = (phone: SetupPhone, chance: Chance, table: Table) => string | undefined
 
 /**
- * One of the players does something, and time passes: with two phones, sometimes long enough to begin without an
- * answer.
+ * A random player does something, then some time passes. With two phones, this can be long enough for a player to begin
+ * the battle although the other hasn't answered.
  */
 const byOne =
   (act: Act): CourseMove<Table> =>

@@ -317,7 +317,7 @@ test('a player who refuses one proposal can still confirm the next', async () =>
   expect([ana.session?.pointsLimit, bo.session?.pointsLimit]).toEqual([1000, 1000])
 })
 
-test('if the answer gets lost, the other phone’s battle counts as a yes', async () => {
+test('if the answer to a proposed battle gets lost, the proposer’s phone begins as soon as it hears that the other phone has begun', async () => {
   const { channels, ana, bo } = await pair()
   ana.choose({ ...ready, firstTurn: 'me' })
   ana.linked.beginnings.propose()
@@ -329,7 +329,7 @@ test('if the answer gets lost, the other phone’s battle counts as a yes', asyn
   expect([ana.begun, ana.session?.firstTurn, bo.session?.firstTurn]).toEqual([1, 'me', 'opponent'])
 })
 
-test('if both players begin different games without an answer, one game is played, and the other player is told what changes', async () => {
+test('if two linked phones have begun different games, both play one of them, and the player of the other game is told what has changed', async () => {
   const { channels, ana, bo } = await pair()
   ana.choose({ ...ready, firstTurn: 'me', pointsLimit: 1000 })
   bo.choose({ ...ready, firstTurn: 'me', pointsLimit: 2000 })
@@ -363,7 +363,7 @@ test('if both players begin different games without an answer, one game is playe
   ])
 })
 
-test('if two Colosseum games began without an answer, both phones agree on who won the roll-off of the one that is played', async () => {
+test('if two linked phones have begun different Colosseum games, both end up with the same winner of the roll-off for the Twist', async () => {
   const { channels, ana, bo } = await pair()
   for (const { choose } of [ana, bo])
     choose({ ...ready, firstTurn: 'me', gameType: 'kotc', twistRollOff: 'me', twist: 'Ruinscape' })
@@ -620,7 +620,7 @@ test('once its link has ended, a battle’s opponent can be corrected by hand', 
   expect(ana.choices.linkedCode).toBeUndefined()
 })
 
-test('a room opened before the stored one was rejoined is kept', async () => {
+test('a player who creates a new room before their phone has rejoined its last one stays in the new room', async () => {
   const bo = await sit(createChannels(), 'Bo', undefined)
   bo.choose({ linkedCode: 'ABCDEF' })
   bo.linked.rejoin()
@@ -873,7 +873,7 @@ test('a phone that was away when its teammate began can watch, even if it never 
   expect(ash.beginning.trackedIn).toBe(code)
 })
 
-test('if one player is alone on a team, three phones are enough, and the teammate of the player who begins watches', async () => {
+test('if one player is alone on their team, a doubles battle needs only three phones: one tracks for each team, the third watches', async () => {
   const { ana, ash, bo, code } = await four()
   ash.linked.room.join(code, 'host')
   await wait()
@@ -912,7 +912,7 @@ test('a teammate who joins after the other three phones were linked appears on a
   expect(partners.map((army) => army?.displayName)).toEqual(Array(3).fill('Ash'))
 })
 
-test('if a teammate’s phone dies before the table is complete, their partner can go on without it', async () => {
+test('if a phone dies before all four phones of a doubles battle are linked, its player’s teammate can go on without it', async () => {
   const { channels, ana, ash, bo, bea, code } = await four()
   bo.linked.room.join(code, 'away')
   ash.linked.room.join(code, 'host')
@@ -926,7 +926,7 @@ test('if a teammate’s phone dies before the table is complete, their partner c
   expect([ana, bo, bea].map(({ room }) => room.phase)).toEqual(Array(3).fill('connected'))
 })
 
-test('if a teammate’s phone dies at the complete table, “Just me on this team” can be ticked', async () => {
+test('if a phone dies after all four phones of a doubles battle were linked, its player’s teammate can tick “Just me on this team”', async () => {
   const { channels, ana, ash, bo, bea, code } = await four()
   ash.linked.room.join(code, 'host')
   for (const phone of [bo, bea]) phone.linked.room.join(code, 'away')
@@ -1110,7 +1110,7 @@ test.each([
   if (where === 'is opened anew') channels.drop(ash.phone.client)
   ana.phone.now.scorePrimary(7)
   leave(ana.phone)
-  // The tracker's next setup begins outside the room.
+  // Take Ana's phone, which has tracked the battle, out of the room: in the app, her next setup begins without a room.
   ana.linked.unlink()
   await wait(90_000)
   if (where !== 'was there') {
@@ -1129,7 +1129,7 @@ test.each([
   ])
 })
 
-test('if a teammate’s phone is restarted while the tracker’s is offline, it still only watches', async () => {
+test('a teammate’s phone that only watches a battle still does so after a restart, even if the phone that tracks it is offline', async () => {
   const { ana, ash, bo, code } = await threePlay()
   await wait(5000)
   ana.phone.now.scorePrimary(7)

@@ -145,8 +145,8 @@ export function createLinkedSetup(setup: SetupStore, client: ChannelClient, begi
   // ---- From the setup into the room ----
 
   /**
-   * The player's current army or, if a teammate tracks a battle in that room, the army that this player has in the
-   * battle.
+   * The player's army as the other phones in the room get it: the one in the battle that a teammate tracks in this
+   * room, otherwise the current list.
    */
   function armyForRoom(): SharedArmy | undefined {
     const { watched, linkedCode } = now().choices

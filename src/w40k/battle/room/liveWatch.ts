@@ -26,7 +26,10 @@ export interface TrackingPhone {
 
 export interface LiveWatchEvents {
   onState(state: LiveState, tracker: TrackingPhone): void
-  /** A tracker's heartbeat. It is repeated, unlike a state, which can get lost. */
+  /**
+   * Called at each heartbeat of a phone that tracks the battle. Heartbeats are repeated, whereas a message with the
+   * battle's state can get lost.
+   */
   onHere?(tracker: TrackingPhone): void
   /** Another player's army as it is now: lists can be edited during the battle. */
   onArmy?(army: SharedArmy): void

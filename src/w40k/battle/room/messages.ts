@@ -13,7 +13,7 @@ export interface RoomSeat {
   team: RoomTeam
   name?: string
   army?: SharedArmy
-  /** Whether that phone has acknowledged this phone's army. */
+  /** Whether the other phone has confirmed that it has this phone's army. */
   ackedMine: boolean
   /** Set if the phone's player has no teammate with a phone. */
   solo?: true

@@ -44,8 +44,8 @@ export function createSeatedArmies() {
       const { myPartnerArmy, soloTeam = false } = choices
       const { theirs } = teamRoomCaps(seats, myTeam, soloTeam)
       const others = seats.filter(({ team }) => team !== myTeam)
-      // An opponent who first joined this team by mistake isn't a partner. Any other partner's army stays, even after
-      // their phone has left.
+      // Whether the army stored for the partner belongs to an opponent who had joined this team by mistake. Otherwise
+      // it is kept, even if the partner's phone has left.
       const isOpponents = others.some(
         ({ army }) => army && myPartnerArmy && isSameSharedList(army, myPartnerArmy),
       )
@@ -55,7 +55,7 @@ export function createSeatedArmies() {
           (soloTeam ? undefined : teammatesArmy(seats, myTeam)) ?? (isOpponents ? undefined : myPartnerArmy),
       }
     },
-    /** Call when this phone has left the room. */
+    /** Forgets the opponents' armies, and which phones they came from. Call this when this phone has left the room. */
     forget(): void {
       opposing = []
     },

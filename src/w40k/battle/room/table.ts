@@ -66,7 +66,10 @@ function defenderNote(mine: Side | undefined, theirs: Side): TableNote | undefin
   }
 }
 
-/** Notes on how the linked phones' tables differ. Empty if the other phone doesn't share its table. */
+/**
+ * Notes on how the terrain layout, Twist and defender differ between the linked phones. Empty if the other phone hasn't
+ * sent its settings.
+ */
 export function tableNotes(setup: Setup): TableNote[] {
   const { choices, room, battle } = setup
   const theirs = room.phase === 'connected' && !battle ? room.theirTable : undefined

@@ -36,8 +36,8 @@ export function createTrackedBattle(
   })
 
   /**
-   * The room to listen in. In doubles, an incomplete link is enough: once a battle runs, nobody is left to exchange
-   * armies with.
+   * Code of the room in which to listen for a running battle. In doubles, armies may still be missing in this room:
+   * phones that already play no longer send theirs.
    */
   function tableCode(): string | undefined {
     const { linkedCode, doubles } = now().choices
@@ -85,7 +85,10 @@ export function createTrackedBattle(
     follow,
     leave: (): void => watch.follow(undefined),
     askForState: watch.askForState,
-    /** Call when the battle in that room is over. */
+    /**
+     * If a teammate tracks a battle in the room with this code, leaves the room and starts a new setup. Call this when
+     * that battle is over.
+     */
     end,
     /** Call when another page covers the setup, or no longer does. */
     setInFront(next: boolean): void {

@@ -45,8 +45,8 @@ export function createTwoPhoneHandshake(room: RoomServices, onArmy: (army: Share
       acknowledged = false
     },
     greeted() {
-      // A phone that rejoins has forgotten what it was sent: answer its army at once, and resend this one's until it is
-      // acknowledged.
+      // A phone that rejoins the room no longer has this player's army. Send it as soon as that phone's own army
+      // arrives, and repeat it until it is acknowledged.
       lastEcho = 0
       acknowledged = false
     },

@@ -56,13 +56,15 @@ export interface UsableRow {
   row: PhaseTrigger
   kind: TeamAction['kind']
   isUsed: boolean
-  /** The pair doesn't have enough command points for it. */
+  /** The Stratagem costs more command points than the player's pair has. */
   isTooDear: boolean
   /** Absent for a row that is only a reminder. */
   limit?: UseLimit | 'phase'
 }
 
-/** What the pair can use now: its stratagems, and other rules as reminders. */
+/**
+ * Stratagems and abilities for the current phase of a doubles battle, as shown to a player whose teammate tracks it.
+ */
 export function usableRowsOf(force: BattleForce, state: LiveState, position: WatchedPosition): UsableRow[] {
   const { round, phase, ourTurn, firstTurnOurs } = position
   const turn: Side = ourTurn ? 'me' : 'opponent'

@@ -23,7 +23,7 @@ export interface UnitInstance extends MarkedUnit {
   uid: string
   /** 1 for the army of the side's second player. */
   army: 0 | 1
-  /** Index in its army. */
+  /** The unit's index in its army. */
   index: number
   unit: ListUnit
 }
@@ -150,13 +150,13 @@ export function sameArmyList(a: SharedArmy | undefined, b: SharedArmy | undefine
 interface Armies {
   from: readonly UnitInstance[]
   to: readonly UnitInstance[]
-  /** The side's other army, which is not replaced. */
+  /** Units of the side's other army in a doubles battle, which keeps its list while `to` replaces `from`. */
   other?: readonly UnitInstance[]
 }
 
 const inOrder = (marks: Iterable<UnitMark>): UnitMark[] => [...new Set(marks)].sort()
 
-/** Moves the marks of units with one name to the new list. */
+/** Transfers the marks of destroyed units from the old list to the new one. All of these units have the same name. */
 function carryNamesakes(marks: readonly UnitMark[], { from, to, other = [] }: Required<Armies>): UnitMark[] {
   const before = [...from, ...other]
   const after = [...to, ...other]

@@ -9,7 +9,7 @@ test('a lost model’s weapons are subtracted, one that is both ranged and melee
   expect([weaponsLeft(3, 'Spear', [guard], rows), weaponsLeft(6, 'Pistol', [guard], rows)]).toEqual([2, 4])
 })
 
-test('a lost model is subtracted from the row of characteristics with its name and number of wounds', () => {
+test('a lost model lowers the model count of the datasheet row with its name and number of wounds', () => {
   const row = (W: string, models: StatBlock['models']) => ({ models, stats: { W } as StatBlock['stats'] })
   const blocks = [row('4', { Sergeant: 1 }), row('4', { Guard: 2 }), row('3', { Guard: 3, Gunner: 1 })]
   const group = (model: string, wounds: number) => ({ inst: { model, wounds } }) as ModelGroup

@@ -87,7 +87,7 @@ export function standing(
   }
 }
 
-// ---- Changing ----
+// ---- Changing the number of lost models ----
 
 /** Removes the losses of the unit, or only those of one loadout. */
 export function withoutLosses(losses: ModelLossMap, unit: MarkedUnit, loadout?: string): ModelLossMap {

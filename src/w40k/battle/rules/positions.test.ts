@@ -10,7 +10,7 @@ const at = (round: number, activeTurn: BattlePosition['activeTurn'], phase: Batt
   phase,
 })
 
-test('earlier positions go back phase by phase to the start of the battle', () => {
+test('all earlier phases of a battle are listed one by one, back to the start of its first turn', () => {
   const last = at(5, 'me', 'end')
   const all = [last, ...earlierPositions(last, 'opponent')]
   expect(all.map((position) => positionIndex(position, 'opponent'))).toEqual(

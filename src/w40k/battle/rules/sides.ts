@@ -19,7 +19,7 @@ export function trackerSideOrder(turn: Side | undefined, earlierRound: boolean):
 interface FirstTurnLines {
   theirPick?: 'they-first' | 'you-first'
   clash?: 'each-themselves' | 'each-the-other'
-  /** Both phones name the same player. */
+  /** Both phones say that the same player takes the first turn. */
   agree: boolean
 }
 

@@ -56,7 +56,7 @@ test('Mirrored World leaves both missions as they are until the shared one is pi
   })
 })
 
-test('the dispositions decide the layouts, and until both are known, a picked pairing does', () => {
+test('the terrain layouts offered depend on both players’ dispositions or, until both are known, on a pairing picked by hand', () => {
   expect(layoutsToChoose(setup())).toEqual([])
   expect(layoutsToChoose(setup(), 'TH-PF').map(({ m }) => m.join('-'))).toContain('TH-PF')
   const paired = layoutsToChoose(setup({ opponentDisposition: 'Disruption' }), 'TH-PF')

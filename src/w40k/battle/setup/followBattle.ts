@@ -50,7 +50,10 @@ function setupFromSession(battle: BattleSession) {
   } satisfies Partial<SetupChoices>
 }
 
-/** The battle's army. The form keeps its own army if both are the same list, or if the battle's army has no units. */
+/**
+ * Returns the battle's army if it has units and isn't the same list as the setup form's army; otherwise the form's
+ * army.
+ */
 export const formListAfterBattleChange = (
   form: SharedArmy | undefined,
   battles: SharedArmy | undefined,
@@ -73,7 +76,8 @@ export function takeBattleSetup(
   next.army ??= choices.army
   for (const army of ARMIES) {
     if (now[army] === before?.[army]) continue
-    // An opponent entered by hand is covered by the fields above, but a partner is stored only here.
+    // A partner's army without units was entered by hand. Copy it from the battle: unlike the opponent's, its details
+    // aren't stored in other fields.
     const isTypedPartner = army !== 'opponentArmy' && now[army]?.units.length === 0
     next[army] = isTypedPartner ? now[army] : formListAfterBattleChange(choices[army], now[army])
   }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { army } from '../testing'
 import { armyFromManualEntry, manualEntryOf } from './manualArmyEntry'
 
-test('an army entered by hand can be edited again, but the form leaves out the name of a list with units', () => {
+test('the form for armies entered by hand restores what was saved, but leaves the army name empty for an army with units', () => {
   const blank = { ...manualEntryOf(undefined), faction: 'orks', armyName: ' ' }
   const saved = armyFromManualEntry(blank, '11e')
   expect(saved).toMatchObject({ name: 'Orks army', units: [] })

@@ -101,7 +101,7 @@ export function moveOrders(setup: Setup): MoveOrders {
   }
 }
 
-// ---- Ticking ----
+// ---- Ticking off finished moves ----
 
 /** A linked phone can tick off only the moves of its own list, and of a teammate who has no phone. */
 export const canTick = ({ choices, list }: Setup, move: PreBattleMove): boolean =>

@@ -108,7 +108,7 @@ const detachmentsOf = ({ choices: { opponentFactionId }, list }: ListAndChoices)
 export function detachmentsOfEdition(setup: ListAndChoices): string[] {
   const { opponentDetachments: chosen } = setup.choices
   const offered = new Set(detachmentsOf(setup).map(({ name }) => name))
-  // The data of that edition may not have loaded yet.
+  // Keep the chosen detachments if none are offered: the edition's game data may not have loaded yet.
   if (!offered.size) return chosen
   const known = chosen.filter((name) => offered.has(name))
   return editionRules(rosterEdition(setup.list)).detachments.single ? known.slice(0, 1) : known

@@ -79,7 +79,7 @@ const OPPONENT_LACKS = [
 export interface BeginNeed {
   label: string
   step: StepKey
-  /** What is missing is a text field, which gets the focus when the player is taken to the step. */
+  /** The player still has to fill in a text field, which gets the focus when the step opens. */
   isTyped?: boolean
 }
 

@@ -45,7 +45,7 @@ const setup = (choices: Partial<SetupChoices> = whole, more: Partial<Setup> = {}
 const begun = (choices: Partial<SetupChoices>) =>
   battleFromSetup(setup({ ...whole, ...choices }), '2026-03-01T10:00:00.000Z')!
 
-// ---- Beginning ----
+// ---- Beginning a battle ----
 
 test.each([
   ['me', { hand: 2, deck: 16, oppHand: 0, oppDeck: 18 }],
@@ -91,7 +91,7 @@ test('a battle begins with the chosen Fixed missions, and the opponent may play 
   expect(session.oppDeck).toHaveLength(18)
 })
 
-test('a linked phone keeps no cards for the other side, and a battle at an event doesn’t count for a tournament', () => {
+test('a linked battle stores no cards of the opponent, and a game at an event doesn’t count for the player’s own tournament run', () => {
   const tournament = { id: 't', name: 'Cup', rounds: 3, round: 1 }
   const session = begun({ linkedCode: 'R', oppMode: 'fixed', eventId: 'e', tournament })
   expect(session).toMatchObject({ roomCode: 'R', linkRoomCode: 'R', eventId: 'e' })
@@ -99,7 +99,7 @@ test('a linked phone keeps no cards for the other side, and a battle at an event
     expect(field in session).toBe(false)
 })
 
-// ---- What is missing ----
+// ---- What keeps a battle from beginning ----
 
 test.each<[string, Partial<SetupChoices>, Partial<Setup>, string, string]>([
   ['a clash comes first', { firstTurn: 'me' }, { list: undefined }, 'Resolve First Turn', 'first-turn'],

@@ -26,7 +26,7 @@ test('choices are kept when the screen opens again, even a preference that was s
   expect(getSetupDraft()?.tracking).toBeUndefined()
 })
 
-test('the active list is chosen once the lists are read, and typing keeps the same list object', () => {
+test('the active army list is chosen once the lists have loaded, and stays the same object when another choice changes', () => {
   const store = createSetupStore(around({ lists: undefined }))
   expect(store.data.getState().list).toBeUndefined()
   store.surround(around())
@@ -50,7 +50,8 @@ test('the setup shows the running battle and follows its changes, even those mad
   store.change({ terrainLayout: 'B' })
   expect(getSetupDraft()).toMatchObject({ opponentName: 'Benno', defender: 'me', terrainLayout: 'B' })
 
-  // Another window continues a battle that was waiting, which clears the draft first.
+  // In another window, the player switches to a different unfinished battle. That clears the setup draft before this
+  // window hears of the battle.
   const taken = battle({ ...running, rosterId: 'a', rosterName: 'A', opponentName: 'Ben' })
   clearSetupDraft()
   store.takeDraft()

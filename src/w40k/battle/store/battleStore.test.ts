@@ -91,7 +91,7 @@ test('the first Undo after an app update undoes something visible, even if the e
   expect(store.data.getState()).toMatchObject({ session: { round: 1 }, canUndo: false })
 })
 
-test('undo steps that belong to a different text of the battle are ignored', async () => {
+test('stored undo steps are ignored if they belong to another version of the battle than the stored one', async () => {
   const device = createMemoryStore()
   const before = await start(device)
   before.startSession(battle({ opponentName: 'Ana' }))
@@ -123,7 +123,8 @@ test.each(['quorvel.battles.v1:anon', SESSION])(
 
     const after = await start(device)
     expect(names(after)).toEqual(expect.arrayContaining(['new', 'old']))
-    // If only the log was unreadable, the new battle replaced the open one, as the player saw.
+    // An open battle that couldn't be read is still there. If only the log was unreadable, the player saw the open
+    // battle and replaced it.
     expect(after.data.getState().session?.opponentName).toBe(key === SESSION ? 'open' : undefined)
   },
 )
@@ -206,7 +207,7 @@ test('scores corrected in the log are kept when the battle is resumed and ends a
     battle({ me: scored(30), opponent: scored(30), primaryByRound: rounds, myBattleReady: true }),
   )
   const id = store.endSession()!
-  // A correction such as the other phone's scores, which include the points of each round.
+  // Correct the score in the log together with the points of each round, as when the other phone's scores arrive.
   store.updateBattle(id, { myScore: 35, result: 'loss', primaryByRound: { ...rounds, me: [25] } })
   const endAgain = (change: SessionPatch) => {
     store.reopenBattle(id)
@@ -379,7 +380,7 @@ test('a battle begun before signing in waits beside the account’s, and either 
   expect(shown(await start(device, 'next'))).toEqual(['earlier', 'later'])
 })
 
-test('choices for the next battle are back once a battle that had been waiting is over', async () => {
+test('setup choices for the next battle are restored after the player resumes an unfinished battle and ends it', async () => {
   const device = createMemoryStore()
   device.texts.set('quorvel.battleSession.waiting.v1.x:anon', sessionText(started('10')))
   const before = await start(device)
@@ -423,7 +424,7 @@ test('a record contains the clock times of both players', async () => {
   expect(store.getBattle(id)).toMatchObject({ clock: { me: 90_000, opponent: 60_000 }, result: 'win' })
 })
 
-test('the clock of a waiting battle is paused, and setup choices don’t carry over between the two battles', async () => {
+test('switching from one unfinished battle to another pauses the first one’s clock and doesn’t carry over its setup choices', async () => {
   const device = createMemoryStore()
   device.texts.set('quorvel.battleSession.waiting.v1.x:anon', sessionText(started('10')))
   const store = await start(device)

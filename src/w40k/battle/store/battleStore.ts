@@ -77,9 +77,9 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
   }
 
   /**
-   * Records the battle. If its end was undone, it already has a record, which is updated. If that was deleted, or is
-   * still among the games logged while signed out, a new record reuses its id: others know the game by that id, and
-   * would count a second game.
+   * Adds the battle to the log, or updates its record if the battle had already ended once. If that record was deleted,
+   * or is still among the games logged while signed out, the new record reuses its id, so that others don't count a
+   * second game.
    */
   function keepRecord({ endedAs, recordId }: BattleSession, fields: NewBattleRecord): string {
     const id = endedAs ?? recordId
@@ -172,7 +172,7 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     /** Pass false for `isStep` if the change isn't one that the player would undo. */
     updateSession: (change: SessionChange, isStep?: boolean) =>
       running.update((session) => applySessionPatch(session, change), isStep),
-    /** Applies a change to every unfinished battle that is waiting. */
+    /** Applies a change to every unfinished battle except the current one. */
     updateWaiting: (change: SessionChange) =>
       running.updateWaiting((session) => applySessionPatch(session, change)),
     undoSession: running.undo,
@@ -192,7 +192,8 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     takeUpBattle(next: Parameters<typeof running.takeUp>[0]): void {
       const { session } = running.data.getState()
       if (session) stopClock(session)
-      // Choices made for one battle must not be applied to the other.
+      // Keep the choices for the next battle until the resumed one is over. If a battle is running now, the setup draft
+      // only corrects that battle, and is deleted.
       const prepared = session ? session.prepared : (getSetupDraft() ?? undefined)
       clearSetupDraft()
       running.takeUp(next, (waited) => ({ ...waited, prepared }))

@@ -108,7 +108,7 @@ test('if a game is named and corrected on one phone and gets notes on the other,
   b.signIn()
   await eventually(b.log).toEqual({ X: 'a draw in the end' })
 
-  // A phone that received the notes while they were still being typed doesn't bring them back either.
+  // Phone B renames the game while it is signed out. The notes that phone A has shortened since then stay short.
   b.signOut()
   b.updateBattle(id, { title: 'The Last' })
   for (const notes of ['a draw in the end, or so', 'a draw']) a.updateBattle(id, { notes })

@@ -229,7 +229,7 @@ const correctsRecord = doing(({ store }, { deleted }, chance) => {
   return `corrects ${record.id} to a ${result}`
 })
 
-/** Does what the app does by itself while the force's page is open. */
+/** Updates the force's results and its armies' unit cards, as the app does by itself while the force's page is open. */
 function look({ store }: TestApp<Store>): void {
   const { battles, session } = store.now()
   store.settleCrusadeResults(FORCE, (id) => battles.find((record) => record.id === id)?.result)

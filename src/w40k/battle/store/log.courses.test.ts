@@ -74,7 +74,8 @@ const notes = onSomeDevice<BattleStore, Table>(({ store }, table, chance) => {
   if (!record) return
   const note = `note ${++table.entries}.`
   store.updateBattle(record.id, { notes: `${record.notes ?? ''} ${note}` })
-  // If another device has deleted and recreated the record, the clocks decide too.
+  // If another device has deleted and recreated the record, don't expect the note to survive: the device clocks decide
+  // which version does.
   const isOne = table.apps.every((other) => {
     const { createdAt } = other.store.getBattle(record.id) ?? record
     return createdAt === record.createdAt

@@ -22,8 +22,8 @@ function bothNotes(kept: Notes, gone: Notes): string {
 }
 
 /**
- * Returns the version that stays. If the other version has later scores, the game as it was played is taken from that
- * one.
+ * Returns `record`, unless the version that it replaces (`gone`) has later scores: then `gone`, with the title, notes
+ * and other additions of `record`.
  */
 function withLastScores(record: BattleRecord, gone: BattleRecord): BattleRecord {
   if (!gone.scoredAt || (record.scoredAt && record.scoredAt >= gone.scoredAt)) return record

@@ -58,8 +58,8 @@ const readLog = (value: unknown, isRow: (entry: unknown) => boolean) =>
   value === undefined || value === null ? undefined : keepOnly(value, isRow)
 
 /**
- * Earlier versions stored null in `windowPoints` for scoring windows that need no question. Converts those to empty
- * ticks.
+ * Earlier versions stored null in `windowPoints` for a scoring form that needs no answer. Adds an empty entry to
+ * `ticks` for each, which marks the form as answered.
  */
 function withAnswers(ticks: Fields | undefined, windowPoints: Fields = {}): Fields | undefined {
   const answered = Object.keys(windowPoints).filter((window) => windowPoints[window] === null)

@@ -9,7 +9,7 @@ export interface CpGrant {
   text: string
 }
 
-/** Finds the claimable abilities of a datasheet by its faction and name. */
+/** Finds the abilities of a datasheet with which its player can claim command points. */
 export type TriggeredCp = (factionId: string, unitName: string) => readonly CpGrant[]
 
 /** The claimable ability of this name, with the living member that has it. */

@@ -141,8 +141,8 @@ export interface UnitViewInput extends BattleInputs {
   roster?: Roster
   rosterUnit?: RosterUnit
   /**
-   * `destroyed`: marks of the units that this side has lost. `destroyedList`: the id that these marks use for this
-   * army's list.
+   * `destroyed`: marks of the units that this side has lost. A mark can include the id of the unit's list; for units of
+   * this army, that is `destroyedList`.
    */
   destroyed?: readonly string[]
   destroyedList?: string
@@ -161,7 +161,7 @@ export interface UnitViewMember extends FamilyMember {
 }
 
 export interface UnitView {
-  /** Whether there are several members. */
+  /** Whether the unit consists of several units attached to each other, such as a squad with its leader. */
   family: boolean
   /** The attached characters first, the bodyguard last. */
   members: UnitViewMember[]

@@ -83,7 +83,7 @@ export const abilityKey = (name: string): string => norm(name).replace(/\s*\([^(
 
 export function roundEffects(input: RoundInput): RoundEffects {
   const { factionId, round, detachmentNames, enhancements, hasAbility } = input
-  // Normalised, since the 10th edition writes "Mont'ka".
+  // Compare names in lower case: the 10th edition writes the detachment "Mont'ka", the 11th "Mont'Ka".
   const chosen = new Set(detachmentNames.map(norm))
   const result: RoundEffects = { rows: [], weaponKeywords: [] }
   for (const effect of ROUND_EFFECTS.get(factionId) ?? []) {

@@ -202,7 +202,7 @@ const weaponsOf = (view: UnitView, at = 0) => {
   })
 }
 
-// ---- Browsed ----
+// ---- Datasheets opened outside a list ----
 
 test('a browsed datasheet shows all its weapons and what its own card says', () => {
   const squad = browsed('Squad')
@@ -284,7 +284,7 @@ test('a character attached to a command squad joins the unit that the squad lead
   expect(rifles(army([bearer, 'Staff'])).sort()).toEqual(shown.sort())
 })
 
-test('a squad that leads nobody benefits from its own bonuses', () => {
+test('a squad without attached units gets the bonuses that its own abilities give to “this unit”', () => {
   const [bearers] = listed(army(['Standard Bearers']), 'Standard Bearers').members
   expect(bearers?.state.statBlocks.map((block) => block.stats.OC)).toEqual(['2'])
 })
@@ -393,7 +393,7 @@ test.each([
   expect(weaponsOf(withCard(name))).toEqual(rows)
 })
 
-test('a Crusade honour changes one copy of a weapon, even if the bearer of the Enhancement doesn’t have it', () => {
+test('a Crusade honour for a weapon changes one copy of it, even if the model with the unit’s Enhancement doesn’t carry that weapon', () => {
   const crusade = crusadeCard({ honours: [{ kind: 'weapon-mod', weapon: 'Maul', mods: ['Brutal'] }] })
   const [, , maul, modified] = weaponsOf(withCard('Beacon', crusade, [weapon('Maul', 'melee')]))
   expect([maul, modified]).toEqual(['1 Maul S4 D1', '1 Maul (Weapon Modifications) S5 D1'])

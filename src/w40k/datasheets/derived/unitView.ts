@@ -113,8 +113,8 @@ function mergedGear(items: readonly BattlegearItem[]): BattlegearItem[] {
 }
 
 /**
- * Whether a row applies to everyone, so that it names no members: detachment rules, and army rules that every member
- * has.
+ * Whether an ability row needn't say who has the ability, because everyone in the attached unit does. True for
+ * detachment rules, and for army rules that all members have.
  */
 const holdsForAll = ({ tag, modelsOnly }: UnitAbilityRow, everyone: boolean) =>
   !modelsOnly && (tag === 'Detachment' || (tag === 'Army' && everyone))
@@ -155,7 +155,10 @@ function abilityFields(
   })
 
   const ofUnit = new Set(granted.map(({ ability }) => norm(ability)))
-  /** Whether the row is a save that this member gives the unit, and has itself under another name. */
+  /**
+   * Whether this member is the leader that gives the unit the conditional save in this row. Its own ability has the
+   * same text, but another name.
+   */
   const gives = ({ state }: UnitViewMember, { tag, description }: UnitAbilityRow) =>
     tag === 'Leader' && description !== '' && state.abilityRows.some((row) => row.description === description)
   const rows = [...merged.values()].map(({ row, carriers }): UnitAbilityRow => {

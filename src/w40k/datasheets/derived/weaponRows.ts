@@ -30,11 +30,17 @@ import { withWeaponChoices, withWeaponTwist } from './weaponChanges'
 /** One weapon row of the sheet. A weapon has several if its copies aren't all alike. */
 interface Row {
   weapon: WeaponProfile
-  /** Whether the Enhancement's bearer carries these copies; absent if that makes no difference. */
+  /**
+   * Whether the copies of the weapon in this row belong to the model with the Enhancement; absent if that makes no
+   * difference.
+   */
   bearer?: boolean
   /** Set if the row is one copy that is changed on its own: by an Enhancement or by a Crusade honour. */
   picked?: PickSource
-  /** The weapon before the row got a name of its own. */
+  /**
+   * The weapon under its printed name. In `weapon`, the name can have an addition, such as "Rifle (Hero)" for a copy
+   * that differs from the others.
+   */
   base: WeaponProfile
   count?: number
 }
@@ -76,7 +82,10 @@ interface FieldedWeapons {
   buffer: WeaponBuffer
 }
 
-/** Gives the copies of the Enhancement's bearer a row of their own if their characteristics differ. */
+/**
+ * Gives the weapons of the model with the Enhancement rows of their own, if they differ from the other models' weapons
+ * of the same name.
+ */
 function splitForBearer(rows: readonly Row[], { place, carried, granted, buffer }: FieldedWeapons): Row[] {
   const { unit, rosterUnit } = place.input
   const bearer = bearerLoadout(unit, rosterUnit)

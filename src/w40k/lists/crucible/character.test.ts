@@ -74,15 +74,18 @@ test.each([
   [{ every: 2 }, 20],
   [{ every: 2, roundUp: true }, 25],
   [{ every: 0 }, 10],
-])('points rise with the copies of another option: %j', (repeat, points) => {
-  const repeats = [{ count: { node: 'shell', scope: 'unit' }, times: 1, ...repeat }]
-  const root = node('lord', {
-    pts: 10,
-    modifiers: [{ type: 'increment', field: 'pts', value: 5, repeats }],
-    children: [node('shell')],
-  })
-  expect(asked(root, { shell: 5 }).character.ptsOf(root)).toBe(points)
-})
+])(
+  'a character with five copies of an option costs as many points as the rule for repeats says: %j',
+  (repeat, points) => {
+    const repeats = [{ count: { node: 'shell', scope: 'unit' }, times: 1, ...repeat }]
+    const root = node('lord', {
+      pts: 10,
+      modifiers: [{ type: 'increment', field: 'pts', value: 5, repeats }],
+      children: [node('shell')],
+    })
+    expect(asked(root, { shell: 5 }).character.ptsOf(root)).toBe(points)
+  },
+)
 
 test('an option changes the limit of another only while it is picked', () => {
   const max = { id: 'm', type: 'max', value: 1, scope: 'parent' } as const

@@ -43,7 +43,7 @@ test('of two options with the same name, the first is taken even if it requires 
   expect(crucibleFromList([node('duke', { children })], 'duke', lines)).toBe('crucible:duke:first:')
 })
 
-test('a weapon with a ranged and a melee option is picked as often as one line names it', () => {
+test('a spear that is both a ranged and a melee option is picked as both only if one line of the list names it twice', () => {
   const kinds = ['Ranged', 'Melee'].map((kind) =>
     node(kind, { kind: 'group', children: [node(`${kind} spear`, { name: 'Spear' })] }),
   )

@@ -114,7 +114,7 @@ test.each<[string, Units, string | undefined]>([
   ['with a hero twice', copies('Hero', 2), 'Hero is an EPIC HERO: once per army.'],
   ['over its size', ['Titan', 'Engine', ...copies('Squad', 2)], 'Over the battle size by 5 points.'],
   ['with nobody', [], 'Pick the units for this battle.'],
-])('an army %s can be mustered, or is refused with the reason', (_, units, problem) => {
+])('mustering an army %s gives the right error, or none if the army is legal', (_, units, problem) => {
   const list = { ...force(units), detachmentNames: ['Headhunter Task Force'] }
   const uids = list.units.map(({ uid }) => uid)
   expect(musterProblem(list, { size: { name: '', points: 1000 }, uids })).toBe(problem)
@@ -244,7 +244,7 @@ test('a destroyed unit counts as unanswered until its roll is entered and, if it
     draft = setDraftUnit(draft, list, uid, fields)
     return unansweredUnitCount(draft)
   }
-  // A unit that has left the force since the battle needs no test.
+  // Only "Squad" needs an Out of Action roll: "Hero" is an Epic Hero, and "gone" has left the force since the battle.
   expect([unansweredUnitCount(draft), change('Squad', { roll: 2 })]).toEqual([1, 1])
   expect(draft.units[0]).toMatchObject({ failed: true, honours: [] })
   expect([change('Squad', { choice: 'scar' }), change('Squad', { scar: 'Fatigued' })]).toEqual([1, 0])
@@ -289,7 +289,8 @@ test('an interrupted settlement keeps its entries, except a scar that the unit h
 
   const scarred = force([{ uid: 'Squad', crusade: crusadeCard({ scars: ['Fatigued'] }) }, 'Captain'])
   expect(unansweredUnitCount(draftFor(scarred))).toBe(1)
-  // An honour that no longer exists can't be the cost: the unit would leave the force instead.
+  // The player had chosen to give up an honour that the unit no longer has. The choice is asked for again, or the unit
+  // would leave the force.
   keepSettlementDraft(setDraftUnit(entered, before, 'Squad', { roll: 1, choice: 'blow', honourId: 'gone' }))
   expect(unansweredUnitCount(draftFor(before))).toBe(1)
   forgetSettlementDraft('b')

@@ -40,7 +40,9 @@ export interface SettleDraftUnit extends OutOfActionAnswer {
   /** Whether the unit never gains XP, honours or scars. */
   exempt: boolean
   destroyed: boolean
-  /** `destroyed` as recorded during the battle. */
+  /**
+   * Whether the unit was destroyed according to the battle's record. The player can correct `destroyed`, but not this.
+   */
   fell: boolean
   kills: number
   bonusXp: number

@@ -186,7 +186,7 @@ export function editScarTx(roster: Roster, uid: string, id: string, next: Writte
 export const removeScarTx = (roster: Roster, uid: string, id: string, now: string): Roster =>
   changeCard(roster, uid, now, (card) => ({ ...card, scars: card.scars.filter((scar) => scar.id !== id) }))
 
-// ---- Numbers ----
+// ---- Numbers on a unit's Crusade card, such as XP and battles ----
 
 export const CRUSADE_CARD_NUMBERS = ['xp', 'battles', 'survived', 'destroyed', 'honoursDue'] as const
 export type CrusadeCardNumbers = Pick<CrusadeCard, (typeof CRUSADE_CARD_NUMBERS)[number]>

@@ -45,7 +45,9 @@ export type DetachmentMods = (factionId: string, detachment: string) => readonly
 /** The rules by which lists are played. Each edition has one such record, and a small format overrides parts of it. */
 export interface PlayRules {
   edition: EditionId
-  /** The small format; absent if the list is played by the rules of its edition alone. */
+  /**
+   * Special format that changes the edition's rules: King of the Colosseum or Combat Patrol. Absent for other lists.
+   */
   format?: { name: string }
   /** The game sizes, from small to large. */
   sizes: readonly BattleSize[]
@@ -61,7 +63,7 @@ export interface PlayRules {
    */
   missionCards: boolean
   missionLimits: MissionLimits
-  /** The first battle round in which primary missions from the players' own cards score. */
+  /** The first battle round in which a primary mission scores, if the app doesn't have the mission's scoring table. */
   primaryFrom: number
   /** `priced`: the player builds the units. `fixed`: they come as in their box. */
   units: 'priced' | 'fixed'

@@ -97,7 +97,7 @@ test('the screen for adding units marks those that the format doesn’t allow', 
   expect(kotcAddBar(kotc([]), tough('Other', '9'))).toBeUndefined()
 })
 
-test('the format is recognised by the name of the battle size', () => {
+test('a battle size is recognised as King of the Colosseum if its name begins with those words or with the word “KotC”', () => {
   const names = [' KOTC (600 points)', 'King of the Colosseum', 'kotcha', undefined]
   expect(names.map(isKotcSizeName)).toEqual([true, true, false, false])
 })

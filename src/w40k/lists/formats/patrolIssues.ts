@@ -63,7 +63,9 @@ export function patrolIssues(roster: Roster): ValidationIssue[] {
   return issues
 }
 
-/** Finds units that have one of the box's Enhancements, although the Enhancement's card doesn't name them. */
+/**
+ * Finds units of a Combat Patrol that have one of its Enhancements, although the Enhancement's card doesn't name them.
+ */
 export function patrolCarrierIssues(roster: Roster): ValidationIssue[] {
   const box = rosterPatrol(roster)
   if (!box) return []

@@ -90,9 +90,12 @@ test.each<[string, string, Partial<RosterUnit>, unknown[]]>([
     ],
   ],
   ['a lower Toughness counts as printed', 'Porter', { enhancementName: 'Rot' }, [[4], [4]]],
-])('Toughness of a squad and its leader in their list: %s', (_, leader, fields, expected) => {
-  expect(readings(leader, fields)).toEqual(expected)
-})
+])(
+  'the Toughness of a squad and its leader includes their bonuses, and the rules that give these are named: %s',
+  (_, leader, fields, expected) => {
+    expect(readings(leader, fields)).toEqual(expected)
+  },
+)
 
 test('what a character gives its unit doesn’t count while the character is on its own', () => {
   const list = army(['Saint'])

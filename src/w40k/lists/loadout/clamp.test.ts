@@ -177,7 +177,7 @@ test('an icon and a horn are carried by two models, as long as there are two', (
   expect(distributeToInstances(type, { icon: 1, horn: 1 }, 1)).toEqual([{ icon: 1, horn: 1 }])
 })
 
-test('picks that clamping removes are reported by option', () => {
+test('if a saved loadout exceeds its limits, the options that will be dropped are reported with their numbers', () => {
   const arms = group('Arms', ['gun', option('fist', { weapons: [weapon('fist', 'melee')] })], {
     kind: 'multi',
     max: 2,

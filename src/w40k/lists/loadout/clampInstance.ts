@@ -39,8 +39,8 @@ export function clampInstance(model: CompModel, saved: Readonly<PickMap>, caps: 
   const { sharedRoom, roomOf, take } = limitsOf(model, caps)
   const held = (option: WeaponOption): boolean => (picks[optKey(option)] ?? 0) > 0
 
-  // Start with the groups that need exactly one option: their choices count against the limits of other groups, and can
-  // close them.
+  // First choose in the groups that need exactly one option. These choices count against limits that other groups
+  // share, and some of them forbid any option of another group.
   const chosen = new Map<WeaponGroup, WeaponOption>()
   const closing: WeaponOption[] = []
   for (const group of model.weaponGroups) {

@@ -99,7 +99,7 @@ test('giving a model a special weapon replaces its boltgun, and removing the wea
   expect(set(melta!, 'boltgun', 5)).toEqual({ boltgun: 7, plasma: 1, melta: 1 })
 })
 
-test('a model whose pick is lowered below the minimum takes another one instead', () => {
+test('if a model that must carry two weapons gives one up, it takes a different one instead', () => {
   const type = model('T', [group('Arms', ['a', 'b'], { kind: 'multi', min: 2, max: 2 })])
   expect(applyModelFloors(type, { a: 2 }, { a: 1 })).toEqual({ a: 1, b: 1 })
 })
@@ -115,7 +115,7 @@ test('a shared cap counts the picks of the other models, not the model’s own',
   expect([room(0), room(1)]).toEqual([1, 0])
 })
 
-test('a pricing tier sets exact numbers of the models that it names, but not of the type that fills the unit; the result is cached', () => {
+test('a pricing tier fixes how many models of a type the unit has, except for the type that fills it up to its size; the result is cached', () => {
   const squad = unit([
     model('Leader', [], { min: 1, max: 3, sizeRules: [{ op: 'atLeast', models: 1, setMax: 1 }] }),
     model('Trooper', [], { fill: true, max: 9 }),

@@ -207,7 +207,8 @@ export function setWeaponCount(unit: EditedUnit, place: OptionPlace, wanted: num
         others.filter((other) => capCovers(cap, modelName, optKey(other))),
       )
     }
-    // Models that gave up this option take another one. If it is the first option and has no limit, they get it back.
+    // Every model needs one option of the group. Models without one now get another option, or get `option` back if it
+    // is the group's first and has no limit.
     const free = group.options[0] === option && option.optMax === undefined ? group.options : others
     let left = capacity - countPicks(group, picks)
     for (const other of free) {

@@ -40,7 +40,7 @@ interface Floor {
   models: number
   /** The most picks that the group may hold. */
   capacity: number
-  /** How many picks an option may have by the limits that reach beyond the group. */
+  /** How many picks of an option are allowed by limits outside this group, such as those of the whole unit. */
   roomOf?: (option: WeaponOption) => number
 }
 
@@ -110,8 +110,8 @@ function withoutLeavers(group: WeaponGroup, saved: Readonly<PickMap>, capacity: 
 }
 
 /**
- * Adds the saved picks of a group to `picks`, as far as its limits allow. A group left empty gets its minimum. So does
- * a swap pool, which has too few picks after models have joined the unit.
+ * Copies the saved picks of a group to `picks`, as far as limits allow. Then fills the group up to its minimum if it is
+ * empty, or if each model must carry a fixed number of its items: models that have just joined the unit have none yet.
  */
 export function clampGroup(group: WeaponGroup, saved: Readonly<PickMap>, picks: PickMap, slot: Slot): void {
   const { models, capacity, roomOf, take } = slot

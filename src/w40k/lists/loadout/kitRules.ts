@@ -10,7 +10,10 @@ type Abilities = readonly Pick<DatasheetAbility, 'name' | 'description'>[] | und
 export interface KitRule {
   name: string
   text: string
-  /** False if the rule and the item that gives it have different names. */
+  /**
+   * False for a rule that isn't itself an item, such as the Deep Strike that a crest gives. Such rules are left out of
+   * the list of carried gear.
+   */
   isCarried?: boolean
 }
 

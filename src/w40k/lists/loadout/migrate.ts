@@ -60,7 +60,7 @@ function mapValues<T>(map: Record<string, T>, change: (value: T, name: string) =
   return changed.every(([, value], index) => value === entries[index]![1]) ? map : Object.fromEntries(changed)
 }
 
-/** A saved loadout while its model types become those of the current datasheet. */
+/** Working copy of a saved loadout, in which old model types are replaced by those of the current datasheet. */
 interface Draft {
   counts: Record<string, number>
   weapons: Record<string, PickMap>

@@ -111,7 +111,7 @@ test('Detachment Points depend on the points limit', () => {
   expect([500, 501, 1000, 1001, 2000].map(defaultDp)).toEqual([1, 2, 2, 3, 3])
 })
 
-test('a unit joins at its cheapest size, and at the first one if several cost the same', () => {
+test('a unit is added to a list at its cheapest size, or at the first of several that cost the same', () => {
   expect(defaultTier(walkers)).toEqual({ index: 1, points: 60 })
   const equal = [5, 10].map((models) => ({ models, points: 90 }))
   expect(defaultTier(datasheet('s', { pricing: equal })).index).toBe(0)

@@ -75,7 +75,10 @@ export function dropUnmetRequirements<T extends Readonly<PickMap>>(
   return dropped ? left : picks
 }
 
-/** Clamps again if some of the clamped picks had to be dropped, so that their groups are filled again. */
+/**
+ * Makes saved picks legal with `clamp`, and drops options whose requirements aren't met. After a drop, runs `clamp`
+ * again to fill the gaps.
+ */
 export function settleRequirements(
   model: CompModel,
   saved: Readonly<PickMap>,

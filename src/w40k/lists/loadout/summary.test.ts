@@ -115,7 +115,7 @@ describe('wargear that gives rules', () => {
   })
 })
 
-test('a fixed weapon that is also an option costs points only for models that pick it, a fixed ability for every model', () => {
+test('a weapon listed both as fixed and as an option costs points only for models that pick it; a fixed ability costs points for every model', () => {
   const type = model('T', [group('Gun', ['melta', 'flamer'])], {
     fill: true,
     fixedWeapons: [weapon('Melta')],

@@ -39,8 +39,8 @@ export function loadoutSummary(
         const count = n * fixedCountOf(composition, model, weapon.name)
         gather(profile ? withoutProfile(name) : name, weapon.kind, count)
       })
-      // List gear with the ranged weapons, as for the options below. Skip weapons that have a rule: they are listed
-      // already.
+      // Fixed abilities come from gear, such as an icon. List that gear among the ranged weapons, unless a fixed weapon
+      // of the same name is listed already.
       for (const { name } of model.fixedAbilities ?? []) {
         if (!seen.has(displayWeaponKey(name))) gather(name.replace(AURA, ''), 'ranged', n)
       }

@@ -98,7 +98,10 @@ export function tierMakeupLabel(datasheet: Sheet, tier: PricingTier | undefined)
   return parts.length ? parts.map((part) => part.n).join('+') : String(tier?.models ?? '')
 }
 
-/** The indexes of the tiers in the order in which they are offered: if they differ in make-up, from small to large. */
+/**
+ * Indexes of a unit's pricing tiers in the order offered: by size, then price, if any tier sets numbers per model type;
+ * otherwise unchanged.
+ */
 export function tierOrder(tiers: readonly PricingTier[] | null | undefined): number[] {
   const rows = tiers ?? []
   const indexes = rows.map((_, index) => index)

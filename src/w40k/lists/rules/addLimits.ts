@@ -38,7 +38,7 @@ export interface AddLimit {
   atMax: boolean
   /** Set if the datasheet is excluded from the list as it is now, not just at its limit. */
   barred?: true
-  /** The reason, in a few translated words. */
+  /** Why no more copies can be added, as a short translated text such as "max 3". */
   label?: string
 }
 

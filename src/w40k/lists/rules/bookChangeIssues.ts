@@ -68,8 +68,8 @@ export function goneUnitIssues(roster: Roster): ValidationIssue[] {
 }
 
 /**
- * Issues for detachments and wargear that a new book has removed. Only datasheets of such a book have `codexOf`; allies
- * can have it even if the army's own faction doesn't.
+ * Reports detachments and wargear that a new book has removed. Allies are checked even if only their own faction has a
+ * new book.
  */
 export function bookChangedIssues(
   roster: Roster,

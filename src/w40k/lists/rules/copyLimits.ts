@@ -22,7 +22,7 @@ export function datasheetMax(datasheet: Datasheet | undefined, context: CopyCont
   return many ? battleline : other
 }
 
-/** The context for datasheets of the list's own faction. */
+/** The list's settings that decide how many copies of a datasheet of its own faction it may have. */
 export const ownCopyContext = memoByRecord(
   (roster: Roster): CopyContext => ({
     factionId: roster.factionId,

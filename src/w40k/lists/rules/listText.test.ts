@@ -81,7 +81,7 @@ test('French text has a no-break space before each colon', () => {
   expect(rosterToText(list)).toContain('Faction: Space Marines')
 })
 
-test('the text names supporting units, units added in battle, and Open Play or the Combat Patrol box', () => {
+test('a list shared as text names supporting units, units added in battle, and Open Play or the Combat Patrol box', () => {
   const medics = army(['Intercessor Squad', { uid: 'Medic', attachedToUid: 'Intercessor Squad' }], {
     openPlay: true,
   })

@@ -10,7 +10,8 @@ import { pickOverflowIssues, rangedCapIssues, tierMakeupIssues } from './loadout
 import { army, sheet, stubFaction } from './testing'
 
 const gunners = unit([model('Gunner', [group('Gun', ['rifle', 'melta'])], { fill: true })])
-// "Initiate" isn't a model of the datasheet: the price list can name a model type that the datasheet divides further.
+// A unit size with its price. "Initiate" isn't a model of the datasheet, because a price list can use one name for
+// several model types.
 const tier = (points: number, Rider: number, Driver: number) => ({
   models: 3,
   points,
@@ -115,7 +116,7 @@ test('saved picks above the datasheet’s limits are reported', () => {
   expect(pickOverflowIssues(tank)[0]?.detail).toMatch(/^Left off: 2× Bolter\. /)
 })
 
-test('an Enhancement of a Combat Patrol box can only be taken by the units that its card names, and there always is one', () => {
+test('each Enhancement of a Combat Patrol box can be taken by at least one unit, and only by units that its card names', () => {
   let n = 0
   const carriers = (box: CombatPatrol, enhancementName: string) => {
     const list = patrolRosterTx(army(), box, () => `u${++n}`)

@@ -14,7 +14,7 @@ test.each([
   expect(unitMatchesPhrase(sheet(name), phrase)).toBe(matches)
 })
 
-test('an exclusion of "heroes" covers an Epic Hero, and a leader phrase can match separate keywords', () => {
+test('“EPIC HEROES” in an exclusion matches an Epic Hero, and “TERMINATOR CHARACTER” in a Leader ability matches a unit with both keywords', () => {
   expect(matchesExclusion(sheet('Lord', ['Epic Hero']), 'EPIC HEROES')).toBe(true)
   const lord = sheet('Lord', ['Terminator', 'Character'])
   expect(matchesLeaderPhrase(lord, 'TERMINATOR CHARACTER')).toBe(true)

@@ -41,7 +41,7 @@ test('names are compared without plurals and apostrophes', () => {
   ).toBeUndefined()
 })
 
-test('each transport lets one marked unit split, in list order', () => {
+test('each transport lets one unit split in two: the first in the list that the player has marked for it', () => {
   const list = orks([boyz('one', false), boyz('two'), boyz('three'), 'Trukk', { uid: 'Nobz', split: true }])
   const plan = splitPlan(list)
   expect(plan.get('two')).toMatchObject({

@@ -28,7 +28,9 @@ export interface UnitStanding {
   cuAtCap: boolean
   canBeWarlord: boolean
   warlordBanReason?: string
-  /** An ally that the list's ally rule doesn't admit, unless it is an Agent. */
+  /**
+   * Whether the unit is an ally, but neither an Imperial Agent nor from the faction that the list's ally rule admits.
+   */
   plainAlly: boolean
   /** The list's ally rule, if it applies to this unit. */
   bindingRule?: ListAllyRule

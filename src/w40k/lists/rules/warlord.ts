@@ -11,7 +11,7 @@ import { type MatchableUnit, phraseInWords, subjectNamesUnit, subjectTokens, wor
 interface CharacterGrant {
   require: readonly string[]
   exclude: readonly string[]
-  /** How many units of a list may use the grant. */
+  /** How many units of a list can become Characters by the detachment's rule. */
   cap: number
 }
 

@@ -104,7 +104,7 @@ test('a modification stays with its weapon when the datasheet renames it', () =>
   expect([namesOn('Great axe'), namesOn('Axe')]).toEqual([['Axe', 'Great axe'], ['Axe']])
 })
 
-test('the best saves are listed as abilities, and some are shared with the attached unit', () => {
+test('the best saves from a Crusade card are listed as abilities; attached units share only printed saves that aren’t for Characters', () => {
   const card = {
     honours: [{ name: 'Blessed Hull', text: 'Mine' }, ...custom({ invuln: 4 }).honours],
     scars: [{ name: 'Bio-acid Burns' }],
@@ -118,7 +118,7 @@ test('the best saves are listed as abilities, and some are shared with the attac
   ])
 })
 
-test('prompts show the printed rule, or else the player’s own text', () => {
+test('the tracker prompts with the printed rule of a Crusade honour, or with the player’s own words for a custom honour', () => {
   const card = {
     honours: [
       { name: 'Auto-repair Nodes', text: 'other words' },

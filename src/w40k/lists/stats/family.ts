@@ -113,8 +113,8 @@ export function familyBonuses(roster: Roster | undefined, members: readonly Fami
   const living = attached.filter(({ dead }) => !dead).map((member) => asGrantingCharacter(roster, member))
   const dead = attached.filter((member) => member.dead).map((member) => asGrantingCharacter(roster, member))
   const alone = members.length === 1 ? members[0] : undefined
-  // The bodyguard of an attached unit also gets its own "this unit" abilities, as a command squad does when an Ogryn
-  // joins it.
+  // The bodyguard, unless destroyed, or a unit on its own. Its rules about "this unit" apply to all members, as do
+  // those of attached characters.
   const giver = alone ?? (squad?.dead ? undefined : squad)
   const own = giver && ownGrants(giver.unit)
   const doctrines = familyDoctrineGrants(

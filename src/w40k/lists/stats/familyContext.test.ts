@@ -45,11 +45,11 @@ const chain = army([
 const contextOf = (uid: string, roster = chain) =>
   familyContextFor(roster, roster.units.find((unit) => unit.uid === uid)!)
 
-test('a unit on its own has no family context if its abilities don’t affect it', () => {
+test('a unit gets no bonuses if nothing is attached to it and its own abilities give it none', () => {
   expect(contextOf('Squad', army(['Squad', 'Captain']))).toBeUndefined()
 })
 
-test('units attached in a chain form one family', () => {
+test('units attached in a chain count as one attached unit', () => {
   const squad = contextOf('Squad')
   expect(squad?.units?.map(({ name }) => name)).toEqual(['Captain', 'Aide'])
   expect(squad?.enhancements).toEqual(['Relic'])

@@ -20,7 +20,7 @@ export type GrantedAbility = Pick<LeaderAbilityGrant, 'ability' | 'source' | 'fr
 /** Everything in an attached unit that affects the datasheet of one of its members. */
 export interface FamilyInputs extends Required<FamilyContext> {
   units: readonly Pick<Datasheet, 'name' | 'keywords' | 'modelKeywords' | 'abilities'>[]
-  /** Enhancement or Upgrade → datasheet of the first member that has it. */
+  /** Enhancement or Upgrade in the attached unit → name of the first datasheet that has it. */
   owners: ReadonlyMap<string, string>
   weaponKeywords: readonly WeaponKeywordGrant[]
   saves: readonly GivenSave[]

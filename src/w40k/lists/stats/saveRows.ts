@@ -57,7 +57,10 @@ interface GivenRow {
   kind: 'Leader' | 'Active'
 }
 
-/** The best save that always applies: one against mortal wounds only doesn't make a worse save pointless. */
+/**
+ * The best roll among the saves that always apply. One against mortal wounds only is left out, because it can't replace
+ * a general save.
+ */
 const alwaysRoll = (
   rows: readonly AbilityText[],
   saveOf: (rows: readonly AbilityText[]) => string | undefined,

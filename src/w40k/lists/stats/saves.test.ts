@@ -92,7 +92,7 @@ test('profiles that differ keep their own printed save', () => {
   expect(shown('Sergeant', undefined, '3+')).toBe('3+')
 })
 
-test('a row that only repeats the invulnerable save in the characteristics is recognised', () => {
+test('an ability that only repeats the invulnerable save among the characteristics is recognised, so that it can be hidden', () => {
   const plain = named('Models in this unit have a 4+ invulnerable save.')
   expect(repeatsInvulnCell(plain, [plain])).toBe(true)
   const limited = named('4+ against ranged attacks.')

@@ -109,7 +109,7 @@ export const invulnFromRows = (rows: readonly AbilityText[]): string | undefined
 export const fnpFromRows = (rows: readonly AbilityText[]): string | undefined =>
   namedRow(rows, FNP_NAME) ?? statedSave(rows, FNP_FORMS)
 
-/** The save that the datasheet prints as an ability with a matching name. */
+/** The save that the datasheet prints as an ability whose name matches `named`, such as "Feel No Pain 5+". */
 export const defensiveSave = (
   { abilities }: Pick<Datasheet, 'abilities'>,
   named: RegExp,
@@ -135,7 +135,7 @@ const FOR_ALL = /^An? (\d)\+ invulnerable save protects every model in the beare
 
 /**
  * The saves that one member of an attached unit gives to another: "A CRYPTEK model in the same unit as this one has
- * Feel No Pain 4+." Leave wargear that the giver doesn't carry out of `abilities`.
+ * Feel No Pain 4+." `abilities` must not include those of wargear that the giver doesn't carry.
  */
 export const savesFromFamilyMember = (
   { keywords }: Pick<Datasheet, 'keywords'>,

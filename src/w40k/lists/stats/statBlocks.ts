@@ -42,7 +42,7 @@ const printedBlocks = ({ statlines }: Datasheet): StatBlock[] =>
     models: {},
   }))
 
-/** The characteristics that the model type itself sets, as a change named after its wargear. */
+/** Characteristics that a model type has because of its fixed wargear, as a change with that wargear as its source. */
 function kindMods(model: CompModel): StatMod[] {
   const set = Object.entries(model.statSet ?? {})
     .map(([key, value]) => [key, Number.parseInt(`${value}`, 10)] as const)

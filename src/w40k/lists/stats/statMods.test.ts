@@ -97,7 +97,7 @@ const named = (list: Roster, data: Datasheet, options: ModOptions = {}) =>
     bearerOnly ? `${source} (bearer)` : source,
   )
 
-test('rules for play are ignored while the list is built, and reach a unit through its attached characters', () => {
+test('a detachment rule for Mounted units applies only during play, also to a squad that a Mounted unit has joined', () => {
   const list = army([], stormlance)
   const rule = 'Lightning-fast Strike'
   expect(named(list, riders)).toEqual([rule])
@@ -159,7 +159,7 @@ test('an Enhancement’s entry in the table overrides its card, but only in the 
   ])
 })
 
-test('wargear in the table affects its unit in both editions, and the attached units if it says so', () => {
+test('wargear changes its own unit’s characteristics in both editions, and those of attached units only if it is for the whole unit', () => {
   const list = army([], { factionId: 'adeptus-custodes' })
   const vexilla = new Set(['vexilla'])
   expect(named(list, riders, { wargearOptions: vexilla })).toEqual(['Vexilla'])
@@ -195,14 +195,14 @@ test.each([
   },
 )
 
-test('a change from a keyword choice is named after the choice', () => {
+test('a change of characteristics caused by a chosen keyword names its source as in “Mark: Khorne”', () => {
   const mods = { Khorne: [{ statDelta: { T: 1 } }] }
   const marked = { ...riders, keywordChoice: { name: 'Mark', options: ['Khorne', 'Nurgle'], mods } }
   expect(named(army(), marked, { keywordChoice: 'khorne' })).toEqual(['Mark: Khorne'])
   expect(named(army(), marked, { keywordChoice: 'Nurgle' })).toEqual([])
 })
 
-test('a change also applies to a 10th-edition list only if the rule has the same text there', () => {
+test('a rule of the 11th edition also changes characteristics in the 10th if its text there is the expected one', () => {
   const prints = (description: string) => {
     const rules = [{ name: 'Moritoi ancients', description }]
     const faction = { id: 'adeptus-custodes', detachments: [{ name: 'Solar Spearhead', rules }] }

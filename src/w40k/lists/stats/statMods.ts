@@ -87,7 +87,10 @@ function modReader(roster: Roster) {
     findEnhancementFor(faction, detachmentNames, name, kind, detachment)?.item
   return {
     itemFor,
-    /** The changes in the table override those of the card; weapon keywords are always read from the card's text. */
+    /**
+     * What an Enhancement or Upgrade changes. Characteristics come from the app's own table or else the card's data,
+     * weapon keywords from the card's text.
+     */
     itemMods(kind: EnhancementKind, name: string, detachment?: string): StatMod[] {
       const item = itemFor(kind, name, detachment)
       const listed = isOwn && registryEnhancementMods(factionId, name)

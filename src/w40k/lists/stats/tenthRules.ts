@@ -21,7 +21,7 @@ const TENTH_WORDS: ReadonlyMap<string, string> = new Map([
   ],
 ])
 
-/** Changes that only the 10th edition has: faction | detachment. */
+/** Changes of characteristics that only the 10th edition has. Keys: faction|detachment. */
 const TENTH_MODS: ReadonlyMap<string, readonly StatMod[]> = new Map([
   [
     'astra-militarum|Bridgehead Strike',

@@ -109,7 +109,7 @@ test('the value of a keyword that the weapon already has is raised if the text s
   expect(held).toEqual([['Sustained Hits 1'], ['Sustained Hits 3', 'Heavy'], ['Sustained Hits D3+1']])
 })
 
-test("the bearer's change leaves the other models' copies alone", () => {
+test('an Enhancement changes its bearer’s weapon, but not the same weapon of other models', () => {
   const buffed = weaponBuffer(listed('Blessed'))
   const damage = [undefined, { bearer: true }, { bearer: false }].map((row) => buffed(pistol, row).weapon.d)
   expect(damage).toEqual(['2', '2', '1'])
@@ -157,7 +157,7 @@ test('weapon keywords from honours are added even if other granted keywords are 
   ])
 })
 
-test('the bearer’s label is put before the firing mode', () => {
+test('the weapon of an Enhancement’s bearer is listed as “Plasma pistol (Bearer) – supercharge”, with the firing mode last', () => {
   expect(bearerRowName('Pistol', 'Bearer')).toBe('Pistol (Bearer)')
   expect(bearerRowName('Plasma pistol – supercharge', 'Bearer')).toBe('Plasma pistol (Bearer) – supercharge')
 })

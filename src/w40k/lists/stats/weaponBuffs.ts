@@ -48,11 +48,11 @@ export interface BuffedWeapon {
 export type PickSource = 'card' | 'honour'
 
 export interface WeaponRow {
-  /** Whether the row is for the copy of the Enhancement's bearer, not for those of the other models. */
+  /** Whether the row is for the weapon of the Enhancement's bearer, not for the same weapon of other models. */
   bearer?: boolean
   /**
-   * Set if single-weapon changes apply to this row, with their source. An honour names its weapon, an Enhancement may
-   * not.
+   * Set if the row is for the one weapon that an Enhancement ("card") or a Crusade honour changes. An honour always
+   * names that weapon, but an Enhancement may not say which it is.
    */
   picked?: PickSource
 }

@@ -78,7 +78,8 @@ export function unitSynergy(
     uid: PROBE,
   }
   const withProbe: Roster = { ...roster, units: [...roster.units, probe] }
-  // Leave out the list's other units: nothing is attached to the probe yet, so they don't affect who may lead it.
+  // Whether a unit of the list could lead the one that may be added. The rest of the list is left out, because nothing
+  // is attached to the new unit yet.
   const mayLeadIt = (other: RosterUnit) =>
     eligibleBodyguards({ ...roster, units: [other, probe] }, other).length > 0
   const synergy: Synergy = {

@@ -76,6 +76,6 @@ test.each<[CodexViewMode, string[]]>([
   ['all', ['Waaagh!', 'Waaagh! (Codex)']],
   ['codex', ['Waaagh! (Codex)']],
   ['current', ['Waaagh!']],
-])('the army rules match the codex view "%s"', (view, names) => {
+])('a faction’s page shows the army rules of the version that the player has chosen: %s', (view, names) => {
   expect(armyRulesInCodexView(orks, view).map(({ name }) => name)).toEqual(names)
 })

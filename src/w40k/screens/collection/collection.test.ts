@@ -123,7 +123,7 @@ test('a shelf can field units in their largest sizes, as often as an army may in
   expect(dearer.points).toBe(8 + 8 + 10)
 })
 
-test('a shelf can field the player’s own characters, but no more than an army may include', () => {
+test('a collection can field characters that the player built in the Crucible, up to the number that an army may include', () => {
   const { archetypes } = crucibleBook('orks')
   const [rex, max] = ['Rex', 'Max'].map((name) => crucibleIdFor(archetypes[0]!.key, { picks: {} }, name))
   const { units, points } = fieldableFor(

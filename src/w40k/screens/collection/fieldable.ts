@@ -63,7 +63,7 @@ function usualKitPrice(unit: Datasheet, tierIndex: number): number {
   return composition ? wargearCost(composition, defaultComp(composition, size), unit.wargear) : 0
 }
 
-/** The player's own characters on the shelves. */
+/** Characters of the faction that the player has built in the Crucible and added to the collection. */
 function charactersOf(faction: Faction, collection: Collection): Datasheet[] {
   const ids = liveEntries(collection, W40K)
     .filter(({ factionId, unitId }) => isCrucibleId(unitId) && shelfFaction(factionId) === faction.id)

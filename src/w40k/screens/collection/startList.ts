@@ -44,7 +44,7 @@ export function fieldableFromShelf(
   { factionId, shelf }: Pick<ShelfGroup, 'factionId' | 'shelf'>,
   edition: EditionId,
   choices: StartListChoices,
-  /** Whether the faction has other shelves, whose models don't count. */
+  /** Whether the faction has several shelves, so that only the models on this one count. */
   isOneOfMany: boolean,
 ): FieldableSet | undefined {
   const faction = getFactionData(edition, factionId)

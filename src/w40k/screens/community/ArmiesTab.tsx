@@ -29,7 +29,7 @@ import type { Roster } from '@/w40k/lists/records'
 import { addClubRoster } from '@/w40k/sharing/clubArmies'
 import { ArmySheet } from '../army/ArmySheet'
 
-/** The panel above the lists that the club keeps. */
+/** Explains the lists that the club shares with everyone, and lets members add one of their own. */
 export function ClubArmiesHead() {
   const { armies, belongs } = useClub()
   return (

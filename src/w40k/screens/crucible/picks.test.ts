@@ -18,7 +18,7 @@ test.each([
   ).toEqual(picks)
 })
 
-test('an option replaces one of a neighbouring group if the group around both allows only one choice', () => {
+test('choosing an option removes the one chosen in a neighbouring group if the group that contains both allows only one', () => {
   const inner = (key: string) => ({
     ...group(Number.POSITIVE_INFINITY),
     options: [{ node: node(key), visible: true, count: 0, max: 1 }],

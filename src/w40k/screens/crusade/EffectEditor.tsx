@@ -24,7 +24,7 @@ import { ruleBoxStyles } from './RuleBox'
 interface EffectEditorProps {
   value: CustomEffect
   onChange: (value: CustomEffect) => void
-  /** The unit's characteristics, to which the chosen steps are added. */
+  /** The unit's characteristics, shown next to the values that the effect would give them. */
   base?: Statline
   edition: EditionId
 }

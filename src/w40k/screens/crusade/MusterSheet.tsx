@@ -193,8 +193,8 @@ function useMuster(force: CrusadeList) {
   const unsettled = useUnsettledBattles(force)
 
   /**
-   * Whether the new army may replace the last one: it belongs to this force, isn't handed in to an event, and no battle
-   * still needs it.
+   * Whether the new army may overwrite the one mustered last. It may if the last army belongs to this force, isn't
+   * handed in to an event, and isn't needed by any battle.
    */
   const mayReplace = (army: Roster | undefined): army is Roster =>
     army?.crusadeArmyOf === force.id &&

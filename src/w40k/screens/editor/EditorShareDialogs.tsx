@@ -26,7 +26,8 @@ export function EditorShareDialogs({ roster, of: sharing }: EditorShareDialogsPr
       <PictureRow
         roster={roster}
         onPress={() => {
-          // Drawing takes a moment, so it starts while the sheet is still fading out.
+          // Start drawing the picture of the list while the share sheet is still fading out, because drawing takes a
+          // moment.
           setDrawing({ pageFree: new Promise(schedule) })
           close()
         }}

@@ -29,7 +29,8 @@ export function SizePart({ roster, unit }: UnitPartProps) {
   }))
   const { data } = standingOf(roster, unit)
   const tiers = pricingFor(data, Boolean(unit.alliedFactionId)) ?? []
-  // Offer even a single size if the unit's own size no longer exists, so that the player can pick the new one.
+  // Check whether this unit has an outdated size. If so, show the size buttons even if there is only one, so that the
+  // player can pick the new size.
   const alone = { ...roster, units: [unit] }
   const resized = resizedIssues(alone).length > 0 || tierMakeupIssues(alone).length > 0
   if ((tiers.length < 2 && !resized) || playRulesOf(roster).units === 'fixed') return null

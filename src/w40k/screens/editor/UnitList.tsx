@@ -66,8 +66,8 @@ const sameUnits = (one: Roster, other: Roster) =>
 export const UnitList = memo(function UnitList({ id, ...options }: UnitListProps) {
   const roster = useRosters((state) => state.getRoster(id))
   const settled = useDeferredValue(roster)
-  // The list by which the units are placed: those that are attached or detached move only after the player has seen the
-  // choice itself.
+  // The list by which the units are placed on the page. Updated a moment late, so that the player sees that a unit was
+  // attached or detached before the unit moves.
   const [placed, setPlaced] = useState(roster)
   const steadyUnits = use(SteadyUnitsContext)
   usePageEffect(() => {
@@ -75,8 +75,8 @@ export const UnitList = memo(function UnitList({ id, ...options }: UnitListProps
       steadyUnits?.moves()
       setPlaced(roster)
     }
-    // Wait for a second frame: the texts of the rows change in the first, and the page can keep its position then only
-    // if no unit moves.
+    // Move the units one frame after the texts of their rows have changed. If both happened at once, the page couldn't
+    // keep its scroll position.
     let callOff = afterNextPaint(() => {
       callOff = afterNextPaint(move)
     })

@@ -5,7 +5,10 @@ import type { View } from 'react-native'
 export interface SteadyUnits {
   /** Registers the view of a unit. Returns a function that removes it. */
   place(uid: string, entry: View): () => void
-  /** To be called before a change that may move the unit. */
+  /**
+   * Remembers where the unit is in the window, so that the page can scroll it back there after a change moves it. Must
+   * be called before the change.
+   */
   hold(uid: string): void
   /** To be called just before the unit moves: the page may have scrolled since `hold`. */
   moves(): void
@@ -45,7 +48,9 @@ interface ScrolledPage {
   line(): number
 }
 
-/** Keeps the units of a list under the player's finger. For the page that scrolls the list. */
+/**
+ * Lets a page scroll to its units, and keep a unit where it is in the window when a change moves it to another section.
+ */
 export function useSteadyUnits(page: ScrolledPage): SteadyUnits {
   const [units] = useState(() => steadyUnits(page))
   return units

@@ -16,9 +16,8 @@ type Settled = Pick<BattleRecord, 'organizerRuled' | 'disputeDismissedAt'>
 const SETTLED: Settled = { organizerRuled: true, disputeDismissedAt: undefined }
 
 /**
- * The player's logged battles that belong to a game of an event. Once one of them has been reported, any other that was
- * started for this game belongs to the player's next game. In a league, only the service knows which game a battle
- * belongs to.
+ * The player's logged battles for one event game. Once one has been reported, any others started for that game belong
+ * to the player's next game; for a league battle, only the service knows the game.
  */
 function recordsOf(log: readonly BattleRecord[], game: Pairing, entrant: string): BattleRecord[] {
   const isNamed = (entrant === game.p1 ? game.p1Report : game.p2Report)?.battleId !== undefined

@@ -40,7 +40,10 @@ interface Game {
   /** Set once the game has ended. */
   scores?: Scores
   isTold?: boolean
-  /** Whether a player typed in a result. This doesn't correct a battle that only another, offline device has logged. */
+  /**
+   * Whether a player typed in the result. The players' logs may then show other scores: a battle logged only on an
+   * offline device isn't corrected.
+   */
   isTyped?: boolean
 }
 
@@ -289,8 +292,8 @@ async function typeResult(league: League, device: Device, game: Game, chance: Ch
   const meant = target ?? gameToReport(pairings, player, opponent)
   // Stop if this would replace or contradict another game's result: a real player would see that on the sheet.
   if (meant && numbersIn(meant).some((number) => number !== game.number)) return
-  // Stop if another game was tracked for the same round: until its phone has reported it, nobody can tell whether this
-  // is a different game or a wrong result.
+  // Finds games that were tracked for the same pairing as the typed result. If there is another one, stop: until its
+  // phone reports it, nobody can tell a second game from a wrong result.
   const isOfRound = ({ trackers }: Game) => trackers.some(({ link }) => link.eventPairingId === meant?.id)
   if (meant && games.some((other) => other !== game && isOfRound(other))) return
   const typed = scoresOf(game, chance)

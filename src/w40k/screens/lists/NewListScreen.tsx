@@ -166,7 +166,9 @@ interface FactionGridProps {
   edition: EditionId
   /** Whether the list will be a boxed force, which not every faction has. */
   patrol: boolean
-  /** Must stay the same function, so that the cards don't re-render. */
+  /**
+   * Returns the press handlers for a faction's card. Must stay the same function, so that the cards don't re-render.
+   */
   wayOf: (factionId: string) => PressHandlers
 }
 

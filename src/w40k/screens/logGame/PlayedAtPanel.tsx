@@ -47,7 +47,10 @@ interface FieldProps {
 }
 
 interface PlaceFieldProps extends FieldProps {
-  /** The text typed so far. The form keeps it, since it can be saved while the player is still typing here. */
+  /**
+   * The name of the place as typed so far. Kept in the form, since the player can save the form without confirming the
+   * name.
+   */
   typed: string
   onType: (typed: string) => void
 }

@@ -137,7 +137,10 @@ function Rows({ roster, turn, phase, against, accent, dragging, onDragging }: Ro
   const arranged = arrangePreview(rows, priorityView(priorities, against), list)
   if (!arranged.length) return <Nothing />
 
-  /** The first change against a faction creates a separate order for it. */
+  /**
+   * Applies a change to the rows. The first change for games against one faction creates a separate order for those
+   * games.
+   */
   const edit = (change: () => void) => {
     if (against !== undefined) startOpponentOrder(against)
     change()

@@ -254,7 +254,7 @@ function createRecordIndex<T>() {
   }
 }
 
-/** The hit for a record: the armies whose copy matches, with the best match among them. */
+/** Combines all armies' copies of a record into one search hit: the best match, with the armies whose copy matches. */
 function hitOf<T>(copies: readonly RecordCopy<T>[], terms: readonly string[]): SearchHit<T> | undefined {
   let hit: SearchHit<T> | undefined
   let asked: RecordTexts | undefined

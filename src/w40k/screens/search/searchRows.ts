@@ -23,7 +23,7 @@ interface Part {
 
 export interface HitRowData extends Part {
   type: 'hit'
-  /** Called only for rows that are rendered. */
+  /** Returns the title, caption and details of the search hit. Called only when its row is rendered. */
   texts: () => HitTexts
 }
 

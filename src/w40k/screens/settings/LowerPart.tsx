@@ -9,8 +9,8 @@ import { usePageEffect } from '@/ui/pageOpening'
 type Views = Set<RefObject<View | null>>
 
 /**
- * `all`: the views with which the parts of the page begin. `far`: those that were off-screen when the current theme was
- * applied.
+ * `all`: the views at the start of each part of the page. `far`: those that were off-screen when the theme or text size
+ * last changed.
  */
 const newParts = (all: Views = new Set(), far: Views = new Set()) => ({ all, far })
 const Parts = createContext(newParts())
@@ -22,8 +22,9 @@ const Parts = createContext(newParts())
 const FAR = 1.4
 
 /**
- * A long page that restyles its off-screen parts a moment later, so that nobody waits for them. Positions are measured
- * before rendering starts: measuring halfway through would force a layout of the new page.
+ * When the theme or text size changes, this page restyles its off-screen parts last, so that the player doesn't wait
+ * for them. It measures their positions before anything changes, since measuring later would force a layout of the new
+ * page.
  */
 export function LongPage({ children }: { children: ReactNode }) {
   const theme = useFactionTheme()

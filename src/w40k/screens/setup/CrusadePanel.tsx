@@ -118,7 +118,7 @@ interface PicksProps {
   chosen: readonly string[]
   accent: string
   locked: boolean
-  /** Whether the allowed number has been picked. */
+  /** Whether the player has picked as many Agendas or Crusade Blessings as allowed. */
   full?: boolean
   onToggle: (name: string) => void
 }

@@ -50,7 +50,7 @@ export const ManualArmySheet = ({ visible, ...sheet }: ManualArmySheetProps) => 
 type Page = 'form' | 'faction' | 'detachments'
 
 interface PageProps {
-  /** The rules of the game. */
+  /** Rules of the edition and game type chosen for the battle. */
   play: PlayRules
   typed: ManualArmyEntry
   change: (fields: Partial<ManualArmyEntry>) => void

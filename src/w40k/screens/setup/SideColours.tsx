@@ -11,7 +11,7 @@ const ColoursContext = createContext<BySide<AccentPair> | null>(null)
 export function SideColoursProvider({ children }: { children: ReactNode }) {
   const { faction, mode } = useFactionTheme()
   const { accent, accentBright: bright } = faction
-  // Deferred, so that a choice shows at once and gets its colour right afterwards.
+  // Deferred, so that a newly chosen opponent shows at once, and the opponent's colours follow a moment later.
   const opponent = useDeferredValue(
     useSetup(({ choices: { opponentFactionId, opponentArmy } }) => ({ opponentFactionId, opponentArmy })),
   )

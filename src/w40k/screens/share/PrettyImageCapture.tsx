@@ -71,7 +71,7 @@ export function PrettyImageCapture(props: PrettyImageCaptureProps) {
       setReady(true)
       await tryShare(() => shareStagedFile(picture, file), failed)
     }
-    // Let the pill appear first.
+    // Start only once the message "Drawing your list…" has appeared.
     const timer = setTimeout(() => {
       run()
         .catch((error) => wanted && failed(error))

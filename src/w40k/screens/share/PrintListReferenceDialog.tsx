@@ -17,7 +17,7 @@ interface PrintListReferenceDialogProps {
 /** Prints the battle reference of a list. */
 export function PrintListReferenceDialog({ roster, visible, onClose }: PrintListReferenceDialogProps) {
   const [sameOnce, setSameOnce] = useState(false)
-  // Do the slowest part of the work while the player chooses.
+  // Prepare the units' datasheets, the slowest part of printing, while the player chooses the options.
   usePageEffect(
     () => (visible ? eachWhenIdle(roster.units, (unit) => viewInList(roster, unit)) : undefined),
     [visible, roster],

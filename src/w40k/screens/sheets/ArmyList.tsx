@@ -116,7 +116,8 @@ export function ArmyList({ roster, inBattle, sheets, selected, wayToSheet, onDra
         locked={layoutLocked}
         onDragging={onDragging}
         onMove={(uid, slot) => {
-          // Destroyed units have a section of their own, so a slot on the screen isn't a place in the list.
+          // The new slot is counted within the unit's section. Convert it to a place in the list, since destroyed units
+          // have a section of their own.
           const shown = sections.map(([, families]) => families.map(familyKey))
           const around = shown.find((keys) => keys.includes(uid)) ?? []
           arrangeUnit(roster.id, uid, placeInListOrder(roster, around, uid, slot))

@@ -20,7 +20,7 @@ interface ArchiveState {
 
 const FRESH: ArchiveState = { games: [], busy: true, done: false, error: null }
 
-/** The public archive. Loads page by page, starting when it is first shown. */
+/** The public archive of finished battles. Loads page by page, starting over whenever it is shown. */
 export function useArchive(shown: boolean) {
   const [source, setSource] = useState('')
   const [state, setState] = useState(FRESH)

@@ -44,7 +44,7 @@ const Switch = memo(function Switch({ id, label, tag, on, dim, onPress, onHold }
   )
 })
 
-// ---- The situation ----
+// ---- Switches for the situation of an attack, such as "Half Range" ----
 
 interface Flag {
   flag: SituationFlag

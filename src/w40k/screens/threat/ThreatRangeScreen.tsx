@@ -200,7 +200,8 @@ export function ThreatRangeScreen() {
           <View
             onLayout={({ nativeEvent: { layout } }) => {
               if (!run || !followsTarget.current) return
-              // Keep following until the page is complete: on a slow phone, the rest may still push the card down.
+              // Until the page is complete, keep scrolling to the defender's card: on a slow phone, parts that render
+              // late may still push the card down.
               followsTarget.current = !complete
               page.current?.scrollTo({ y: layout.y - Spacing.three, animated: false })
             }}

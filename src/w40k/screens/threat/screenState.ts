@@ -6,10 +6,10 @@ import { blankSide, blankThreatState, soleAttacker } from '@/w40k/threat/state'
 
 /** The route parameters of the screen. */
 export interface ThreatParams {
-  /** Ids of a list and of the unit in it that attacks. */
+  /** `ar` is the id of the attacker's list, `auid` the id of the attacking unit in that list. */
   ar?: string
   auid?: string
-  /** Ids of a faction and of its datasheet that attacks. */
+  /** `af` is the id of the attacker's faction, `au` the id of the attacking unit's datasheet. */
   af?: string
   au?: string
   /** The list or faction that is attacked. */
@@ -46,7 +46,7 @@ function withParams(before: ThreatState, params: ThreatParams): ThreatState {
 export const resetThreatState = (params: ThreatParams): ThreatState =>
   params.lock === '1' ? withParams(blankThreatState(), { ...params, auid: undefined }) : blankThreatState()
 
-/** How the player left the screen. Kept until the app is closed. */
+/** The screen's latest state, restored when the screen opens again. Kept until the app is closed. */
 let last: ThreatState | undefined
 
 const opened = (params: ThreatParams): ThreatState =>
@@ -83,8 +83,8 @@ export function useThreatState(params: ThreatParams): [ThreatState, ChangeThreat
     if (!attackerOf(params) && !params.df) return
     if (isApplied) keep(latest.current)
     else change(() => opened(params))
-    // Clear the parameters, so that a reload keeps the player's changes. With `dr`, keep them: the list of a battle's
-    // opponent is only available while `dr` names it.
+    // Clear the route parameters, so that a reload keeps the player's changes. Not if `dr` names the defender's list:
+    // the list of a battle's opponent is only available while `dr` names it.
     if (!params.dr) navigation.setParams(APPLIED)
   }, [asked, change, navigation])
   return [state, change]

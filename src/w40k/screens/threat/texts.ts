@@ -11,8 +11,9 @@ export const chanceText = (share: number): string =>
 const ENDS_WITH_KIND = / \([A-Z][^()]*\)$/
 
 /**
- * Translates the name of a switch as on the player's cards. "Dark Pacts: Lethal Hits" is a rule with its choice or
- * condition, or another unit with its ability. "Damaged: 1-4 Wounds Remaining" is the name of a single rule.
+ * Translates the name of a rule that the player can switch on or off. "Damaged: 1-4 Wounds Remaining" is translated as
+ * a whole. Other names are translated part by part: a rule and its choice or condition, such as "Dark Pacts: Lethal
+ * Hits", or another unit and its ability.
  */
 export function switchText(name: string): string {
   const [rule = '', ...more] = name.split(': ')

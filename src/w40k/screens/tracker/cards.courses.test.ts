@@ -83,7 +83,8 @@ function entered(table: ScoreTable, card: Card, points: number, next: Omit<Score
   if (room <= 0) return {}
   const given = Math.min(points, mostOf(table, card))
   const vp = Math.min(given, room)
-  // Each turn's share is known if no points were cut, or if all were ticked and only the card's maximum has cut them.
+  // How much each turn gave is known if all points count. It is also known if only the card's maximum has cut them, and
+  // all points came from ticked lines.
   const isKnown = vp === points || (vp === given && totalOf(next.lines) === points)
   // A drawn card scores once in the battle.
   const elsewhere = isFixed(table, card) || card.name === FREE_SECONDARY ? [] : [1, 2, 3, 4, 5]
@@ -128,7 +129,7 @@ async function answer(table: ScoreTable, sheet: TrackerSheetOf<'card'>, chance: 
   }
   // The ticks and the rest of the round must add up to the score.
   if (asked && form && entry.turns) expect(form.base + pointsOfForm(form, form.ticked)).toBe(entry.vp)
-  // Dismiss the sheet if the round had no room for all the points: a turn's share is then unknown.
+  // Dismiss the sheet if a limit has cut the card's earlier points, since it is then unknown how many each turn gave.
   if (!form || chance.oneIn(8) || (asked && !entry.turns)) return close()
   const score = async (points: number, next: Omit<ScoreEntry, 'vp'>, ticks?: TickCounts) => {
     const after = entered(table, sheet, points, next)
@@ -185,7 +186,8 @@ async function enter(table: ScoreTable, card: Card, chance: Chance): Promise<str
     if (shown === ticked)
       expect(linePointsOf(form, shown)).toEqual(entry.vp ? countable(form, entry.lines) : {})
     if (chance.oneIn(2)) {
-      // Drop the ticks of closed lines: the points of the next turn could open these lines again.
+      // Drop ticks that don't count because the line they add to isn't ticked. They would count again once a later turn
+      // ticks that line.
       const ticks = effectiveTicks(form, tapRandomLine(form, shown, chance))
       const lines = linePointsOf(form, ticks)
       const after = entered(table, card, totalOf(lines), { lines })

@@ -9,8 +9,8 @@ export type SteadyView = Pick<TrackerView, 'sides' | 'opponentName'>
 export type SteadySectionProps = PropsOfSection<SteadyView>
 
 /**
- * Wraps a section that looks the same in every round. Viewing another round re-renders only those parts of it that call
- * `useView`.
+ * Wraps a section that looks the same in every round. Viewing another round re-renders only those parts of it that read
+ * the viewed round themselves.
  */
 export const steadySection = (Body: ComponentType<SteadySectionProps>): ComponentType<SectionProps> =>
   steadySectionOf(({ sides, opponentName }) => ({ sides, opponentName }), Body)

@@ -11,8 +11,8 @@ import { advanceAfterScoring, undoLastAction } from './automatic/scores/queue'
 import type { OpenTracker } from './automatic/testing'
 import { effectiveTicks, pickLine, type ScoringForm, tickLine } from './scoring/scoringForm'
 
-// For random courses (`playRandomCourses`): a battle tracked by phases, by hand, or by both in turn, in two windows of
-// one browser. Players undo what they did, and the app is killed at any moment.
+// For tests that make random moves (`playRandomCourses`): a battle tracked by phases, by hand, or by both in turn, in
+// two windows of one browser. Players undo what they did, and the app is killed at any moment.
 
 const openings = await inTwoWindows(async () => (await import('./automatic/testing')).openTracker)
 
@@ -81,7 +81,7 @@ const keyOf = ({ cpLog, secondaryEvents, ticks, windowPoints, primaryEntered }: 
     SIDES.map((side) => primaryEntered?.[side] ?? []),
   ])
 
-/** Runs `work` as one event, and notes what it has entered. */
+/** Performs a player's action, and stores the scores that the test expects after it. */
 export async function tapAndNote(
   table: ScoreTable,
   work: (tracker: OpenTracker) => unknown,
@@ -219,7 +219,7 @@ const endBattle: CourseMove<ScoreTable> = async (table, chance) => {
     await tapAndNote(table, ({ flow }) => flow.change((now) => withEndRunStarted(now)))
     told = await answerSheets(table, chance, told)
     if (!tracker.flow.data.getState().endRun?.isOver) return told
-    // The same as `EndOfBattle` does.
+    // Reset the final score sheets, as the app does just before it ends the battle.
     tracker.flow.change(() => ({ endRun: null }))
   }
   const { me, opponent } = tracker.session

@@ -27,7 +27,7 @@ test('a chosen round shows at once and the address follows; a new round or anoth
   const play = (round: number) => act(async () => root.render(<Page round={round} />))
   const now = () => [drawn.at(-1), address.getState().n]
 
-  // The address asks for round 9, which doesn't exist.
+  // The battle is in round 3, so the page corrects its address, which asks for round 9.
   await play(3)
   expect(now()).toEqual([3, '3'])
 

@@ -16,7 +16,10 @@ import { type ShownDatasheet, unitsCreatedBy } from './sheet'
 
 type Ability = Parameters<typeof rowUseTarget>[0]
 
-/** Treats a piece of wargear as an ability, if only one member carries it. */
+/**
+ * Turns a piece of wargear into an ability, so that its use can be recorded for the unit that has it. Undefined if
+ * several units on the sheet have it, such as a squad and its Leader.
+ */
 export function gearAbility({ view }: ShownDatasheet, { name, text }: BattlegearItem): Ability | undefined {
   const carries = view.members.map(({ state }) => state.battlegear.some((item) => item.name === name))
   const memberIdx = carries.indexOf(true)

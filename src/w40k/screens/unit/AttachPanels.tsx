@@ -14,7 +14,10 @@ import { attachRoleOf, attachVerbFor } from '@/w40k/lists/rules/attachment/attac
 import type { SectionProps } from './sheet'
 import { canLeadNames, firstMemberState } from './sheet'
 
-/** Shows the unit that the character is attached to, if that unit's datasheet isn't known. */
+/**
+ * Names the unit that the character is attached to. Only needed if that unit's datasheet isn't known: otherwise the
+ * page shows both units together.
+ */
 export function LeadingPanel({ sheet, hold }: SectionProps) {
   const { list, listUnit } = sheet
   const { bodyguard, led } = firstMemberState(sheet)

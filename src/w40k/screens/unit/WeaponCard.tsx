@@ -121,7 +121,8 @@ function Figures({ buffed: { weapon, boosts }, compact }: Pick<WeaponCardProps, 
           numberOfLines: /\s/.test(text) ? undefined : 1,
           children: text,
         } as const
-        // Leave out the wrapper where possible, as a datasheet has dozens of figures.
+        // Show a compact value without a wrapping `View` if no rule has changed it: a datasheet has dozens of such
+        // values.
         return compact && !boost ? (
           <Text key={key} {...cell} {...figure} style={[styles.lone, look, shrunk(text)]} />
         ) : (

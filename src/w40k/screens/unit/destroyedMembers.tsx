@@ -34,7 +34,10 @@ export function useDimmedMembers(unit: string): Dimmed {
 export const memberMarkOf = ({ view, play }: ShownDatasheet, at: number) =>
   memberMarkRef(view.members[at]!, play.list)
 
-/** Whether the battle can record that the member is destroyed, which it does only for units of a list. */
+/**
+ * Whether the battle can record that the unit or attached character at index `at` is destroyed. It must be from an army
+ * list.
+ */
 export const canRecordMemberMark = (sheet: ShownDatasheet, at: number): boolean =>
   sheet.play.writes && memberMarkOf(sheet, at).uid !== undefined
 

@@ -109,7 +109,10 @@ export const canLeadNames = (sheet: ShownDatasheet): string[] => {
   return [...names, ...phrases]
 }
 
-/** Names of the rules in play. Army rules that a member loses in this list are left out. */
+/**
+ * Names of the rules that the unit and its attached characters have. Army rules that they lose in this list are left
+ * out.
+ */
 export function ruleRefs({ edition, factionId, list, view }: ShownDatasheet): string[] {
   const refs = view.members.flatMap(({ unit, ru }) => {
     if (!list) return unit.ruleRefs

@@ -20,7 +20,7 @@ import type { Roster } from '@/w40k/lists/records'
 
 // The part of the running battle that a datasheet shows and changes.
 
-/** Whether the sheet shows and changes what the battle records about its unit. */
+/** What a datasheet may show (`reads`) and change (`writes`) in the running battle. */
 export interface SheetPlay extends ReturnType<typeof sheetMarkPlan> {
   /** Whether the sheet was opened from the battle, for the player's own army. */
   own: boolean

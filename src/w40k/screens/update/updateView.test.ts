@@ -74,7 +74,7 @@ test('a section leaves out empty groups, and removed units don’t count as new'
   expect([gone.groups.map(({ key }) => key), gone.summary]).toEqual([['units'], ''])
 })
 
-test('a datasheet without changes from its own faction shows another faction’s, except for price changes', () => {
+test('if a unit’s own faction has no rule changes for it, its datasheet shows another faction’s, but not that faction’s price changes', () => {
   const rules: Record<string, RuleChange[]> = {
     necrons: [
       change({ unitId: 'immortals' }),

@@ -23,7 +23,7 @@ import { LATEST_UPDATE, type LatestUpdate, UPDATE_DOCS, type UpdateSection } fro
 import { canonDisposition } from '@/w40k/data/missions'
 import { getFactionData, getUnit } from '@/w40k/data/registry'
 
-// One change of the latest update, in words.
+// Texts about the latest update of the game's rules and points.
 
 export interface UpdateRow {
   /** Unique in its group. */

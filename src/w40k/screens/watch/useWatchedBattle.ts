@@ -45,7 +45,10 @@ export function useWatchedBattle(
   // Requests sent in the current phase. They are forgotten afterwards, so that a refused one can be sent again.
   const [asked, setAsked] = useState<{ moment?: string; names: readonly string[] }>({ names: [] })
   const names = asked.moment === moment ? asked.names : []
-  /** Drops the requests that the tracker has recorded, so that they can be sent again if the use is undone. */
+  /**
+   * Forgets requests for Stratagems and abilities that the tracking phone has recorded as used. They can then be sent
+   * again if that use is undone.
+   */
   const settleAsks = useCallback((plays: readonly UsableRow[]) => {
     const used = plays.flatMap(({ row, isUsed }) => (isUsed ? row.name : []))
     setAsked((now) =>

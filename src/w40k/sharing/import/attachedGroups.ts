@@ -72,7 +72,8 @@ export function numberedAttachments(
     read(unit: ParsedUnit, line: string): boolean {
       const [, verb = '', others = ''] = REFERENCE.exec(line) ?? []
       if (!verb || unitLine(line)) return false
-      // What follows the verb must be a unit of the list: "Supporting Units" is only a heading.
+      // Whether the list has a unit of that name. "Supporting Boyz" attaches a character to the Boyz, but "Supporting
+      // Units" is only a heading.
       const isUnit = (name: string) => listed.some((unit) => unit.includes(nameKey(name)))
       if (!/\[\d+\]/.test(others) && !others.split(/[,&]/).some(isUnit)) return false
       for (const said of others.split(/[,&]/)) {

@@ -21,7 +21,8 @@ const TITLE = /^\s*\*\*([^*]+(?:\*[^*]+)*)\*\*\s+-\s/
 /** Reads a title such as "**Green Tide** - Orks - War Horde (1995 points)", even if it has lost its asterisks. */
 function titleIn(line: string): Partial<ParsedArmy> | undefined {
   const [start, name] = TITLE.exec(line) ?? []
-  // Without asterisks, the title is read like ListForge's, which ends with a dash if there are no detachments.
+  // Read a title without asterisks like one from ListForge. If that fails, add the dash that ListForge writes before
+  // the points if there are no detachments.
   if (start === undefined)
     return listForgeTitle(line) ?? listForgeTitle(line.replace(/(?=\s*\([^()]*\)\s*$)/, ' -'))
   const text = line.slice(start.length)

@@ -1,13 +1,16 @@
 import { isSizeLine, listLines, readSizeLimit, SMALLEST_LIST_POINTS, unitLine } from './listLines'
 
-/** The fewest lines with points in a list: title, battle size and a unit. A greeting has fewer. */
+/**
+ * A list has at least this many lines with points: title, battle size and a unit. Fewer lines above a title are a
+ * greeting, not another list.
+ */
 const SHORTEST_LIST = 3
 
 const limitIn = (line = ''): number | undefined => (isSizeLine(line) ? readSizeLimit(line) : undefined)
 
 /**
- * Returns the first list in a text and, if another list follows, the title of that list. A line is such a title if its
- * points are more than half of the battle size below it.
+ * Returns the first list in a text, and the title of the next list, if any. "Green Tide (1995 points)" above "Strike
+ * Force (2000 points)" is a title, since its points are more than half of that limit.
  */
 export function firstList(text: string): { list: string; next?: string } {
   const lines = listLines(text)

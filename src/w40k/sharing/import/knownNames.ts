@@ -170,7 +170,8 @@ export function knownNames<T>(
 
   function same(name: string): T | undefined {
     const words = canonWords(name)
-    // Drop the number first: "Rhino 2" isn't a Rhino Primaris.
+    // Look up the name as written, then without its number, and only then without words such as "Primaris": "Rhino 2"
+    // is a Rhino, not a Rhino Primaris.
     const spelt = [words, words.filter((word) => !isNumber(word))].map(lettersOf)
     return exact(name) ?? byLetters.get(spelt[0]!) ?? byLetters.get(spelt[1]!) ?? byMajor.get(majorOf(words))
   }

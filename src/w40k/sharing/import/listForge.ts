@@ -78,7 +78,8 @@ const MARK = /^\s*(?:created with listforge|[•*–-]\s*[EB]:\s)/i
 export function linesFromListForgeTitle(lines: readonly string[]): string[] {
   const filled = lines.filter((line) => line.trim())
   const sized = filled.findIndex((line, at) => SIZE_LABEL.test(filled[at + 1] ?? '') && listForgeTitle(line))
-  // A unit's line may have such dashes, too, but never the points of a whole list.
+  // A title has dashes and the points of a whole list: "Green Tide - Orks - War Horde (1995 Points)". A unit's line may
+  // have dashes, too, but costs less than a list.
   const isTitle = (line: string) => (listForgeTitle(line)?.pointsLimit ?? 0) >= SMALLEST_LIST_POINTS
   const isMarked = sized < 0 && filled.some((line) => MARK.test(line))
   return filled.slice(Math.max(0, isMarked ? filled.findIndex(isTitle) : sized))

@@ -79,7 +79,8 @@ export function factionOf(army: ParsedArmy, factions: readonly Faction[]): Facti
 const withoutNote = (name: string): string => name.replace(/\s*\([^()]*\)$/, '')
 
 /**
- * Detachment names by the keys of the forms in which lists write them. Cached, since each part of a title is looked up.
+ * Finds detachments by the different ways in which lists write their names: "Gladius" for "Gladius Task Force". Cached,
+ * since each part of a title is looked up.
  */
 const detachmentForms = memoize((offered: readonly Detachment[]) => {
   const under = (keyOf: (text: string) => string, formOf = (name: string) => name) =>
@@ -129,7 +130,8 @@ function readDetachments(
     if (match) found.set(match, name)
     else unread.add(name)
   }
-  // A title with dashes is offered in overlapping pieces, so drop unknown names that contain another name.
+  // Drop an unknown name if it contains another name. The title "Green Tide - Orks - War Horde - Bully Boyz" gives both
+  // "War Horde - Bully Boyz" and "Bully Boyz".
   const read = [...found.values(), ...unread]
   return {
     names: [...found.keys()],
@@ -211,8 +213,8 @@ function matchPatrol(army: ParsedArmy, faction: Faction, box: CombatPatrol): Mat
 }
 
 /**
- * The units' items of one kind: "Shiny thing (Deffkoptas)". Without duplicates, since copies of a unit often have the
- * same.
+ * Lists the unrecognised names (`unread`) or excess wargear (`surplus`) of all units: "Shiny thing (Deffkoptas)".
+ * Copies of a unit often give the same text, so duplicates are removed.
  */
 const ofUnits = (units: readonly MatchedUnit[], what: 'unread' | 'surplus'): string[] => [
   ...new Set(
@@ -313,9 +315,10 @@ function* unitsAmong(
 }
 
 /**
- * Index of the line that begins another list, or -1: "Orks - War Horde - 2000pts" below units. If its points still fit
- * into this list, it is only a heading, like "Imperial Knights (515 pts)" above allies. Without points, "Orks (Green
- * Tide)" begins a list, and so does "Necrons" if neither that faction nor the next unit can join this list.
+ * Finds the line that begins another list, such as "Orks - War Horde - 2000pts" below units, and returns its index or
+ * -1. "Imperial Knights (515 pts)" is only a heading above allies if its points still fit into this list. Without
+ * points, "Orks (Green Tide)" begins a list, since it names a detachment, and so does "Necrons" if neither that faction
+ * nor the next unit can join this list.
  */
 function nextListAmong(
   { units, pointsLimit }: ParsedArmy,

@@ -34,7 +34,7 @@ export interface MatchedUnit {
   comp?: UnitComp
   wargearPoints?: number
   keywordChoice?: string
-  /** Names listed for the unit that the game doesn't know, or not for this unit. */
+  /** Names listed for the unit that aren't recognised as its wargear, rules or Enhancements. */
   unread?: string[]
   /** Listed wargear that the unit can't have, or only in smaller numbers. */
   surplus?: string[]
@@ -154,7 +154,7 @@ export const isModelName = (datasheet: Datasheet, name: string, how: 'exact' | '
 export const isRuleName = (datasheet: Datasheet, name: string): boolean =>
   wordsOf(datasheet).rules.has(nameKey(nameWithoutNotes(name)))
 
-/** Number of models that the list counts, with or without their wargear. */
+/** Counts the models listed for the unit, whether their wargear follows, as in "12x Warrior: Gauss flayer", or not. */
 function modelsOf(parsed: ParsedUnit, datasheet: Datasheet): number | undefined {
   const weapons = new Set(datasheet.weapons.map(({ name }) => singularKey(name)))
   const isModel = ({ name, model, rule }: WeaponToken) =>

@@ -26,8 +26,8 @@ export interface Lexicon {
   /** `inPart` also finds names that lack a word: "Gravis Captain". */
   unitNamed: (name: string, inPart: boolean) => Datasheet | undefined
   /**
-   * Whether a unit has wargear, a rule or a model of that name. With `others`, the model may share its name with a
-   * unit.
+   * Whether the unit has wargear, a rule or a model of that name. A model whose name is also a unit's counts only if
+   * `others` is true.
    */
   has: (unit: Datasheet, name: string, others: boolean) => boolean
 }
@@ -172,11 +172,13 @@ export function splitIntoUnitLines(text: string, lexicon: Lexicon, tellsFaction 
   const [before, behind] = [first, priced].map((line) => lexicon.unitNamed(nameIn(line), true))
   const costsThat = (unit?: Datasheet) =>
     unit?.pricing.some(({ points }) => points === unitLine(priced)?.points)
-  // "Immortals, gauss 65" has the price of Immortals, while "Intercessors, Redemptor 170" is two units.
+  // Whether the points belong to the first unit, not to the text just before them: "Immortals, gauss 65", but not
+  // "Intercessors, Redemptor 170".
   const isOfFirst = !unitLine(first) && costsThat(before) && (before === behind || !costsThat(behind))
   const read = (piece: string, mark = '') => {
     const isGear = mark === ',' && isOfFirst && piece.includes(priced)
-    // After a unit's points, "Lash Whip" is more likely wargear than short for the Tyranid Prime that has one.
+    // Whether the piece may be a shortened unit name. In a line with points, "Lash Whip" without points of its own is
+    // wargear, not short for "Tyranid Prime with Lash Whip".
     const mayBeShort = !isPriced || (unitLine(piece) !== undefined && !isGear)
     const readWith = (inPart: boolean) =>
       readLine(piece, 0, (name) => lexicon.unitNamed(name, inPart && mayBeShort))
@@ -191,7 +193,8 @@ export function splitIntoUnitLines(text: string, lexicon: Lexicon, tellsFaction 
     // After "with", an "and" works like another "with": "with bonesword and lash whip". A "+" doesn't: "with force
     // stave + Rubrics".
     if (!IS_AND.test(mark) || !IS_WITH.test(joint)) joint = mark
-    // Keep a piece without a unit or a number in the same line, since it may be wargear: "Warboss + attack squig".
+    // A piece that names no unit and has no number stays in its line, since it may be wargear: "Warboss + attack
+    // squig".
     const { unit, size } = read(piece, joint)
     if (!isBeside && !unit && !size) {
       lines.at(-1)!.line += `${mark} ${piece}`
@@ -291,8 +294,8 @@ export function namedUnits(texts: readonly string[], lexicon: Lexicon): Readonly
       .some(({ called }) => unit && lexicon.has(unit, called, true))
   }
 
-  // Whether numbers count units, as in "5x Nobz" below "Warboss". Otherwise "10x Termagants" below "Termagants" are its
-  // models without bullets.
+  // The last unit listed without a number. A number below it may count its models, as in "10x Termagants" below
+  // "Termagants", or begin another unit, as in "5x Nobz" below "Warboss".
   let bare: Datasheet | undefined
   const countsUnits = lines.some(({ unit, size, called }) => {
     if (!size) bare = unit ?? bare

@@ -80,8 +80,8 @@ function groupBlock(block: readonly UnitLine[], newGroup: () => number): void {
 }
 
 /**
- * The units of a block that are attached to each other. Without blank lines, other units may come before them. A unit
- * of several models only leads the squad directly below it.
+ * Finds the attached units in a list that has lost its blank lines. Drops units above them that can't belong to them: a
+ * unit of several models only leads the squad directly below it.
  */
 function leadingUnits(block: readonly UnitLine[]): readonly UnitLine[] {
   const squadAt = block.findIndex(isSquad)
@@ -93,7 +93,10 @@ const RULE = /^(?:[─━]+|[-–—_=]{3,})$/
 const DETAIL = /^[│├└┌▪·]/
 const FACTION = /^faction:/i
 
-/** The lines above the first ruled line: the list's name, which may look like any other line, and the player's name. */
+/**
+ * The lines above the first separator, such as "─────": the list's name, which may look like any other line, and the
+ * player's name.
+ */
 function titleLines(lines: readonly string[]): readonly string[] {
   const rule = lines.findIndex((line) => RULE.test(line.trim()))
   const factionAt = lines.findIndex((line, at) => at > rule && FACTION.test(line.trim()))

@@ -64,7 +64,8 @@ function unlabelledFormat(list: string): ListFormat {
   const bracketed = pricedLine(first) && first.trimEnd().endsWith(']')
   if (some(/created with warorgan/i) || (bracketed && some(/^(?:battle size|detachments?):/i)))
     return 'warorgan'
-  // A list of the official app may have dashes in its name, too.
+  // A title with dashes is ListForge's, unless the list has headings of the official app, whose lists may also have
+  // dashes in their names.
   const [title = ''] = linesFromListForgeTitle(lines)
   return listForgeTitle(title) && !some(OFFICIAL_HEADING) ? 'listforge' : 'gw'
 }
@@ -92,7 +93,10 @@ function firstOf(text: string): ReturnType<typeof firstList> {
   return format ? { list: text } : firstList(text)
 }
 
-/** Reads the first list in a text from any of the tools. Unreadable text gives a list without units. */
+/**
+ * Reads the first army list in a pasted text, whichever supported app wrote it. Unreadable text gives a list without
+ * units.
+ */
 export function parseArmy(pasted: string, lexiconOf?: LexiconOf): ParsedText {
   const whole = cleanPastedText(pasted)
   const { list: text, next } = firstOf(whole)

@@ -71,11 +71,14 @@ export interface WeaponToken {
   model?: true
   /** The price after the name. */
   points?: number
-  /** Set if the token is from the models' rules, which include some wargear. */
+  /** Set if the imported file lists this item as an ability of a model, as some tools do with wargear. */
   rule?: true
 }
 
-/** A text with more unlabelled lines than this isn't a list, and matching them all would take seconds. */
+/**
+ * If no units were found in a text, and more lines than this have no label such as "Detachment:", it isn't read as a
+ * list. Matching all these lines would take seconds.
+ */
 const MAX_UNPRICED = 200
 
 /** Whether there may be units. Those without points, and those of a boxed force, are only found with the game data. */

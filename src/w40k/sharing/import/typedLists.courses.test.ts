@@ -40,8 +40,8 @@ interface Typed {
    */
   sheets: Datasheet[]
   /**
-   * Writes a number and what it counts. "10 Boyz" below "Boyz" may be read as its models, so either all squads have a
-   * number, or none.
+   * Adds a number to a unit's name: "10 Boyz". Either all squads of a list get one or none does, since "10 Boyz" below
+   * a unit "Boyz" could also mean the models of that unit.
    */
   count?: (n: number, name: string) => string
   /** Writes the points after a unit. If there are neither numbers nor points, each unit has its smallest size. */

@@ -90,7 +90,7 @@ export function unitsInLine(
   // If a unit can have this many models, the number only counts units if the price fits several units much better.
   const weight = sized.length && !copies ? 2 : 1
   if (weight * offFor(n) <= offFor(1)) return { n, points: Math.round(points / n) }
-  // "Boyz 85 x2" gives the price of each unit. "3x Stealth Battlesuits (60 pts)" was a unit of three models, a size
+  // "Boyz 85 x2" is two units for 85 points each. "3x Stealth Battlesuits (60 pts)" is one unit of three models, a size
   // that no longer exists.
   return { n: copies ?? (isAlone || (isTooFew && !offFor(1)) ? n : 1), points }
 }
@@ -111,7 +111,7 @@ function guessSize(
 
   const counted = tiersOf(datasheet, rows, parsed.models)
   const numbered = tiersOf(datasheet, rows, parsed.size)
-  // Some tools write "1x" before every unit.
+  // Ignore "1x" if the price is that of a larger unit: some tools write "1x" before every unit.
   const isOneOfEach = parsed.size === 1 && !numbered.some(isPrice) && all.some(isPrice)
   const told = counted.length ? counted : isOneOfEach ? [] : numbered
   let tiers: readonly number[] = told.length ? bestArmed(told) : all
@@ -141,7 +141,9 @@ export function sizesOfCopies(datasheet: Datasheet, allied: boolean, copies: rea
   if (raisedCopies <= 0) return plain.map(({ tierIndex }) => tierIndex)
 
   const raised = copies.map((copy) => guessSize(datasheet, allied, copy, true))
-  /** Negative if the raised price fits better. */
+  /**
+   * Which price fits each listed unit better: below 0 the higher one for later copies of a unit, above 0 the usual one.
+   */
   const balances = copies.map(({ kitAt }, at) => {
     const [one, other] = [plain[at]!, raised[at]!]
     const distance = ({ tierIndex }: Guess) => kitAt(tierIndex)?.distance ?? 0

@@ -35,8 +35,8 @@ function countFirst(text: string): string {
 }
 
 /**
- * `each`: a number more likely applies to each of the models than to all together. `one`: an item without a number may
- * be there only once.
+ * Reads one item of wargear. `each`: its number more likely applies to each model than to all together. `one`: without
+ * a number, the item may be there only once, not once for each model.
  */
 function tokenOf(
   item: string,
@@ -71,8 +71,8 @@ export function addWeaponTokens(
   const items = text.slice(named.length).split(',')
   const each = number ? numberOf(number) : models
   const isMixed = items.some((item) => COUNTED.test(item.trim()))
-  // "2x Warrior: Talons, 2x Claw" gives what each model has, "4x Warrior: Cannon, 3x Claw" what all of them have
-  // together.
+  // If other items have numbers, one without may be a single item: "4x Warrior: Cannon, 3x Claw" has one Cannon in all.
+  // But in "2x Warrior: Talons, 2x Claw", each model has Talons.
   let one = isMixed && number !== undefined
   let count = isMixed && !number ? 1 : each
   let isForEach = one
@@ -160,8 +160,8 @@ export function numberedName(text: string): Pick<ParsedUnit, 'name' | 'size' | '
   // In "3x Trukk (1)", only the first number means anything.
   if (!after || (told.size && after === '1')) return told
   if (!told.size) return { name: told.name, size: Number(after) }
-  // Units and models: "10 Boyz x3", "3x Boyz (10)", "3x Chaos Spawn (2)", "3x Meganobz (3)". "10x Boyz (10)" gives one
-  // number twice.
+  // One number counts units, the other the models of each: "10 Boyz x3", "3x Boyz (10)", "3x Chaos Spawn (2)", "3x
+  // Meganobz (3)". In "10x Boyz (10)", both count the models of a single unit.
   const numbers = times ? [Number(after), told.size] : [told.size, Number(after)]
   const [units = 0, size = 0] = numbers[0]! < 4 ? numbers : numbers.sort((a, b) => a - b)
   return { name: told.name, size, ...((times || units !== size || size < 4) && { copies: units }) }
@@ -193,8 +193,8 @@ export function parsedUnitOf(
 }
 
 /**
- * In some layouts, "4x Intercessor" is a bullet with the models' wargear below it, indented or with hollow bullets. The
- * tracker marks such a bullet as models, and passes their number to `add` for the wargear below.
+ * Recognises bullets such as "4x Intercessor" that name models, with their wargear in the lines below. The returned
+ * function reads a unit line by line, and tells its callback `add` how many models have the wargear in the line.
  */
 export function modelLineTracker() {
   let last: { unit: ParsedUnit; token: WeaponToken | undefined; indent: number } | undefined

@@ -143,7 +143,7 @@ test('a stratagem is printed once, and only when a unit of the list can use it',
   expect(alone.length).toBeLessThan(all.length)
 })
 
-test('only a themed reference carries fonts', () => {
+test('only a battle reference printed in colour contains the app’s fonts', () => {
   const fontCss = '@font-face { font-family: X }'
   expect(reference(family, { fontCss })).not.toMatch(/@font-face|Chakra/)
   expect(reference(family, { fontCss, themed: true })).toMatch(/@font-face.*Chakra/s)

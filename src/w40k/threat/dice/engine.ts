@@ -18,7 +18,7 @@ import { sameTrack, type Vector, type WoundTrack, woundTrackOf } from './track'
 type Entry = Omit<WeaponResult, 'name'>
 
 /**
- * The state of the target before a weapon strikes, and the cached results of the weapons that struck next. The same
+ * How damaged the target may be before a weapon strikes, with cached results for the weapons that strike next. The same
  * weapons in the same order are calculated only once.
  */
 export interface TargetState {
@@ -47,7 +47,10 @@ function withTokens(track: WoundTrack, state: Vector, tokens: number): TargetSta
   return { track, state: spread, unspent, after: [] }
 }
 
-/** The chance of each state of the target, added up over all sets of re-rolls. */
+/**
+ * The chance of each state of the target, whichever re-roll tokens are left. A token is a re-roll that the attacking
+ * unit can use once.
+ */
 function anyTokens({ track, state }: TargetState): Vector {
   const sum = new Float64Array(track.size)
   state.forEach((p, i) => {

@@ -39,13 +39,13 @@ export interface SavingModels {
  * or -1.
  */
 interface Spending extends Record<RollKind, readonly number[]> {
-  /** Which of the re-rolls turn the roll into a 6. */
+  /** For each re-roll that can be used once: whether it turns the roll into a 6 instead of rolling again. */
   sixes: readonly boolean[]
 }
 
 /**
- * All that decides what a weapon does to its target. The engine reads nothing else, so that equal figures mean
- * equal results, whatever changed the weapon or the target.
+ * All that decides what a weapon does to its target. The engine reads nothing else, so that equal parameters mean equal
+ * results, whatever changed the weapon or the target.
  */
 export interface AttackFigures {
   count: number

@@ -16,8 +16,8 @@ import {
 // set of unspent re-rolls.
 
 /**
- * Entry n has the chances of all states while n mortal wounds are still to be dealt, in one block for each set of
- * unspent re-rolls.
+ * Entry n has the chance of each state of the target together with n mortal wounds that are still to be dealt after the
+ * attacks. It consists of one block for each set of re-rolls that may be left.
  */
 type Bucket = Vector[]
 
@@ -28,8 +28,8 @@ interface Move {
 }
 
 /**
- * What a wound does to a model: without a single re-roll, with one that stays unspent, with one spent on a new roll,
- * and with one spent on a 6.
+ * What a wound does to a model in four cases: the attacker has no single re-roll for the damage, has one but keeps it,
+ * uses it to roll again, or uses it to turn the roll into a 6.
  */
 interface Landing {
   plain: Move
@@ -93,7 +93,10 @@ export function tallyTransitions(figures: AttackFigures, most: number): Transiti
   return { size: most + 1, landings: new Array<Landings>(most + 1).fill(landings) }
 }
 
-/** Transitions with a single state, for the average damage alone. */
+/**
+ * How attacks change the target, simplified for a weapon's average damage: the wounds that the target has left don't
+ * matter for it, so there is only one state.
+ */
 export function averageTransitions(figures: AttackFigures): Transitions {
   const total = ({ row, damage }: Move): Move => ({ row: [row.reduce((sum, p) => sum + p, 0)], damage })
   const flat = ({ plain, unspent, spent, six }: Landing): Landing => ({
@@ -123,7 +126,10 @@ function add(into: Bucket, from: Bucket, scale = 1): void {
 const scaled = (bucket: Bucket, scale: number): Bucket =>
   bucket.map((vector) => vector.map((part) => part * scale))
 
-/** If the highest number of waiting mortal wounds is very unlikely, merges it into the next lower number. */
+/**
+ * If the highest number of mortal wounds to be dealt after the attacks is very unlikely, merges it into the next lower
+ * number.
+ */
 function fold(bucket: Bucket): void {
   while (bucket.length > 1 && massOf(bucket[bucket.length - 1]!) < VERY_UNLIKELY) {
     const last = bucket.pop()!
@@ -168,10 +174,15 @@ const intoSix = ({ plain }: RollOutcomes): RollOutcomes => ({
   spent: { fail: 0, normal: 0, crit: plain.fail },
 })
 
-/** The possible ends of this weapon's attacks and hits, for each set of unspent re-rolls. */
+/**
+ * What an attack or a hit of this weapon can result in, such as a wound or nothing, with the chance of each result.
+ * There is one list for each set of re-rolls that may be left.
+ */
 function endsOf({ hit, wound, lethal, devastating, sustained, spending }: AttackFigures, sets: number) {
   const all = Array.from({ length: sets }, (_, set) => set)
-  /** The possible ends after one result of a roll. `then`: the ends of whatever follows this result. */
+  /**
+   * Combines the chance of one `result` of a hit or wound roll with everything that can follow it, which `then` lists.
+   */
   const after = (kind: 'hit' | 'wound', result: keyof RollOutcome, then: Ends): Ends => {
     const rolled = kind === 'hit' ? hit : wound
     const sixth = intoSix(rolled)

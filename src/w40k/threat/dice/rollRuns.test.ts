@@ -25,7 +25,7 @@ test('an entry with a weight of 0 is never drawn', () => {
   expect(drawCounts([0, 0], 10, seededRandom(1))).toEqual([0, 0])
 })
 
-test('the same seed repeats a run, and a run counts the rolls that destroyed the unit', () => {
+test('rolling an attack 500 times gives the same result for the same seed, and counts how often the unit is destroyed', () => {
   const run = rollRun(result, 500, 1)
   expect(rollRun(result, 500, 1)).toEqual(run)
   expect(rollRun(result, 500, 2)).not.toEqual(run)

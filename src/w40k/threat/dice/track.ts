@@ -6,7 +6,7 @@ import type { AttackFigures, SavingModels } from './figures'
  */
 export interface WoundTrack {
   wounds: readonly number[]
-  /** The number of states, including the last one, in which nobody is left. */
+  /** The number of states that the unit can be in, from unharmed to destroyed: one more than its wounds. */
   size: number
   /** For each state with models left: the index of the next model, and in `left` the wounds that it has left. */
   model: readonly number[]
@@ -33,7 +33,10 @@ export function woundTrackOf(wounds: readonly number[]): WoundTrack {
 export const sameTrack = (a: readonly number[], b: readonly number[]): boolean =>
   a.length === b.length && a.every((wounds, slot) => wounds === b[slot])
 
-/** A value for each state, made only once for models with the same saves and as many wounds left. */
+/**
+ * Makes a value for each state in which the unit has models left. Usually, states share a value if the next model has
+ * the same saves and the same number of wounds left.
+ */
 export function valuesByState<T>(
   track: WoundTrack,
   { models }: Pick<AttackFigures, 'models'>,

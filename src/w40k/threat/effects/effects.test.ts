@@ -411,7 +411,7 @@ test('a model is in range of its own aura, until that is switched off', () => {
   expect(fought().math[0]!.input.rerollWound).toBe('ones')
   expect(fought().trail[0]).toContain('| save 7+ (none) |')
   expect(fought(aura!.name).math[0]!.input.rerollWound ?? 'none').toBe('none')
-  // The Dreadnought's own aura is for infantry, so it doesn't benefit from it.
+  // The Dreadnought has an aura that only helps infantry, so the Dreadnought itself gets no switch for it.
   const dreadnought = run(side('grey-knights', 'Grey Knights Dreadnought'), boyz).attackerToggles
   expect(names(dreadnought).join()).not.toContain('Wisdom of the Ancients')
 })
@@ -478,7 +478,7 @@ test('a stratagem is offered in its own phase, and in the next one if its effect
 })
 
 test('a stratagem’s conditional bonus has a switch of its own, for units that can meet the condition', () => {
-  // The conditional bonus is for another kind of unit than Dire Avengers.
+  // The switches that a unit gets for the stratagem "Pirates' Due". Its conditional bonus isn't for Dire Avengers.
   const pirates = (unit: string) =>
     names(
       run(side('aeldari', unit, { detachmentNames: ['Corsair Coterie'] }), boyz, 'fight').attackerToggles,

@@ -52,7 +52,7 @@ interface Naming {
   name: string
   /** Added to the rule's name on its switch. */
   mark?: string
-  /** The assumption for effects that have none of their own. */
+  /** The rule's name, shown to the player as the assumption of an effect that states none itself. */
   otherwise: string
 }
 
@@ -223,8 +223,8 @@ const PHASES: [ThreatPhase, string][] = [
 const BEYOND_THE_TURN = /\buntil (?:the start of )?your next\b|\brest of the battle\b/i
 
 /**
- * Whether an effect from this phase still applies in the other one. After the Fight phase, the last of a turn, it has
- * to last beyond the turn.
+ * Whether a stratagem used in the Shooting phase lasts until the Fight phase, or one used in the Fight phase until the
+ * next Shooting phase, which is in another turn.
  */
 function outlasts(effect: string, phase: ThreatPhase): boolean {
   if (/\buntil the end of the phase\b/i.test(effect)) return false

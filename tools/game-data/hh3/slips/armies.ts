@@ -48,7 +48,8 @@ export const ARMY_CORRECTIONS: readonly NodeCorrection[] = [
   ['b010-ac2c-eabb-98bb', inside('04ee-4619-5e60-832b', (list) => setLimit(list, 'max', 1))],
   // A model that gives up its lasrifle gets a laspistol in addition to the blade, and so does a sergeant.
   ['fd59-21b4-39b3-d44d', (pistols) => Object.assign(pistols, { defaultSelectionEntryId: LASPISTOL })],
-  // The Captain-General serves the Emperor, as his Tribunes do. The catalogue leaves this out.
+  // Only Loyalist armies can include Constantin Valdor. The catalogue has this condition for his Tribunes, but not for
+  // him.
   [
     '9cbb-0abc-5c93-2afd',
     (valdor, find) => {

@@ -93,7 +93,10 @@ function allowBayonetsOnAsphyxBolters({ conditions = [] }: Partial<Conditional>)
 const PAIR_OF_CLAWS = '6754-24dd-5be0-26ff'
 const PAIR_OF_TALONS = 'ab57-e7ca-3fc7-b256'
 
-/** A pair of Raven's Talons replaces whatever a pair of claws does. For most officers, the catalogue requires claws. */
+/**
+ * Makes conditions that require a pair of lightning claws also accept a pair of Raven's Talons: both replace the same
+ * weapons.
+ */
 function treatTalonsAsClaws(holder: Partial<Conditional>): void {
   const [claws, ...others] = holder.conditions ?? []
   if (claws?.childId !== PAIR_OF_CLAWS || claws.type !== 'atLeast' || others.length) return
@@ -105,8 +108,8 @@ const FREE_COMBI_BOLTER = 'e734-034b-8652-ffca'
 const COMBI_WEAPONS = 'f335-622e-6b0a-6b08'
 
 /**
- * Marks lists with a free combi-bolter, with which a Banestrike one is cheaper. The catalogue only marks units, and has
- * left out some.
+ * Marks weapon lists in which a combi-bolter is free, since its bearer pays less for a Banestrike combi-bolter. The
+ * catalogue only marks units, and misses some.
  */
 function markFreeCombiBolters(list: Partial<Node>): void {
   const { name = '', entryLinks = [] } = list
@@ -126,8 +129,8 @@ const isOf = ({ categoryLinks = [] }: Partial<Node>, kinds: RegExp): boolean =>
 const SERGEANT = 'ceed-0f03-41ba-081a'
 
 /**
- * Lets any Sergeant become a Champion. The catalogue has left out two of them, and has a separate crew for it in a
- * Rapier Battery.
+ * Lets every Sergeant become a Champion. The catalogue leaves this out for two of them, and lists the promoted Sergeant
+ * of a Rapier Battery as a separate crew.
  */
 function allowPromotion(model: Partial<Node>, sergeant: Node | undefined): void {
   const { type, modifiers = [] } = model
@@ -175,8 +178,8 @@ function openersIn(root: Node): ReadonlyMap<string, Modifier> {
 }
 
 /**
- * Some lists are only shown to Legions that have weapons of their own in them. In a few of these, the catalogue has put
- * the condition for the first Legion on the list, not on its weapons.
+ * Shows a weapon list to every Legion that has weapons of its own in it, and those weapons only to that Legion. In the
+ * catalogue, a few lists are only shown to one of their Legions.
  */
 function openToEachLegion(list: Partial<Node>, openers: ReadonlyMap<string, Modifier>): void {
   const { hidden, entryLinks = [], modifiers = [] } = list
@@ -225,7 +228,10 @@ function allowInIronTercio(link: Partial<Node>): void {
   for (const category of link.categoryLinks ?? []) category.name = category.name?.split(' - ')[0]
 }
 
-/** Voidjumpers hover, and Exo-riggers are Heavy. The catalogue only changes their characteristics. */
+/**
+ * Ids of upgrades, each with the sub-type that it gives to a unit: Antigrav for Voidjumpers, Heavy for Exo-riggers. The
+ * catalogue leaves out these sub-types.
+ */
 const SUB_TYPES = [
   ['6f0c-cd4f-15fd-a798', 'Antigrav'],
   ['8a90-71e4-7479-a77f', 'Heavy'],
@@ -247,8 +253,8 @@ function addSubTypes({ characteristics = [], modifierGroups = [] }: Partial<Node
 const PROVENANCES = '681d-491f-d79b-1b81'
 
 /**
- * The catalogue lists what a provenance offers to a unit inside that provenance, in a list that the roster program
- * fills automatically. This moves it to the unit's own upgrades, unless it is a rule that the unit has anyway.
+ * Copies upgrades from the provenances, where the catalogue lists them, to the unit's own upgrades. Skips any with a
+ * rule that the unit already has.
  */
 function moveProvenanceUpgrades(unit: Partial<Node>, provenances: Node | undefined): void {
   if (!provenances || !unit.entryLinks?.some(({ targetId }) => targetId === provenances.id)) return

@@ -81,7 +81,8 @@ const MISSING_UNITS: readonly MissingUnit[] = [
         ...without(tank.entryLinks, /Sponsons$/),
         namedLink('Legion Specific Upgrade', LEGION_UPGRADES, 'selectionEntryGroup'),
       ]
-      // Burning Lore is open to High Command of the Word Bearers, which includes this tank.
+      // Offer Burning Lore to the Spartan Prometheus too, since it is open to all High Command units of the Word
+      // Bearers.
       eachNode(find(BURNING_LORE), ({ conditions }: { conditions?: Condition[] }) => {
         const praetor = conditions?.find(({ childId }) => childId === PRAETOR)
         if (praetor) conditions!.push({ ...praetor, childId: PROMETHEUS })
@@ -156,7 +157,10 @@ function turnInto(model: Node, name: string, cells: Readonly<Record<string, stri
   }
 }
 
-/** Removes an assault veteran's jump pack. Two-handed weapons then replace both his weapons. */
+/**
+ * Turns an assault veteran into a Veteran Despoiler, who has no jump pack. Heavy chainswords and heavy chainaxes then
+ * replace both his bolt pistol and his chainsword.
+ */
 function removeJumpPack(veteran: Node, name: string, Type: string, find: FindNode): void {
   turnInto(veteran, name, { M: '7', Type }, find)
   veteran.categoryLinks = without(veteran.categoryLinks, /^Antigrav/)

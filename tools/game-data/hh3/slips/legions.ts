@@ -47,7 +47,8 @@ export const LEGION_CORRECTIONS: readonly NodeCorrection[] = [
   ['844a-61a0-3683-b641', setCost(2)],
   // Any Inductii may have a vexilla. The catalogue leaves it out for those of one Legion.
   ['69c5-56f8-49c9-aca4', alsoHas('6ad7-00b2-4d08-93c6')],
-  // Tartaros armour gives a Diabolist the save that it gives to all other officers, and an Emissary stays unique in it.
+  // In Tartaros armour, a Diabolist has an invulnerable save of 5+, and a Dark Emissary keeps the Unique sub-type. The
+  // catalogue leaves out both.
   [
     '8078-274f-4814-833b',
     (profile) => {
@@ -93,7 +94,8 @@ export const LEGION_CORRECTIONS: readonly NodeCorrection[] = [
       mode.name = 'The Medusan Carapace - Epsilon-415'
     },
   ],
-  // Palatine Warriors and Immortals have the bolt pistols that their leaders exchange, Immortals also their grenades.
+  // Palatine Warriors and Medusan Immortals have bolt pistols, and the Immortals also frag and krak grenades. The
+  // catalogue leaves these out.
   ['34df-3bf1-75f0-8ee0', alsoHas(BOLT_PISTOL)],
   ['de2c-ac8f-4ed3-47d2', alsoHas(BOLT_PISTOL)],
   ['c54a-6c98-0f74-d45c', alsoHas(FRAG_GRENADES, KRAK_GRENADES)],
@@ -142,7 +144,7 @@ export const LEGION_CORRECTIONS: readonly NodeCorrection[] = [
           Object.assign(condition, { type: 'atLeast', value: 10, childId: 'model' })
     },
   ],
-  // Two Morlocks may have an item each, as the title says.
+  // Two Morlocks of a squad may have one item each, as the title of this list says. The catalogue only allows one item.
   ['42a1-744a-4537-8ece', (list) => setLimit(list, 'max', 2)],
   // A model that exchanges its power sword for a perdition weapon must choose which, even if it has a shield.
   ['52b8-ee0e-9c5d-5655', inside('2e3d-c3a6-1259-eb80', (list) => setLimit(list, 'min', 1))],

@@ -23,7 +23,8 @@ const COMMANDERS_MOUNT = '9f18-7e39-c06a-6f99'
 
 /** Corrections for the Imperialis Militia. */
 export const MILITIA_CORRECTIONS: readonly NodeCorrection[] = [
-  // A mounted Discipline Master can have the same blades as one on foot, as the title says.
+  // A mounted Discipline Master may choose from the Militia Melee Weapons, like one on foot. The catalogue only says so
+  // in the title of his list.
   [
     'ff52-e165-4259-b525',
     (list, find) => {

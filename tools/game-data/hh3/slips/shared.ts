@@ -139,7 +139,7 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
   ['7780-4ef2-4b84-4999', alsoHas(SHRAPNEL_PISTOL, ASPHYX_PISTOL)],
   // Seekers have the bolt pistol that their sergeant exchanges, as Recon Legionaries have.
   ['f9c6-e107-4e90-5504', alsoHas('7f37-3fee-cde4-3022', '6a93-cdc5-e2b0-04bb')],
-  // Recon Legionaries skirmish, as their sergeant does.
+  // Recon Legionaries have the Skirmish sub-type, like their sergeant. The catalogue leaves it out.
   [
     'd975-ae05-e0ce-af48',
     (legionary, find) => {
@@ -166,8 +166,8 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
   ['c921-b0f1-8b47-03b3', (weapons) => delete weapons.defaultSelectionEntryId],
   ['f184-4cf1-8ab3-2994', (flamer) => requireItem(flamer, FLAMER)],
   ['598a-9779-3510-b956', (flamer) => requireItem(flamer, HEAVY_FLAMER)],
-  // Models with the armoury of another Legion can exchange their wargear for it. Additional wargear of officers and
-  // vehicles isn't included.
+  // Hide a Legion's additional items for officers and vehicles from Blackshields. The Legion's armoury only lets them
+  // exchange wargear.
   [
     LEGION_UPGRADES,
     ({ entryLinks = [], selectionEntryGroups = [] }) =>
@@ -280,7 +280,8 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
   ['4155-8559-c881-6375', setCost(4)],
   ['5e6a-34f1-cb7a-a1a4', setCost(4)],
   ['7513-f1b2-a003-5c57', setCost(4)],
-  // Of five Assault Legionaries one has a better blade, and a heavy chainsword is one of these, as for Despoilers.
+  // One in five Assault Legionaries may exchange his chainsword for a better weapon. Count heavy chainswords among
+  // these weapons, as for Despoilers.
   [
     '59b3-1567-c3f2-20dd',
     (melee, find) => {
@@ -315,7 +316,8 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
       bike.selectionEntryGroups?.push({ ...blades, entryLinks: blades.entryLinks?.filter(isChained) })
     },
   ],
-  // Two more sergeants may have forge-crafted flamers.
+  // Sergeants of Tartaros Siege Squads and Destroyer Assault Squads may also have forge-crafted flamers. The catalogue
+  // leaves these out.
   ['da47-c41b-4c64-182d', offerAtPrice(FORGED_HEAVY_FLAMER, 15)],
   ['4009-adbf-4afd-b1c6', offerAtPrice(FORGED_HAND_FLAMER, 15, 'Two forge-crafted hand flamers')],
   // Changes from newer versions of the list. A Deredeo is Heavy, like the Leviathan.

@@ -21,7 +21,8 @@ const LONGEST_CODE = 8
 /** Links several phones to one battle. */
 export function LinkPanel() {
   const link = useHH3Battle((state) => state.link)
-  // Whether to explain a disconnection: a phone that joins a room whose battle is over is disconnected at once.
+  // Whether the player has joined a room and not left it. If the phone is disconnected all the same, the battle in that
+  // room is over, and the panel says so.
   const [hasJoined, setJoined] = useState(false)
   /** The code of a room that this phone had joined, and has left perhaps by mistake. */
   const [left, setLeft] = useState<string>()

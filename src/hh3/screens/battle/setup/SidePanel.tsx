@@ -107,7 +107,7 @@ interface ForceRowProps {
   data: HH3Data
   force: HH3Roster
   side: HH3Side
-  /** Index among the picks of its side; -1 if it isn't picked. */
+  /** Index of this force among those picked for the side; -1 if it isn't picked. */
   place: number
   locked: boolean
   onPress: () => void

@@ -59,8 +59,8 @@ export function isWindowAnswered(battle: BattleSession, at: ScoringWindow): bool
 const nothingTicked = (keys: readonly string[]) => Object.fromEntries(keys.map((key) => [key, {}]))
 
 /**
- * Replaces the scores of a round's windows with one for the whole round. `typed`: points entered as a number, which may
- * differ from what the ticks add up to.
+ * Replaces the primary points of single moments of a round with one score for the whole round. `typed`: points entered
+ * as a number, which may differ from those of the ticked lines.
  */
 export function wholeRoundPatch(
   battle: BattleSession,
@@ -79,7 +79,8 @@ export function wholeRoundPatch(
 }
 
 /**
- * Clears the ticks of a mission that has been replaced by another. Windows that were answered still count as answered.
+ * Clears the lines ticked for a mission that has been replaced by another. Scores already asked for still count as
+ * answered, so the player isn't asked again.
  */
 export function ticksAfterMissionChange(
   battle: BattleSession,
@@ -161,12 +162,13 @@ function tickedPoints(battle: BattleSession, { round, side }: ScoringRound, with
 
 /** Points entered for the round outside this window. */
 export function primaryBaseFor(battle: BattleSession, at: ScoringWindow): number {
-  // If the app doesn't know the mission's lines, its points are always entered for the whole round.
+  // A mission without a scoring table gets one score for the whole round, so no points belong to another moment of the
+  // round.
   if (!primaryInfo(missionOf(battle, at.side))) return 0
   const entered = enteredRoundPoints(battle, at.side)[at.round - 1] ?? 0
   const isTyped = battle.windowPoints?.[roundKey(at)] !== undefined
-  // Add up the ticks of the other windows instead of subtracting this window's points: the round's cap may have cut the
-  // total.
+  // If the points come from ticked lines, add up the lines outside this scoring window. Subtracting the window's points
+  // would go wrong if the round's limit has cut the total.
   return !isTyped && entered === tickedPoints(battle, at).all
     ? tickedPoints(battle, at, at.window).all
     : Math.max(0, entered - (windowPointsOf(battle, at) ?? 0))

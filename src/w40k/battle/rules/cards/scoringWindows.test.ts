@@ -139,7 +139,7 @@ test.each([
   expect(drawSwapOffer(name, held, round) !== undefined).toBe(offered)
 })
 
-// ---- Queues ----
+// ---- Which scores the phone asks for, and in which order ----
 
 const holding = (cards: [Side, string][], fields: Partial<BattleSession>) =>
   battle({
@@ -218,7 +218,7 @@ test('a linked phone asks only its own player for scores', () => {
   expect(secondaryWindowOpen(session, 'Outflank', 'me', true).open).toBe(false)
 })
 
-test('the end of the Command phase asks for the primary mission only when it is due', () => {
+test('at the end of the Command phase, primary points are asked for only if the mission scores at that moment', () => {
   const session = battle({ round: 2, primaryMission: 'Meatgrinder', opponentPrimaryMission: 'My own' })
   expect(commandEndQueue(session, false)).toEqual({ side: 'me', queue: ['__primary_cmd__'] })
   expect(commandEndQueue({ ...session, round: 1 }, false)).toBeNull()

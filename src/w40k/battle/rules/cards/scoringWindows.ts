@@ -207,9 +207,9 @@ function turnsReplaced({ ticks = {} }: BattleSession, card: CardInRound): Battle
 }
 
 /**
- * The battle's ticks after a card's score has changed. Without `ended`, `ticked` is for the whole round and replaces
- * everything before it. With `ended`, it replaces only what was ticked at the end of that side's turn, and is added to
- * the rest of the round. Without `ticked` (the score was typed as a number), the round's ticks stay as they were.
+ * Returns the ticks on the scoring forms after `card` was scored with the boxes `ticked`. These replace all of the
+ * card's ticks in the round or, with `ended`, only those from the end of that side's turn. Without `ticked` (points
+ * typed as a number), the round's ticks stay as they are.
  */
 export function ticksAfterScoring(
   battle: BattleSession,

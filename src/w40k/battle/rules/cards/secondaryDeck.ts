@@ -22,7 +22,10 @@ export function manualDrawsFor(battle: BattleSession, side: Side): boolean {
 
 const NO_CARDS: readonly string[] = []
 
-/** Top card first. The opponent's deck is complete until a card is drawn from it. */
+/**
+ * The cards left in the side's deck, the top one first. The opponent's deck is only stored once a card is drawn from
+ * it; until then, it has all cards.
+ */
 export const deckOf = (battle: BattleSession, side: Side): readonly string[] =>
   side === 'me' ? (battle.deck ?? NO_CARDS) : (battle.oppDeck ?? SECONDARY_MISSIONS)
 

@@ -20,7 +20,7 @@ import {
 // The secondary cards of a side as a battle round shows them.
 
 export interface SecondaryRow {
-  /** Id of the card's event; for a fixed card, its name. */
+  /** For a card that was drawn, the id of that draw; for a Fixed card, its name. */
   id: string
   name: string
   /** Points scored in the round that is shown. */
@@ -40,8 +40,8 @@ export interface SecondaryRow {
 }
 
 /**
- * Points that the round's limit leaves for the card. Its present score there isn't subtracted, as a new one would
- * replace it.
+ * The points that the round's limit leaves for the card: the limit minus the points from the side's other cards in that
+ * round.
  */
 export function secondaryRoundLeft(battle: BattleSession, side: Side, round: number, name: string): number {
   // Missions that the app has no cards for may have any limit per round, so only the battle's applies.

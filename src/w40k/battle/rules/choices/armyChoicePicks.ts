@@ -21,8 +21,8 @@ export interface ChoosingArmy {
 type Picks = Pick<BattleSession, 'armyChoices'>
 
 /**
- * Whether both names stand for the same player of a side: undefined is the side's own player, and any name is the only
- * teammate.
+ * Whether both are the same player of a doubles team. Undefined means the first player, and any name means the second:
+ * names aren't compared.
  */
 export const isSameOwner = (one: string | undefined, other: string | undefined): boolean =>
   (one === undefined) === (other === undefined)
@@ -35,7 +35,7 @@ const windowKey = ({ window }: ArmyChoice, round: number, turn: Side) =>
 
 const keyOf = (choice: ArmyChoice, { round, turn }: ArmyChoicePick) => windowKey(choice, round, turn)
 
-/** The windows in which the player picked something for this choice. */
+/** The rounds or turns in which the player picked an option of this choice. */
 const windowsOf = (session: Picks, side: Side, choice: ArmyChoice, owner?: string) =>
   new Set(picksOf(session, side, choice, owner).map((pick) => keyOf(choice, pick)))
 
@@ -208,8 +208,8 @@ export const repeatOpen = (
 const ALL_FORMS = ARMY_CHOICES.flatMap((choice) => [choice, ...(choice.earlier ?? [])])
 
 /**
- * Finds a choice by the name of its rule. If the edition doesn't have it, another version is used: boxed forces and
- * older picks need those.
+ * Finds a choice by the name of its rule. If the edition has no such choice, returns that of another edition or of a
+ * boxed force, since a stored pick may belong to it.
  */
 function choiceOfTable(rule: string, edition = UNNAMED_EDITION): ArmyChoice | undefined {
   const isCalled = (choice: ArmyChoice) => choice.rule === rule

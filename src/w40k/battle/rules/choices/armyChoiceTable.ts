@@ -44,7 +44,7 @@ export interface ArmyChoice {
    */
   window: 'round' | 'your' | 'opponent' | 'turn'
   rounds?: readonly number[]
-  /** Picks allowed per window. */
+  /** How many options the player can pick in one round or turn. */
   maxPicks: number
   /** This detachment allows one more pick: in every round (or only in `rounds`), or in this `phase` of every turn. */
   oneMore?: { detachment: string; rounds?: readonly number[]; phase?: PhaseId }
@@ -68,7 +68,7 @@ export interface ArmyChoice {
   optionScope?: { keywords: string[] }
   /** With this detachment, units with the keyword only ever get this option. */
   onlyOption?: { detachment: string; keyword: string; option: string }
-  /** Whether the app asks for the choice by itself, in every window or only in the first round. */
+  /** Whether the app asks for the choice by itself: each time it can be made, or only in the first battle round. */
   autoOpen?: boolean | 'first-round'
   prompt?: string
 }

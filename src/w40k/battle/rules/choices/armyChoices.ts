@@ -60,8 +60,8 @@ export function armyChoicesFor(
 }
 
 /**
- * Removes the detachment from the choice: a boxed force may have a rule as its army rule that is otherwise a
- * detachment's.
+ * Turns a detachment's choice into one of the whole army, since a boxed force may use a detachment's rule as its army
+ * rule.
  */
 const asArmyWide = memoize((choice: ArmyChoice): ArmyChoice => {
   const { detachment, ...armyWide } = choice

@@ -15,9 +15,12 @@ test.each([
   ['5', [], '5'],
   ['{"a":1}', [], undefined],
   ['', [], undefined],
-])('the stored pick %j is read as unit indexes or as a typed name', (text, places, typed) => {
-  expect([parseUnitChoice(text), unitChoiceFreeText(text)]).toEqual([places, typed])
-})
+])(
+  'a stored pick gives unit indexes if it is a JSON array, and a typed name if it is a plain word or number: %j',
+  (text, places, typed) => {
+    expect([parseUnitChoice(text), unitChoiceFreeText(text)]).toEqual([places, typed])
+  },
+)
 
 const units = [
   { name: 'Boyz', uid: 'b' },
@@ -49,7 +52,7 @@ test('a destroyed unit no longer guards an objective', () => {
   expect(JSON.parse(left)).toEqual({ centre: 0, typed: 'Nobz', unknown: 9 })
 })
 
-test('a guard is shown by its unit’s label, by its typed name, or by its number', () => {
+test('the unit that guards an objective is shown by its label, by the name that the player typed, or else by its number', () => {
   expect(guardianEntries('{"a":0,"b":"Nobz","c":4}', ['Boyz']).map(({ unitLabel }) => unitLabel)).toEqual([
     'Boyz',
     'Nobz',

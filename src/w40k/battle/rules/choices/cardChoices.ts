@@ -43,7 +43,10 @@ export function parseUnitChoice(text: string | undefined): number[] {
   return Array.isArray(value) ? value.filter(isNumber) : []
 }
 
-/** The name that a player typed. */
+/**
+ * Returns the unit name that the player typed as their pick for a card; undefined if the stored pick is a JSON array or
+ * object.
+ */
 export function unitChoiceFreeText(text: string | undefined): string | undefined {
   if (!text) return undefined
   const value = parsed(text)
@@ -106,7 +109,7 @@ export const choiceAskedAgain = (
   ownTurn: boolean,
 ): boolean => choice.renews === 'own-turn' && ownTurn && round > (event?.roundDrawn ?? 1)
 
-// ---- Guards ----
+// ---- Units that guard objectives ----
 
 /** The guard of each objective, by the objective's id: the unit's index, or a typed name. */
 export function parseGuardianChoice(text: string | undefined): Map<string, number | string> {
@@ -156,7 +159,7 @@ export function livingChoiceOptions(
   return options.filter(({ group }) => group.some((place) => picked.includes(place) || !isDead(place)))
 }
 
-/** The stored guards without the destroyed ones. */
+/** Removes destroyed units from the stored pick of which unit guards which objective. */
 export function livingGuards(
   text: string | undefined,
   options: readonly UnitChoiceOption[],

@@ -28,7 +28,7 @@ interface Offered {
 }
 
 export interface ChoiceState {
-  /** Picks to show for the current window. */
+  /** Picks that are shown as selected now. */
   picks: ArmyChoicePick[]
   /** How many picks the current window allows. */
   maxPicks: number
@@ -37,7 +37,10 @@ export interface ChoiceState {
   spent: ReadonlySet<string>
   /** Spent options may be taken again. */
   repeat: boolean
-  /** The choice can be made now on this phone, or still be changed in the window in which it was made. */
+  /**
+   * Whether the choice can be made on this phone now, or can still be changed because it was made in this round or
+   * turn.
+   */
   open: boolean
   windowsLeft?: number
 }
@@ -78,7 +81,10 @@ export function choiceState(session: BattleSession, offered: Offered): ChoiceSta
   }
 }
 
-/** Key of the window for which the app must ask for the choice now; undefined if it is answered or not due. */
+/**
+ * Returns a key for the choice in this round or turn if the app must ask for it now; undefined if it was already made
+ * or isn't due.
+ */
 export function dueChoiceWindow(session: BattleSession, offered: Offered): string | undefined {
   const { choice, side, owner } = offered
   const { round, activeTurn, phase, firstTurn, armyChoices } = session

@@ -74,7 +74,8 @@ test('without the enemy’s list, the number of destroyed enemy units is unknown
     destroyed({ opponentList, opponentListAdded: { factionId: 'orks' } }),
     // Marked units count even if the record has lost the list.
     destroyed({ opponentList: undefined, destroyedLog }),
-    // The phone's clock was set back before the mark was taken back.
+    // A later entry says that the unit isn't destroyed after all. Its time is earlier, since the phone's clock was set
+    // back.
     destroyed({ opponentList, destroyedLog: [...destroyedLog, ...takenBack] }),
   ]).toEqual([0, undefined, undefined, 1, 0])
 })

@@ -137,7 +137,10 @@ function finalMarks({ destroyedLog = [] }: BattleRecord, side: Side): UnitMark[]
   return [...marks]
 }
 
-/** Counts a mark with an id as one unit, and a mark with only a name as all units of that name. */
+/**
+ * Counts the destroyed enemy units. If only a name was marked as destroyed, without a unit's id, all units of that name
+ * count.
+ */
 function enemiesDestroyed(record: BattleRecord): number | undefined {
   const marks = finalMarks(record, 'opponent')
   if (!marks.length && (!record.opponentList || record.opponentListAdded)) return undefined

@@ -69,7 +69,7 @@ export function routeOpposingSeats(
     if (!army) continue
     const tests: ((slot: OpposingSlot | undefined) => boolean)[] = [
       (slot) => slot?.seatId === id,
-      // The army was entered by hand, or sent by the same phone before it was restarted.
+      // Find the slot that already has this army, entered by hand or sent by the same phone before it was restarted.
       (slot) =>
         slot !== undefined &&
         (!slot.seatId || army.listId !== undefined) &&

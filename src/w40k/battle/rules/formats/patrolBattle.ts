@@ -30,7 +30,7 @@ const PATROL_REMINDERS = {
   barred: trk('Crushing Impact, Explosives and Rapid Ingress are not used in a Combat Patrol.'),
 } as const
 
-// ---- The boxes ----
+// ---- The Combat Patrol box of each side ----
 
 /** Facts about a side's army that can identify its box. */
 interface PatrolClues {
@@ -146,7 +146,7 @@ export function patrolRuleLines(battle: AnyBattle): RuleLine[] {
   return [{ name: tr(PATROL_REMINDERS.barredName), text: tr(PATROL_REMINDERS.barred) }, ...reserves]
 }
 
-// ---- The table ----
+// ---- Terrain layout ----
 
 const isDie = (roll: number | undefined): roll is number => roll !== undefined && roll >= 1 && roll <= 6
 

@@ -8,7 +8,7 @@ interface CoreRules {
   battleShock: {
     name: string
     rule: string
-    /** Text that lists the units which must take the test. */
+    /** Text that lists the units which must take a Battle-shock test. */
     due: string
     isDue: (left: number, of: number) => boolean
   }

@@ -21,7 +21,7 @@ test('a Warlord ability gives command points automatically if its unit is marked
   expect(rosterTriggeredCp(myList('space-marines', [calgar, { name: 'x', warlord: true }]))).toEqual([])
 })
 
-test('only abilities on the datasheet give points, and a claim names the wargear that it needs', () => {
+test('an ability gives a unit command points only if the unit’s datasheet has it, and wargear that gives points is named', () => {
   const warlord = { warlord: true }
   const azrael = myList('dark-angels', [{ name: 'Azrael', ...warlord }])
   const librarian = myList('dark-angels', [{ name: 'Librarian', ...warlord }])
@@ -77,7 +77,7 @@ test('a doubles team has one Warlord: the chosen one, or else the first that is 
   expect(sideTeamScan({ ...team, teamWarlord: { me: { uid: 'gone' } } }, 'me', mine)?.warlord?.uid).toBe('u1')
 })
 
-test('a leader that lends keywords to weapons is found by its name', () => {
+test('a leader that gives its unit weapon keywords, such as Lethal Hits, is recognised by its name', () => {
   const [leader] = rosterBuffLeaders(
     myList('dark-angels', [{ name: 'nobody' }, { name: 'DEATHWING STRIKEMASTER' }]),
   )

@@ -20,13 +20,13 @@ export interface CpSource {
   ability: string
   amount: number
   timing: 'command-phase' | 'round-start'
-  /** The unit's name, id and list in the army. */
+  /** The unit's name in the army list; `uid` and `list` are the ids of the unit and of that list. */
   name: string
   uid: string
   list?: string
 }
 
-/** The one Warlord of a doubles team, or null if neither army has one. */
+/** The one Warlord that the two armies of a doubles team have; `warlord` is null if neither army has any. */
 export interface TeamScan {
   warlord: UnitRef | null
 }
@@ -80,7 +80,7 @@ const rowsOf = (
 
 // ---- What the datasheets and cards say ----
 
-/** A row of the table, with the text of its printed rule. */
+/** An ability, Enhancement or Upgrade that gives command points, with the text of its rule. */
 interface Grant extends CpAbility {
   text: string
   /** The wargear that the unit must carry to have the ability. */

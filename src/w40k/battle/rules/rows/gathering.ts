@@ -11,11 +11,14 @@ export interface GatherOptions {
    * Command phase, and rules for the end of the round aren't due yet.
    */
   midRound?: boolean
-  /** The marks of the side's destroyed units. */
+  /** The side's destroyed units. */
   destroyed?: readonly UnitMark[]
   /** The battle's points limit. Without it, rules for larger battles are included too. */
   pointsLimit?: number
-  /** The side's uses and the current round. Without it, nothing is used up and rules apply in every round. */
+  /**
+   * The side's recorded uses of limited abilities, and the current round. If absent, all abilities count as unused, and
+   * rules for certain rounds apply in every round.
+   */
   spent?: UseContext
 }
 
@@ -69,7 +72,10 @@ const actsIn =
   (row: PhaseTrigger): boolean =>
     row.turn !== 'opponent' && (row.phase === phase || (roundStart && row.phase === 'round-start'))
 
-/** The player whose turn it isn't also sees everything that is due at the start of the round. */
+/**
+ * Returns a test for the rules that a player can use in the opponent's turn. With `roundStart`, it also accepts every
+ * rule for the start of the round.
+ */
 const reactsIn =
   (phase: PhaseId, roundStart = false) =>
   (row: PhaseTrigger): boolean =>

@@ -18,7 +18,7 @@ export interface ReminderOptions {
   pickerRules?: ReadonlySet<string>
   /** The player's own setting for the row; undefined if there is none. */
   wants?: (row: PhaseTrigger, reacting: boolean) => boolean | undefined
-  /** The stratagems of the player whose turn it is. */
+  /** The "quick stratagems" of the tracker: those that the player whose turn it is can use in this phase. */
   quick?: readonly PhaseTrigger[]
 }
 

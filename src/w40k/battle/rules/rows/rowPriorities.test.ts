@@ -78,14 +78,14 @@ test('core stratagems have one order for all lists, other rows have one for each
   expect(withPriority(edited, LIST, a, 5).lists).toEqual({})
 })
 
-test('hidden rows are returned separately, and shown while the feature is off', () => {
+test('rows that a player has hidden are returned apart from the others, but are shown while priorities are turned off', () => {
   const hidden = hideRow(ON, LIST, b)
   expect(prioritize([a, b, c], hidden, LIST)).toEqual({ shown: [a, c], hidden: [b] })
   expect(shown({ ...hidden, on: false })).toEqual(['A', 'B', 'C'])
   expect(isHidden(withPriority(ON, LIST, b, 0), LIST, b)).toBe(true)
 })
 
-test('a separate order against one faction leaves the common one alone', () => {
+test('a row order set for battles against one faction doesn’t change the order against other factions', () => {
   const first = (view: RowPriorities) => withPriority(view, LIST, c, 9)
   expect(priorityView(editView(ON, 'orks', first), 'necrons').lists[LIST]).toBeDefined()
   const own = editView(startOwnOrder(ON, 'orks'), 'orks', first)
@@ -115,7 +115,7 @@ test.each<[string, unknown, object]>([
   expect(normalizePriorities(stored)).toEqual(read)
 })
 
-test('the player’s order is stored by list id, the opponent’s by faction and army name', () => {
+test('row priorities are stored by list id for the player’s army, and by faction and army name for the opponent’s', () => {
   const session = battle({ rosterId: 'r', opponentFactionId: 'orks' })
   expect([priorityListKey(session, 'me'), priorityListKey(session, 'opponent')]).toEqual([
     'list:r',

@@ -14,7 +14,10 @@ export interface PriorityRow extends Pick<PhaseTrigger, 'source' | 'name' | 'uni
   as?: string
 }
 
-/** Settings for rows that every army has, shared by all lists (`core`), and for other rows, by list. */
+/**
+ * Priorities or hidden rows of the rules listed in a phase: `core` for rules that every army has, `lists` for all
+ * others, by army list.
+ */
 interface ByList<T> {
   core: T
   lists: Readonly<Record<string, T>>
@@ -29,7 +32,9 @@ export interface PriorityLayer extends ByList<Numbers> {
 
 export interface RowPriorities extends PriorityLayer {
   on: boolean
-  /** Separate orders against single factions, by faction id. Each replaces the whole common order. */
+  /**
+   * Row priorities for battles against certain factions, by faction id. They completely replace the usual priorities.
+   */
   vs?: Readonly<Record<string, PriorityLayer>>
 }
 
@@ -70,12 +75,15 @@ export function priorityListKey(session: BattleSession, side: Side): string {
     : `army:${opponentFactionId}:`
 }
 
-// ---- Reading and editing one layer ----
+// ---- Priorities and hidden rows ----
 
 const partFor = <T>({ core, lists }: ByList<T>, list: string, row: PriorityRow): T | undefined =>
   isSharedRow(row) ? core : lists[list]
 
-/** Replaces the entries for the row's list, or the shared ones. A list without entries is removed. */
+/**
+ * Replaces the settings that the row belongs to: `core` if every army has the row, otherwise those of the army list. A
+ * list without settings is removed.
+ */
 function withPart<T extends object>(all: ByList<T>, list: string, row: PriorityRow, part: T): ByList<T> {
   if (isSharedRow(row)) return { core: part, lists: all.lists }
   const { [list]: _, ...others } = all.lists
@@ -90,7 +98,7 @@ export function priorityOf(priorities: PriorityLayer, list: string, row: Priorit
 export const isHidden = ({ hidden }: PriorityLayer, list: string, row: PriorityRow): boolean =>
   partFor(hidden, list, row)?.includes(rowKey(row)) ?? false
 
-/** A priority of 0 hides the row, as in stored data. */
+/** Sets the row's priority, or hides the row if the priority is 0. */
 export function withPriority(
   priorities: RowPriorities,
   list: string,
@@ -179,7 +187,7 @@ export function moveRow(
   return withPriority(apart, list, moved, priorityBetween(priorityAt(target - 1), priorityAt(target)))
 }
 
-// ---- Own orders against one faction ----
+// ---- Priorities for battles against one faction ----
 
 const layerOf = ({ core, lists, hidden }: PriorityLayer): PriorityLayer => ({ core, lists, hidden })
 
@@ -190,7 +198,10 @@ export const hasOwnOrder = ({ vs = {} }: RowPriorities, factionId: string | unde
 export const priorityView = (priorities: RowPriorities, factionId?: string): RowPriorities =>
   hasOwnOrder(priorities, factionId) ? { ...priorities, ...priorities.vs?.[factionId] } : priorities
 
-/** Edits the priorities that apply against that faction. */
+/**
+ * Applies `edit` to the priorities used against the faction: the separate ones if there are any, otherwise the usual
+ * ones.
+ */
 export function editView(
   priorities: RowPriorities,
   factionId: string | undefined,

@@ -168,7 +168,10 @@ const MOVE_ENDS = new RegExp(
 )
 const CLAUSE_START = /,|\b(?:when|whenever|after|once)\b/i
 
-/** A move ends in the phase in which it is made, in the turn of the player who makes it. */
+/**
+ * Finds when a rule is due that follows a move, such as "after it ends a Charge move": in the phase of that move, in
+ * the turn of the player who makes it.
+ */
 function moveTimes(sentence: string): RuleTime[] {
   const found = MOVE_ENDS.exec(sentence)
   if (!found) return []
@@ -263,8 +266,8 @@ const TASK =
   /\b(?:can|must|rolls?|gains?|receives?|takes?|issues?|reanimates?|regains?|heals?|counts?|spends?|suffers?|gives?|brings?|joins?|due)\b/i
 
 /**
- * Only set moments get a prompt, since the player could miss them. A rule that applies for a whole phase needs no
- * reminder.
+ * Decides whether the player is prompted when a rule is due. Rules that apply throughout a Movement, Shooting, Charge
+ * or Fight phase need no prompt, since they are hard to miss.
  */
 function promptOf(sentence: string, { phase, timing }: RuleTime): Pick<RuleTime, 'prompt'> {
   if (!timing && phase !== 'command' && phase !== 'round-start' && phase !== 'end') return {}
@@ -272,7 +275,7 @@ function promptOf(sentence: string, { phase, timing }: RuleTime): Pick<RuleTime,
   return TASK.test(sentence) ? { prompt: 'reminder' } : {}
 }
 
-// ---- A whole text ----
+// ---- All times named in a rule's text ----
 
 const merged = (one: RuleTime, other: RuleTime): RuleTime => ({
   phase: one.phase,

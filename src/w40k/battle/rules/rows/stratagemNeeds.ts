@@ -13,7 +13,7 @@ export interface NeededUnit {
   warlord?: true
 }
 
-// ---- Words ----
+// ---- Splitting texts and unit names into words ----
 
 const EDGES = /^[^a-zÀ-ɏ']+|[^a-zÀ-ɏ']+$/gi
 
@@ -47,7 +47,10 @@ const PLUS_OF_ARMY = pattern(
 const ABILITY_OF = pattern(`\\bability of an? ${PHRASE} model(?![a-zÀ-ɏ])`)
 const THAT_UNIT = pattern(`\\bthat ${PHRASE} unit(?![a-zÀ-ɏ])`, 'gi')
 
-/** Whether the text for "when" refers to a unit of that kind as the player's own. */
+/**
+ * Whether the stratagem's text for "when" mentions a friendly unit of the kind named by `phrase`, such as "a Boyz unit
+ * from your army".
+ */
 function isOwnUnit(when: string, phrase: string): boolean {
   const words = when.toLowerCase()
   const kind = phrase.toLowerCase()

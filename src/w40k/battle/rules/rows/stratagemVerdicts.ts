@@ -152,8 +152,8 @@ export function stratagemAvailability(stratagem: Stratagem, now: StratagemContex
 }
 
 /**
- * The sides that may use a core stratagem now. In a linked battle, each phone offers it only to its own player: one
- * entry without a side.
+ * The sides that may use the core stratagem in this turn. In a linked battle, the only entry is undefined, which stands
+ * for the phone's own player.
  */
 export function coreStratagemSeats(
   stratagem: Stratagem,

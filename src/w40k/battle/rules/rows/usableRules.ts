@@ -182,7 +182,7 @@ function crusadeRules({ units, crusadeGame }: BattleArmy): UsableRule[] {
 
 // ---- Command points to claim ----
 
-/** A claim without a known phase is offered in the player's Command phase. */
+/** When command points can be claimed if no phase is known for them: in the player's Command phase. */
 const CLAIMED_AT_LAST = [{ phase: 'command', turn: 'your' }] as const
 
 function claimTimes({ windows = [], text }: CpClaim): readonly Pick<PhaseTrigger, 'phase' | 'turn'>[] {
@@ -233,7 +233,10 @@ const ownedBy = ({ armies }: BattleForce, { owner }: BattleArmy, rules: UsableRu
 
 const needsIn = memoize((stratagem: ForceStratagem) => stratagemNeeds(stratagem, () => true))
 
-/** Stratagem texts also name things that aren't units, so a need must match a datasheet of the faction. */
+/**
+ * Whether a requirement found in a stratagem's text is about units: the Warlord, or a datasheet of one of the armies'
+ * factions.
+ */
 const isNeed = (need: StratagemNeed, armies: readonly BattleArmy[]): boolean =>
   'warlord' in need ||
   armies.some(({ edition, factionId }) =>

@@ -10,7 +10,7 @@ import { label, modelLabel, orShown, weaponLabel } from './wording'
 
 // How many models may take an option, and which options share an allowance.
 
-/** One place where an option is offered. */
+/** A wargear option, with the model type and the group of options that offer it. */
 export interface OptionHolder {
   model: CompModel
   group: WeaponGroup
@@ -59,7 +59,10 @@ export const holdersOf = (composition: Composition, cap: SharedCap): OptionHolde
     ),
   )
 
-/** Whether several choices of a single slot share the allowance. */
+/**
+ * Whether `cap` is a joint limit on several options of this slot. It isn't if it also counts models, or options in the
+ * model's other slots.
+ */
 export function isSlotPool(
   composition: Composition,
   cap: SharedCap,

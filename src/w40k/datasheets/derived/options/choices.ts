@@ -33,7 +33,10 @@ const groupsNamed = (
   names: readonly string[] = [],
 ) => names.flatMap((name) => model.weaponGroups.find((other) => other !== group && other.name === name) ?? [])
 
-/** What is lost in the slots that the choice empties: their starting kit, or else what they could have held. */
+/**
+ * What the choice removes from other slots: their starting kit or, if a slot starts empty, the options that it would
+ * offer.
+ */
 function emptied(
   { held }: ModelKind,
   holder: OptionHolder,
@@ -55,7 +58,10 @@ function emptied(
   return { alsoReplaces, rulesOut, ...(rulesOutSlots.length && { rulesOutSlots }) }
 }
 
-/** The kit gained by taking this choice instead of the starting one, if the starting one keeps other slots empty. */
+/**
+ * Kit that the model gains in other slots by taking this choice, because the slot's starting choice kept those slots
+ * empty.
+ */
 function reopened({ held }: ModelKind, holder: OptionHolder): NonNullable<OptionChoice['reopens']> {
   const { group, option } = holder
   const start = group.options.find((other) => (held[optKey(other)] ?? 0) > 0)

@@ -45,7 +45,10 @@ export interface FoldCandidate {
   fixedKit: readonly KitItem[]
 }
 
-/** Marks the types whose models replace one of the main type, and those that can be shown as a swap of its kit. */
+/**
+ * Marks model types of which each model replaces one of the main type (`inPlaceOf`). For a type like "Trooper with
+ * plasma gun", also adds how its kit differs (`fold`).
+ */
 export function withFolds(
   composition: Composition,
   candidates: readonly FoldCandidate[],

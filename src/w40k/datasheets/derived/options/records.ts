@@ -65,7 +65,7 @@ export interface OptionModel {
   starts: KitItem[]
   /** The type that loses a model for each additional model of this one. */
   inPlaceOf?: string
-  /** Set if the type is a model of `inPlaceOf` with different kit. */
+  /** How this type's kit differs from that of `inPlaceOf`. Set only for a variant such as "Trooper with plasma gun". */
   fold?: { removed: KitItem[]; added: KitItem[] }
   /** An earlier type that has the same choices. */
   sameAs?: string
@@ -95,7 +95,9 @@ export interface OptionChoice {
   points?: number
   /** Unit sizes at which not every model may take this choice, with the number that may. */
   limits: SizeLimit[]
-  /** Whether a pool of the slot already has the same limit at every size. */
+  /**
+   * Whether this choice's limit is the same, at every unit size, as one that it shares with other choices of the slot.
+   */
   limitIsPool: boolean
   shared: SharedLimit[]
   /** Starting kit that is lost because this choice empties its slot. */
@@ -121,7 +123,7 @@ export interface SharedLimit {
   bySize: SizeLimit[]
   /** Another slot that offers the same weapon. A model can take it in either slot, but not in both. */
   oneSlot?: string
-  /** One of the slot's pools already shows this limit. */
+  /** Set if this limit is shown once for the whole slot, among its `pools`, instead of beside each choice. */
   pooled?: true
 }
 

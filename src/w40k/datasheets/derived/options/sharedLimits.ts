@@ -17,11 +17,16 @@ interface CapPlace {
   /** The model type or option beside which the limit is shown. */
   me: Parameters<typeof othersOn>[2]
   sizes: readonly number[]
-  /** Whether another limit shown there already gives the same numbers. */
+  /**
+   * Whether the model type or option already shows the same numbers as its own limit, so that they needn't be repeated.
+   */
   said: boolean
 }
 
-/** Undefined if nothing else counts against the cap. */
+/**
+ * A shared limit as shown beside one model type or option, with the other types and options that count against it.
+ * Undefined if there are no others.
+ */
 export function sharedLimit(
   { composition }: OptionsContext,
   cap: SharedCap,

@@ -28,7 +28,10 @@ function allowancePools(
     .filter((pool) => pool.allowance)
 }
 
-/** Combines choices into one note if a model can take them in this slot or in the same other slot, but not in both. */
+/**
+ * If a model can take each of several weapons in this slot or in a certain other slot, but not in both, says so once
+ * for all of them.
+ */
 function withWeaponPools(choices: OptionChoice[]): { choices: OptionChoice[]; pools: SlotPool[] } {
   const slots = new Set(choices.flatMap(({ shared }) => shared.flatMap(({ oneSlot }) => oneSlot ?? [])))
   const holding = (slot: string) =>
@@ -53,7 +56,10 @@ function withWeaponPools(choices: OptionChoice[]): { choices: OptionChoice[]; po
   }
 }
 
-/** The slot whose starting choice keeps this one empty, with the choices that open it. */
+/**
+ * If another slot's starting choice keeps this slot empty: that other slot, and its choices that let the model fill
+ * this slot.
+ */
 function openedBy({ model, held }: ModelKind, group: WeaponGroup): OptionSlot['opensWith'] {
   if (group.kind === 'multi' || startingPicks(group, held).length) return undefined
   const clears = (option: WeaponOption) => option.clearsGroups?.includes(group.name)

@@ -106,7 +106,7 @@ test('a choice shows what it removes from other slots, and what it makes availab
   expect(main?.choices[0]?.rulesOut).toEqual(['Pistol or Shield', 'Orb'])
 })
 
-test('choices that share an allowance are listed as a pool of their slot', () => {
+test('a limit that several choices of a slot share is shown once for all of them, with its number for each unit size', () => {
   const heavy = {
     key: 'heavy',
     max: 1,

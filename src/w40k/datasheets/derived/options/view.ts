@@ -124,7 +124,9 @@ export function wargearOptionsView(datasheet: Datasheet): WargearOptionsView | u
   return tiers.length ? { ...view, tiers } : view
 }
 
-/** A tab for each make-up, or for each size. */
+/**
+ * One tab for each unit size or, if the price depends on which models make up the unit, for each combination of models.
+ */
 export const optionTabs = (view: WargearOptionsView): OptionTab[] =>
   view.tiers?.map((tier) => ({ ...tier, label: sizeLabel({ models: tier.models, makeup: tier.label }) })) ??
   view.sizes.map(({ models, points }) => ({ label: sizeLabel({ models }), models, points, view }))

@@ -333,7 +333,10 @@ export const SUMMONED_CONTINGENT: ReadonlyMap<string, SummonedContingent> = new 
   ['emperors-children', { label: 'Legions of Excess', detachment: 'Carnival of Excess', caps: HALF }],
 ])
 
-/** The army's own datasheets that share one points cap. */
+/**
+ * Units that a faction borrows from other factions by an army rule, and the points cap that they share. They don't
+ * count as allies: the faction has datasheets of its own for them.
+ */
 export const BORROWED_UNIT_CAPS: ReadonlyMap<
   string,
   { label: string; units: readonly string[]; caps: SizeCaps }

@@ -218,7 +218,7 @@ export const joinClauseOf = (datasheet: Datasheet | undefined) => datasheet && j
 /** The rule by which characters that can lead another unit can also lead this bodyguard. */
 export const proxyClauseOf = (datasheet: Datasheet | undefined) => datasheet && proxyClause(datasheet)
 
-/** The join clause of a datasheet that doesn't name units to lead. */
+/** The datasheet's rule for joining another unit; undefined if the datasheet lists units that it can lead. */
 export const joinFor = (datasheet: Datasheet | undefined) =>
   datasheet?.attachTo?.length ? undefined : joinClauseOf(datasheet)
 

@@ -113,7 +113,7 @@ test('a unit that may only join a squad with a certain leader can’t stay witho
   expect(isUnjoinedMandatory(alone, alone.units[0]!)).toBe(true)
 })
 
-test('a group of attached units lists the joiner first, then its character, then the bodyguard', () => {
+test('in a chain of attached units, each unit is listed before the one that it is attached to', () => {
   const list = army([squad('one'), to('Captain', 'one'), 'Walker', to('Drone', 'Captain')])
   expect(names(candidateBodyguards(list, list.units[3]!))).toEqual(['Captain'])
   expect(clusterByAttachment(list, list.units).map(names)).toEqual([['Drone', 'Captain', 'one'], ['Walker']])
@@ -145,7 +145,7 @@ test('attached units are sorted by role', () => {
   ])
 })
 
-test('the advice names the units that are missing', () => {
+test('if a list has nothing that a unit can be attached to, a hint names units to add', () => {
   const eight = ['A', 'B', 'C', 'D', 'E', 'F', 'G', 'H']
   expect(attachAdviceFor(sheet('X', [], { attachTo: eight }), undefined)).toContain('A, B, C, D, E, F…')
   const joins = (target: string) =>

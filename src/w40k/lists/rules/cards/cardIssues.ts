@@ -287,8 +287,8 @@ export function enhancementIssues(roster: Roster): ValidationIssue[] {
 const GIVES_CARDS = /\balso has its [\w ]+ ability and costs the extra points\b/
 
 /**
- * Errors for units without the card that their detachment's rule gives them at a price: assassins, the Shards of the
- * C'tan.
+ * Errors for units that lack an ability which a detachment's rule gives them for extra points, such as assassins and
+ * the Shards of the C'tan.
  */
 export const givenCardIssues = (roster: Roster): ValidationIssue[] =>
   rosterDetachments(roster).flatMap(({ rules = [], enhancements = [] }) => {

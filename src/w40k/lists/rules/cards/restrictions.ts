@@ -49,7 +49,10 @@ function parseAlternative(text: string): Alternative {
 
 const parsed = new Map<string, Alternative[]>()
 
-/** Cached, because the data has only a few different clauses. */
+/**
+ * Splits a clause such as "captain/lieutenant" into its alternatives. Cached, because the data has only a few different
+ * clauses.
+ */
 function alternativesIn(clause: string): Alternative[] {
   let found = parsed.get(clause)
   if (!found) {
@@ -102,13 +105,16 @@ function wordsOf(unit: CardBearer, extra: Phrases, carried?: readonly string[]):
 const satisfied = ({ own, owned }: Words, alternatives: readonly Alternative[]) =>
   alternatives.some((alternative) => met(alternative, own, owned))
 
-/** Whether the alternative consists of whole keywords of the unit, not of words from several keywords. */
+/**
+ * Whether the words of an alternative, such as "terminator captain", are whole keywords of the unit, not parts of
+ * keywords.
+ */
 const whole = ({ words }: Alternative, { sequences }: Pick<Words, 'sequences'>) =>
   !words.length || consistsOf(words, sequences)
 
 const allOf = (clauses: readonly string[]) => clauses.flatMap(alternativesIn)
 
-/** The items that the clauses require. */
+/** The weapons and abilities that the clauses require of a bearer: "storm shield" in "infantry +storm shield". */
 export const clauseItems = (clauses: readonly string[]): string[] => [
   ...new Set(allOf(clauses).flatMap(({ items }) => items)),
 ]
@@ -130,9 +136,12 @@ const heldWhole = (alternative: Alternative, bearers: readonly Words[]) =>
 interface Reach {
   /** Phrases that count as further keywords of the unit. */
   extra: Phrases
-  /** The other possible bearers of the card. */
+  /**
+   * Units that could bear the Enhancement or Upgrade. If one of them matches a clause by whole keywords, this unit must
+   * too.
+   */
   resolvers: readonly CardBearer[]
-  /** Additional phrases of the other bearers; `extra` if absent. */
+  /** Phrases that count as further keywords of the units in `resolvers`; the same as `extra` if absent. */
   resolverPhrases?: Phrases
   carried?: readonly string[]
 }
@@ -189,7 +198,8 @@ export function enhancementOfferableTo(
   const someResolver = () => resolvers.some((bearer) => unitSatisfiesClauses(bearer, clauses, armyPhrases))
   if (context.isEpicHero) {
     if (!unit || !clauses.length) return false
-    // Leave out keywords that the detachment gives to the whole army: they don't single out a hero.
+    // Whether the Enhancement fits this Epic Hero by name or keywords. Keywords given by a detachment don't count,
+    // because other units get them too.
     const named =
       unitNameSatisfies(unit, clauses) || unitSatisfiesClauses(unit, clauses, armyPhrases, carried)
     return named && !someResolver()
@@ -206,7 +216,7 @@ export function enhancementOfferableTo(
 export interface ContingentContext {
   isEpicHero: boolean
   conferred: Phrases
-  /** Whether a card without clauses is refused. */
+  /** Whether the unit may only have Enhancements that say who can bear them. */
   requireClause: boolean
   carried?: readonly string[]
   carriers?: readonly CardBearer[]

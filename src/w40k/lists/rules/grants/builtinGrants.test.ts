@@ -32,7 +32,7 @@ const KINDS: readonly [string, (unit: Datasheet) => LeaderGrant[]][] = [
  * check the difference and write the new counts with `npx vitest run src/w40k/lists/rules/grants/builtinGrants.test.ts
  * -u`.
  */
-test('as many effects as before are read from the built-in abilities of each faction', async () => {
+test('the number of effects read from each faction’s built-in abilities matches the snapshot', async () => {
   const lines = factions.map(({ id, units }) => {
     const counts = KINDS.map(([kind, read]) => `${kind} ${units.flatMap(read).length}`)
     return `${id}: ${counts.join(', ')}\n`

@@ -4,7 +4,7 @@ export const INCH_MARK = '["″”]?'
 export const LED_UNIT = '(?:that unit|it)'
 const MODELS = `(?:(?:every|each) model in ${LED_UNIT}|models in ${LED_UNIT}|its models|(?:that|the) unit['’]s models)`
 
-/** Pieces for `phrasePattern`, which returns what a piece's capture group matches under the name of the piece. */
+/** Regular expressions for the placeholders in a phrase pattern: `<n>` matches a number, which is returned as `n`. */
 export const PATTERN_PIECES: Readonly<Record<string, string>> = {
   opener: String.raw`while this (?:model|unit) (?:is leading|leads) a unit,\s*`,
   bullet: String.raw`(?:•\s*)?`,

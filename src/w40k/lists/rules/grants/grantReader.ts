@@ -28,7 +28,10 @@ const codexConditional = (description: string, sentence: string): boolean =>
   conditionalPreamble(description, sentence) || /\bwhile\b/i.test(textBefore(description, sentence))
 
 export interface GrantClause extends FoldedSentence {
-  /** Whether the text before the sentence may put a condition on it. `conditional` is also set by any "while" there. */
+  /**
+   * Whether words such as "if" or "each time" come before the sentence and may put a condition on it. The field
+   * `conditional` counts "while" too.
+   */
   preamble: boolean
   conditional: boolean
   description: string
@@ -36,7 +39,10 @@ export interface GrantClause extends FoldedSentence {
 
 const collapse = (text: string) => text.replace(/\s+/g, ' ').trim()
 
-/** Cached, because the readers of all kinds parse the same texts. */
+/**
+ * Splits an ability's text into clauses with one effect each. Cached, because saves, keywords and other effects are
+ * read separately.
+ */
 const clausesOf = memoizeText((description): GrantClause[] => {
   const sentences = description.replace(/\.\s+/g, '.\u0001').split('\u0001')
   return sentences

@@ -233,7 +233,7 @@ test.each<[string, object[]]>([
   expect(given(squad(text))).toEqual([])
 })
 
-test('after a condition, an ability’s rules about "this unit" are ignored', () => {
+test('an ability’s rules about "this unit" are ignored if an earlier sentence contains a condition, such as "while"', () => {
   const rules =
     'This unit has the Stealth ability. This unit has +1 OC. A 5+ invulnerable save protects this unit.'
   expect(given(leader(rules))).toHaveLength(3)

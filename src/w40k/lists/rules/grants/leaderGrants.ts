@@ -26,7 +26,7 @@ interface GrantsByKind {
 }
 type Kind = keyof GrantsByKind
 
-/** A hand-written result that replaces everything that the readers find in the ability. */
+/** Effects of an ability, written by hand to replace everything that the app would read from its text. */
 type FrozenRow = { forText: string } & { [K in Kind]?: FoundGrant<GrantsByKind[K]>[] }
 
 const againstShooting = (value: number): FoundGrant<LeaderSaveGrant>[] => [
@@ -55,8 +55,8 @@ const MELTA_REACH: FrozenRow = {
   stat: [{ weaponDelta: { range: 6 }, weaponScope: { kind: 'ranged', keywords: ['Melta'] } }],
 }
 /**
- * This entry and the next are for units that join others without being Characters: the readers skip their rules about
- * "this unit".
+ * Warlock Skyrunners join other units without being Characters, so the app doesn't read their rule about "this unit".
+ * The same goes for the Wardens of Ultramar below.
  */
 const RUNES_OF_BATTLE: FrozenRow = {
   forText: 'Attacks made by this unit have [IGNORES COVER]',
@@ -68,7 +68,8 @@ const SECOND_COMPANY_BANNER: FrozenRow = {
 }
 
 /**
- * Hand-written results by datasheet and ability. The first row whose `forText` occurs in the ability's text applies.
+ * Effects of abilities, written by hand. Keys: datasheet|ability. The first row whose `forText` occurs in the ability's
+ * text applies.
  */
 const FROZEN_GRANTS: ReadonlyMap<string, FrozenRow[]> = new Map([
   ['big mek in mega armour|kustom force field', [WORN_FIELD]],
@@ -149,7 +150,10 @@ export function grantHoldsFor({ leads }: Pick<LeaderGrant, 'leads'>, bodyguard: 
   )
 }
 
-/** Makes a function that collects the grants of several characters for their bodyguard, one for each key. */
+/**
+ * Makes a function that collects what several characters grant their bodyguard. Of grants with the same `key`, only the
+ * first counts.
+ */
 const forFamily =
   <G extends LeaderGrant>(grantsOf: (datasheet: Sheet) => G[], key: (grant: G) => unknown) =>
   (characters: readonly Sheet[], bodyguard: Bodyguard): G[] => {

@@ -32,7 +32,10 @@ export interface AttachmentModel {
   /** If there are no options: names of the units that would fit but are full. */
   bgFullNames: string[]
   bgFullWhy?: string
-  /** If there are options: the candidates that can't take the unit, and why. */
+  /**
+   * Units that this unit may lead or join, but that can't take it now, each with the reason. Empty if no unit can take
+   * it now.
+   */
   bgRefused: AttachRefusal[]
   bgAdvice?: string
   attachRole: AttachRole

@@ -41,8 +41,8 @@ export interface UnitHeadModel {
   count: string
   loadout: string
   /**
-   * Abilities that the unit brings to the unit it has joined and to those attached to it, or else just the names of
-   * these units. Lines of text: headings, each with entries below it.
+   * Abilities that this unit brings to the unit it is attached to, or to the units attached to it. If there are none,
+   * the names of those units. One per line, below headings.
    */
   relations: string
   /**

@@ -116,7 +116,7 @@ test.each<[string, unknown, unknown]>([
   },
 )
 
-test('a card for allies isn’t offered to the army’s own Characters', () => {
+test('an Enhancement for allied Tyranids isn’t offered to a Genestealer Cults Character', () => {
   const patriarch = unit('patriarch', 'p')
   const roster = army([patriarch], { factionId: 'genestealer-cults', detachmentNames: ['Final Day'] })
   expect(offer(roster, 'p').offered).toEqual([

@@ -15,7 +15,9 @@ export type PairRule = Pick<AbilityRow, 'name' | 'description'>
 
 export const PAIR_LINE_MAX = 3
 
-/** Matches rules about building the army, or about units other than this one. */
+/**
+ * Matches abilities that aren't listed for a leader and its squad: rules about building the army or about other units.
+ */
 const NOT_FOR_THE_PAIR = [
   /\b(?:with|carry|carrying|carries) this ability\b/i,
   /\bwarlord\b/i,

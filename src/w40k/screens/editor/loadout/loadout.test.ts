@@ -55,7 +55,7 @@ test.each<[string, unknown, unknown]>([
   expect(moved).toEqual(expected)
 })
 
-test('models that share their choices can take any item of a full swap pool', () => {
+test('if the models of a type are edited together, an item can replace others in a full swap pool', () => {
   const walker = model('Walker', [pool], { fill: true })
   const composition = unit([walker])
   const editor = typeLoadoutEditor(

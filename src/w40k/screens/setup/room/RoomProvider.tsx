@@ -134,7 +134,8 @@ export function useRoomSheet() {
       }
       const isDoubles = setup.data.getState().choices.doubles === true
       if (!isDoubles) room.join(code)
-      // Gives up the room that this phone has opened, even if the player then takes no seat in the other one.
+      // In doubles, give up the room that this phone has opened, even if the player then takes no seat in the room they
+      // are joining.
       else if (sheet?.kind === 'sync') room.reset()
       open(isDoubles ? { kind: 'seat', code } : { kind: 'joining' })
       return true

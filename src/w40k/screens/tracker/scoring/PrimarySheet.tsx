@@ -34,7 +34,7 @@ export function usePrimaryMission({ side, round }: InRound) {
 }
 
 interface PrimarySheetProps extends InRound {
-  /** Name of the side whose points they are. */
+  /** Name of the side whose points are entered. */
   owner: string
   onClose: () => void
 }

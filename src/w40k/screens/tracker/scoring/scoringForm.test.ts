@@ -25,7 +25,7 @@ test.each([
   expect(blocks[0]?.lines.map((_, line) => counts[`0-${line}`])).toEqual(most)
 })
 
-test('a line that adds to another one can’t count more than that one', () => {
+test('on a mission card, a line with extra points can’t count more often than the line that it adds to', () => {
   expect(pointsOfForm(form('Assassination', 'fixed'), { '0-0': 1, '0-1': 2 })).toBe(4)
   const stronghold = (home: number) => pointsOfForm(form('Defend Stronghold'), { '0-0': home, '0-1': 1 })
   expect([stronghold(1), stronghold(0)]).toEqual([5, 0])

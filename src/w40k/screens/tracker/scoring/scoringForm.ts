@@ -18,7 +18,7 @@ export interface ScoringForm {
   blocks: readonly PrimaryBlock[]
   /** The most points that the form can give. */
   cap: number
-  /** The most points without those scored at the end of the battle. */
+  /** Limit for points scored during the round. Points for the end of the battle come on top. */
   turnCap?: number
   /** Used instead of `cap` to limit how often a line can be counted, if earlier points have lowered `cap`. */
   countCap?: number
@@ -82,8 +82,9 @@ export function tickLine({ blocks }: ScoringForm, counts: TickCounts, b: number,
 }
 
 /**
- * The ticks to show for a score. Of alternative lines, the one worth the score is ticked. A single line's count follows
- * from the score, unless the stored ticks already come to it, capped at `most`.
+ * Returns the ticks that fit a card's score, since players can also type the score as a number. The stored ticks are
+ * kept if they already give that score, capped at `most`, or if several lines add up, since the score doesn't tell
+ * which were scored.
  */
 export function shownTicks(
   form: ScoringForm,

@@ -47,7 +47,10 @@ export function addLead(subject: SentenceSubject, several: boolean): string {
   }
 }
 
-/** Like `addLead`, for when one of the choices is carried from the start. */
+/**
+ * Beginning of a sentence such as "1 model can carry one of". Replaces "can add" if the model starts with one of the
+ * choices.
+ */
 export function carryLead(subject: SentenceSubject, several: boolean): string {
   switch (subject.kind) {
     case 'one':

@@ -123,7 +123,7 @@ interface SwapArgs {
   /** Choices that replace the same items. */
   group: OptionChoice[]
   size: number
-  /** Number of models that could make the change. */
+  /** Number of models that could swap this wargear. */
   holders: number
   first: boolean
 }
@@ -215,7 +215,10 @@ function reopened({ addWounds, ...item }: KitItem & { addWounds?: number }): str
 const fieldedSizes = (view: WargearOptionsView, model: OptionModel) =>
   view.sizes.map(({ models }) => models).filter((models) => boundsAt(model, models).max > 0)
 
-/** The statement for a model type that is just the squad's usual model with other kit. */
+/**
+ * Describes a model type that is just the squad's usual model with other wargear, as an option: "1 model can swap
+ * Boltgun for …".
+ */
 export function foldStatement(
   view: WargearOptionsView,
   variant: OptionModel,

@@ -20,7 +20,10 @@ const HEAD = 20
 /** Matches a squad such as "10 Sisters of Battle". */
 const IS_SQUAD = /^\W*\d{1,2}x?\s/i
 
-/** Matches the name of a Ynnari army, which has an Archon of its own: "Aeldari (Devoted of Ynnead)". */
+/**
+ * Matches the name of a Ynnari army, such as "Aeldari (Devoted of Ynnead)". An "Archon" in its list is the datasheet
+ * "Ynnari Archon".
+ */
 const IS_YNNARI = /(?<!\b(?:vs\.?|against) )\b(?:ynnari|ynnead|yvraine)\b/i
 
 /** The words of a unit's name and of each of its keywords. */
@@ -55,12 +58,15 @@ function mostlyOf(
   const most = Math.max(...found.keys())
   const first = found.get(most)!
   const told = named.find((one) => first.includes(one))
-  // A single unit can only decide between factions that the list names.
+  // Don't guess the faction from a single unit, unless the list also names that faction.
   if (most < (told ? 1 : 2)) return undefined
   return told ?? first.find(({ id }) => id === CHAPTERS[0]) ?? first[0]
 }
 
-/** Looks up names in lists of an edition. Without an index, it only knows the English names. */
+/**
+ * Returns a function that looks up the factions, units and wargear named in a pasted army list. Without `index`, it
+ * only knows their English names.
+ */
 export function lexiconOf(edition: EditionId, index?: ListReverseIndex): LexiconOf {
   const all = getEditionFactions(edition)
   const byKey = new Map([
@@ -77,7 +83,7 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
     const named = namesWithin(line, factionOf).flatMap(({ found, end }, at, names) => {
       const next = names[at + 1]
       if (!next || found.id !== CHAPTERS[0] || !CHAPTERS.includes(next.found.id)) return found
-      // Any Chapter may have the detachment "Deathwatch Support".
+      // Whether "Deathwatch" is only the start of "Deathwatch Support", a detachment that any Chapter may have.
       const isAllied = next.found.id === 'deathwatch' && /^[\s-]?\p{L}/u.test(line.slice(next.end))
       return !isAllied && /^\s*[(:]?\s*$/.test(line.slice(end, next.start)) ? [next.found, found] : found
     })
@@ -89,8 +95,8 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
   const inEnglish = (name: string) => (index && englishNameFor(index.units, name)) ?? name
 
   /**
-   * Whether a short name means a single unit. "Acolytes" and "Nurgle" don't; a "Daemon Prince" is the one without
-   * wings.
+   * Whether a shortened name can only mean one datasheet. "Acolytes" and "Nurgle" fit several, but "Daemon Prince"
+   * means the one without wings.
    */
   const meansOne = (name: string, factions: readonly Faction[]): boolean => {
     const words = singularKey(name).split(' ')
@@ -141,7 +147,8 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
     const others = factionAt < 0 ? called : head.filter((_, at) => !told[at]!.length).map(namesIn)
     const guess = factionAt < 0 || (!owner && !head.some(isTitle)) ? mostlyOf(others, all, named) : undefined
     const own = guess ? [guess] : named
-    // Prefer the faction in a title such as "Orks 1000 points" to the units' own, since another list may follow.
+    // First faction in the line that names the army. If that line is a title such as "Orks 1000 points", it counts more
+    // than the units, some of which may belong to a second list.
     const first = told[factionAt]?.[0]
     const faction = guess ?? (isTitle(lines[factionAt] ?? '') ? first : owner) ?? first ?? own[0]
     if (!faction) return undefined
@@ -173,8 +180,8 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
         // If another unit has exactly this name, that unit is meant, even if a model of this one has a similar name:
         // "Nobz" isn't the Nob of the Boyz.
         if (unitNamed(english, factions, ['exact'])) return others && isModelName(unit, english, 'exact')
-        // A squad's name without "Squad" also means that squad: "Terminators" below a Terminator Assault Squad are
-        // another unit, and so are "Infiltrators", although there is a rule of that name.
+        // If adding "Squad" gives a unit's name, that unit is usually meant: "Terminators" below a Terminator Assault
+        // Squad are a Terminator Squad, and "Infiltrators" aren't the rule of that name.
         return unitNamed(`${singularKey(english)} squad`, factions, ['exact'])
           ? others && isModelName(unit, english)
           : isModelName(unit, english) || isRuleName(unit, english)

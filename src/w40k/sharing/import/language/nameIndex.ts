@@ -85,7 +85,10 @@ export const listReverseIndex = (factions: readonly Faction[], names: LocalNames
 
 const indexes = new Map<string, ListReverseIndex>()
 
-/** Cached by `key`, which names an edition and a language. */
+/**
+ * Returns the index that translates the names of factions and units back to English. Cached by `key`, which names an
+ * edition and a language.
+ */
 export function listReverseIndexFor(
   key: string,
   factions: readonly Faction[],
@@ -211,7 +214,7 @@ export function delocalizeArmy(
       sheetsNamed.get(wordsKey(line)) ?? sheetsNamed.get(wordsKey(line.split(BETWEEN_PARTS, 1)[0]!))
     const sheets = named ?? (unsure ? sheetsAbove : [])
     sheetsAbove = sheets
-    // A line that isn't a unit may be wargear of the unit above that has lost its bullet.
+    // A line that isn't a unit may be wargear without its bullet, so translate it as wargear of the unit above.
     const name =
       named || !sheets.length ? line : partsBack(line, (key) => englishNameForKey(gearOf(sheets), key))
     return {

@@ -72,7 +72,10 @@ const HEADINGS = [
 ] as const
 const SIZES = ['Combat Patrol', 'Incursion', 'Strike Force', 'Onslaught'] as const
 
-/** The rules of a language, in the order in which they are applied. */
+/**
+ * Rules that replace the fixed words of an army list in `lang` with English ones, such as "Punkte" with "points". They
+ * are applied in this order.
+ */
 export function readingRules(lang: ListLang, names?: LocalNames): ReadingRule[] {
   const local = LIST_WORDS[lang]
   const aliases = LIST_WORD_ALIASES[lang] ?? {}
@@ -163,7 +166,8 @@ export function readingRules(lang: ListLang, names?: LocalNames): ReadingRule[] 
   const written = [...points, ...(SHORT_POINTS[lang] ?? [])]
   add('points', written, `${FIGURE}${BLANKS}${anyOf(written)}${WORD_END}`, '$1 points')
   for (const key of SIZES) word(key, LINE, `(?=${BLANKS}[(\\d])`)
-  // This rule only helps to detect the language. Dispositions are translated with the other names of the game.
+  // Force Dispositions only help to detect the list's language here. They are translated later, together with the names
+  // of units.
   const dispositions = LIST_DISPOSITIONS[lang] ?? []
   if (dispositions.length) add('', dispositions, `(?:^|-)${SPACE}*${anyOf(dispositions)}${LINE_END}`, '$&')
   return rules

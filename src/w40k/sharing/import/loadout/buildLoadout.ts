@@ -144,11 +144,12 @@ function withPlurals(composition: Composition, size: number, tokens: readonly We
   for (let count = size > 1 ? size : MOST_ALIKE; plurals.size && count > 1; count--) {
     const counted = tokens.map((token) => (isPlural(token) ? { ...token, count } : token))
     const { comp, missing } = describedLoadout(composition, size, counted, plain.comp)
-    // A plural is only missing if the loadout has none of that weapon.
+    // A weapon listed in the plural, such as "lascannons", is only missing if no model has it.
     const lacking = missing
       .map(({ name, n }) => ({ name, n: plurals.has(name) ? Math.floor(n / count) : n }))
       .filter(({ n }) => n > 0)
-    // A plural mustn't replace other listed weapons: "Lightning claws and 3 chainfists" still has 3 chainfists.
+    // Whether the weapon is missing even if each plural counts as one. If not, the plural has taken its place:
+    // "Lightning claws and 3 chainfists" must keep 3 chainfists.
     const isLackedAnyway = ({ name, n }: (typeof lacking)[0]) =>
       plain.missing.some((other) => other.name === name && other.n >= n)
     if (lacking.every(isLackedAnyway)) return { ...plain, comp, missing: lacking }

@@ -104,7 +104,7 @@ function wordingOf(
 /** All wargear that a list may name for a unit, by key. */
 export interface KnownGear {
   keys: ReadonlySet<string>
-  /** The keys by their `singularKey`. */
+  /** The items' keys by their form without plural endings, so that "lascannons" finds "lascannon". */
   singulars: ReadonlyMap<string, string>
   names: KnownNames<string>
   /**
@@ -113,8 +113,8 @@ export interface KnownGear {
    */
   joined: ReadonlyMap<string, string>
   /**
-   * Current names of renamed options, by the key of a former name that no other item has now. Empty if every model now
-   * has the item anyway.
+   * Current names of renamed options, by the key of the former name, unless another item now has that name. An empty
+   * list of names means that every model now has the item anyway.
    */
   renamed: ReadonlyMap<string, readonly string[]>
 }

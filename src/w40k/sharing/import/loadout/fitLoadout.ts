@@ -19,7 +19,10 @@ const MAX_REFUSALS = 8
 /** If no single change helps, the number of changes that are tried together with a second one. */
 const MAX_DETOURS = 24
 
-/** Numbers of items by their index in the balance. Index 0 stands for everything that isn't listed. */
+/**
+ * Wargear items and their numbers. `place` is the item's position among those in the imported list, from 1, or 0 for
+ * any item that isn't listed.
+ */
 type Items = readonly (readonly [place: number, n: number])[]
 
 /** How many of each listed item are still to be carried; negative if there are too many. */
@@ -48,8 +51,8 @@ function taskOf(composition: Composition, size: number, listed: ListedAmounts, w
   }
   const bearsUnlisted = (model: CompModel) => wording.gear.get(model)!.some((key) => !places.has(key))
   return {
-    // Many lists leave gear out. But if several models fit equally well, the one without unlisted gear is more likely
-    // meant.
+    // Put model types first that have no unlisted gear besides weapons. The other types are still possible, since many
+    // lists leave such gear out.
     likeliest: [...composition.models].sort((a, b) => Number(bearsUnlisted(a)) - Number(bearsUnlisted(b))),
     composition,
     size,
@@ -62,7 +65,10 @@ function taskOf(composition: Composition, size: number, listed: ListedAmounts, w
 const costAt = (place: number, left: number): number =>
   left > 0 ? left * MISSING : -left * (place === 0 ? UNLISTED : SURPLUS)
 
-/** Subtracts items from the balance, and returns what that costs. */
+/**
+ * Subtracts items from those still needed to match the list. Returns how much worse the match gets; negative if it
+ * improves.
+ */
 function take(balance: Balance, items: Items, times: number): number {
   let cost = 0
   for (const [place, n] of items) {
@@ -106,7 +112,7 @@ function stateOf(task: Task, saved: UnitComp): State {
 
 interface Change {
   cost: number
-  /** Set if the change picks an unlisted option other than the default, which nothing in the list suggests. */
+  /** Set if the change picks an option that is neither listed nor the default. */
   unfounded?: boolean
   counts?: Readonly<Record<string, number>>
   picks: readonly (readonly [CompModel, PickMap])[]
@@ -297,8 +303,8 @@ export function missingFromLoadout(
 }
 
 /**
- * The legal loadout that has exactly what is listed, or comes closest. Changes are compared by simple sums, and only
- * the chosen one is checked against the rules.
+ * Returns the legal loadout that comes closest to the listed wargear. Possible changes are ranked by a quick estimate,
+ * and only the best are checked against the rules.
  */
 export function fitLoadout(
   composition: Composition,

@@ -55,7 +55,10 @@ export interface ListedGear {
   listed: ListedAmounts
   /** Keys of the items for which the list gives a number. */
   counted: ReadonlySet<string>
-  /** Names of the items as listed, except for items that are only listed as a rule. */
+  /**
+   * The items' names as written in the list, by key. Items that the list only mentions among a model's rules are left
+   * out.
+   */
   names: ReadonlyMap<string, string>
   /** Listed items that no model of the unit can have. */
   unknown: readonly WeaponToken[]

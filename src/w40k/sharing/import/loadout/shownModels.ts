@@ -39,7 +39,7 @@ export function shownModels(
     const keys = new Set(kit.map(({ name }) => bareWeaponKey(name)))
     if (!first || kit.some(({ count }) => count !== first.count)) continue
     const wearer = (withGear: boolean) => models.find((own) => hasKit(own, keys, withGear))
-    // Also try without gear other than weapons, which some lists leave out.
+    // Find the model type by all its gear, or else by its weapons alone, since some lists leave out other gear.
     const model = wearer(true) ?? wearer(false)
     if (model) counts[model.name] = (counts[model.name] ?? 0) + first.count
   }

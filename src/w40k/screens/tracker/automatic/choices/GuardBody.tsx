@@ -35,9 +35,13 @@ export function GuardBody(props: CardChoiceBodyProps) {
   const { view, accent, value, onStore } = props
   const [editing, setEditing] = useState<string>()
   const isEditing = editing !== undefined
-  // While a guard is being picked, the back action returns to the map instead of closing the sheet.
+  // While the player picks the unit that guards an objective, the back action returns to the map instead of closing the
+  // sheet.
   usePageEffect(() => (isEditing ? onBackAction(() => setEditing(undefined)) : undefined), [isEditing])
-  /** Set once a tap has picked the guard, so that text still waiting to be stored is ignored. */
+  /**
+   * Set once a tap has decided which unit guards the objective, so that a typed name still waiting to be stored is
+   * ignored.
+   */
   const decided = useRef(false)
   const { board } = useChoiceBoard(view)
   const listed = sideToChooseFrom(props)

@@ -40,7 +40,7 @@ export const INITIAL_FLOW: Flow = {
 /** Which rows the player wants to be reminded of. */
 export interface ReminderSettings {
   rows: RowReminders
-  /** Rows that are muted for this battle only. */
+  /** Keys of the rows whose reminders are muted for this battle. */
   muted: ReadonlySet<string>
 }
 

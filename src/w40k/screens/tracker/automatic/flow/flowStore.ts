@@ -26,7 +26,10 @@ export function createFlowStore(parts: readonly FlowPart[]) {
     timer = undefined
   }
 
-  /** The sheet to open now. Called again after the pause, since something may have changed in between. */
+  /**
+   * The sheet that the tracker should open next. Called again after the pause before it opens, since the battle may
+   * have changed in the meantime.
+   */
   function nextDue(): DueSheet | null {
     const flow = data.getState()
     if (!scene || flow.sheet) return null
@@ -87,7 +90,9 @@ export function createFlowStore(parts: readonly FlowPart[]) {
         return now ? parts.reduce((next, part) => part.closed?.(next, sheet, now) ?? next, closed) : closed
       })
     },
-    /** Must be called on every change of the battle. */
+    /**
+     * Updates the tracker's state, and opens a sheet if one is due. Must be called after every change of the battle.
+     */
     see(now: FlowScene) {
       const before = scene
       scene = now

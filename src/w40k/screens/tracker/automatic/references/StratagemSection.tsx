@@ -181,7 +181,7 @@ interface LateRowsProps {
   late: BattlePosition
 }
 
-/** The Stratagems that both sides could have used in the earlier phase. */
+/** Both sides' Stratagems of an earlier phase, so that the player can record one that was used but not entered. */
 function LateRows({ view, engine, late }: LateRowsProps) {
   const openRow = useFlow((flow) => flow.openRow)
   const { change } = useFlowActions()

@@ -52,8 +52,8 @@ export function CardScoreSheet({ sheet, view, onClose }: TrackerSheetProps<'card
 
   const [points, setPoints] = useState(scored ?? 0)
   const [ticked, setTicked] = useState<TickCounts>(form?.ticked ?? {})
-  // A due score is added to the points of the round's other turn, so the sheet opens with the card's lines, not with
-  // the number.
+  // Whether the player changes the card's total as a number instead of ticking its lines. A due score starts with the
+  // lines, since it is added to the points of the round's other turn.
   const [adjusts, setAdjusts] = useState(points > 0 && !(due && form))
   const [anyway, setAnyway] = useState(false)
 

@@ -35,8 +35,8 @@ function baseOf(
   const row = scoredRow(battle, card)
   if (!row?.scored) return 0
   const scored = { ...row, ...card }
-  // If the ticks of both turns add up to the score, use those of the other turn: the cap may have cut the sum, so
-  // subtracting would be wrong.
+  // If the ticks of both turns add up to the card's score, count those of the other turn. Subtracting this turn's
+  // points from the score would be wrong if the card's maximum has reduced it.
   return !form.blocks[0]?.alt && pointsOfForm(form, cardTicks(battle, scored)) === row.scored
     ? pointsOfForm(form, cardTicksOutsideTurn(battle, scored, ended))
     : Math.max(0, row.scored - pointsOfForm(form, ticked))

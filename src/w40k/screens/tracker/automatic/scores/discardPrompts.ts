@@ -28,8 +28,8 @@ interface Discard {
 }
 
 /**
- * Asks what to do with a card after a tap on its bin icon. In an earlier round, it only offers to put back a card that
- * was never drawn.
+ * Asks what to do with a card after a tap on its bin icon. In an earlier round, the card can only be put back in the
+ * deck, in case it was recorded but never drawn at the table.
  */
 export function askDiscard(engine: Engine, { side, row, view, canPutBack, pays }: Discard) {
   const { sides, isPast } = view

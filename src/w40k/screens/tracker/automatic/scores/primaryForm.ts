@@ -44,7 +44,10 @@ export function primarySheetForm(battle: BattleSession, { side, round, window }:
   }
 }
 
-/** Points of everything ticked, even beyond the battle's limit: these count once another round is corrected. */
+/**
+ * Points for all ticked lines, even above the battle's limit: the surplus counts if the score of another round is
+ * lowered later.
+ */
 export const tickedPoints = (form: PrimaryForm, ticks: TickCounts): number =>
   pointsOfForm({ ...form, cap: Math.max(0, form.countCap - form.base) }, ticks)
 

@@ -17,7 +17,7 @@ export interface DueScore {
 /** State of the final score sheets, while the battle is being ended. */
 export interface EndRun {
   conceded?: Side
-  /** Sides that have answered their final sheet. */
+  /** Sides whose points for the end of the battle have been entered. */
   scored: readonly Side[]
   /** Whether all sides have answered. */
   isOver?: boolean

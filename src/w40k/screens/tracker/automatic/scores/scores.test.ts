@@ -88,7 +88,7 @@ async function play(fields?: Partial<BattleSession>, storage = createMemoryStore
 
 const end = { kind: 'primary', side: 'me', round: 2, window: 'turn' }
 
-test('scoring a window again replaces its earlier points, whether after going back a phase, a restart or an undo', async () => {
+test('if players go back and end a turn again, its new primary points replace the old ones, even after a restart or an undo', async () => {
   const game = await play({})
   await game.next()
   expect(await game.sheet()).toMatchObject({ ...end, window: 'command' })
@@ -135,7 +135,8 @@ test('each scoring window keeps its own points, whatever the caps cut from the t
   await enter(0, 'turn')
   expect(game.vp()).toBe(44)
 
-  // Points that the cap has cut from one window count once the other window gives fewer.
+  // The round's cap of 15 counts only 11 of the 13 points from the end of the turn. Once the Command phase's 4 points
+  // are removed, all 13 count.
   const full = await play({ primaryMission: 'Meatgrinder' })
   for (const [vp, window, ticks] of [
     [4, 'command', { '0-0': 1 }],
@@ -145,8 +146,8 @@ test('each scoring window keeps its own points, whatever the caps cut from the t
     await full.tap(() => full.engine.scoreWindow(vp, { round: 2, side: 'me', window }, ticks))
   expect(full.vp()).toBe(13)
 
-  // Scoring a window and clearing it again leaves the number that was typed in for the whole round, even if that number
-  // and the window's points together match the ticks.
+  // After boxes worth 8 points were ticked, the player types 7 for the whole round. Adding points at the end of the
+  // turn and removing them again leaves the 7, even if the total matched all ticked boxes in between.
   const typed = await play({ primaryMission: 'Purge and Secure' })
   const turn = { round: 2, side: 'me', window: 'turn' } as const
   await typed.tap(() => typed.engine.scoreWindow(8, { ...turn, window: 'command' }, { '0-0': 2 }))
@@ -168,7 +169,7 @@ test('each scoring window keeps its own points, whatever the caps cut from the t
   await last.tap(() => last.engine.scorePrimary(5, 5, 'me', { uncapRound: true, ticks }))
   await last.tap(() => last.engine.scoreWindow(18, { round: 5, side: 'me', window: 'turn' }, {}))
   expect(last.vp()).toBe(20)
-  // The same is true if the points for the end of the battle are for several objectives.
+  // 25 points for five objectives at the end of the battle don't use up the last round's cap.
   const patrol = await play({ round: 5, gameType: 'combat-patrol', primaryMission: 'Purification' })
   await patrol.tap(() => patrol.engine.scorePrimary(25, 5, 'me', { uncapRound: true, ticks: { '0-0': 5 } }))
   await patrol.tap(() => patrol.engine.scoreWindow(10, { round: 5, side: 'me', window: 'turn' }, {}))
@@ -190,7 +191,7 @@ test('points beyond the limit of the battle count once an earlier round is corre
   expect(again.vp()).toBe(39)
 })
 
-test('a score for the whole round replaces those of its scoring windows, whose sheets then adjust that score', async () => {
+test('a primary score for a whole round replaces the turn’s earlier score, and ending the turn again opens a sheet to adjust it', async () => {
   const game = await play({ phase: 'fight' })
   await game.next()
   await game.sheet()
@@ -203,7 +204,7 @@ test('a score for the whole round replaces those of its scoring windows, whose s
   expect([game.vp(), await game.sheet()]).toEqual([9, null])
 })
 
-test('what was ticked for the whole round is kept when players change the tracker, and isn’t asked for again', async () => {
+test('primary mission boxes ticked for a whole round, even in the manual tracker, are kept, and the next sheet adjusts their points', async () => {
   const game = await play({})
   const ticks = { '0-0': 1, '1-0': 1 }
   await game.tap(() => game.flow.open(wholeRoundSheet('me', 2, 0)))
@@ -414,7 +415,7 @@ test('scores that had fallen due aren’t asked for any more once the player has
   expect(asked(await play(undefined, game.storage))).toEqual([])
 })
 
-test('the scores of a turn that the other phone has ended are asked for, even if this phone learns of it by approving a step back', async () => {
+test('this phone asks for the scores of a turn that the other phone has ended, even if it only learns of that from a request to go back', async () => {
   const game = await play({ roomCode: 'R', phase: 'fight' })
   const position = { round: 2, activeTurn: 'me', phase: 'movement' } as const
   const request = { id: 'rq', kind: 'rewind', title: '', from: 'Bo', lines: [], position } as const
@@ -553,7 +554,7 @@ test('clearing a Fixed mission’s score of the second turn takes nothing from t
   expect([await end('me', 2), await end('opponent', 2), await end('opponent', 0)]).toEqual([8, 15, 8])
 })
 
-test('undoing a score between two sheets cancels the phase change or the end of the battle', async () => {
+test('undoing a score before the next score sheet opens cancels the phase change or the end of the battle', async () => {
   const game = await play({
     secondaryMode: 'tactical',
     secondaries: ['Dawn'],
@@ -675,7 +676,7 @@ test.each(['command', 'fight'] as const)(
   },
 )
 
-test('the final sheets ask each side once, even after a restart, and ask again after an undo', async () => {
+test('each side is asked once for its points at the end of the battle, even after a restart, and again after an undo', async () => {
   const last = {
     round: 5,
     phase: 'end',
@@ -792,7 +793,7 @@ test('a score of the last turn that was undone is asked for again before the bat
   expect(asked(game)).toEqual(['5 turn'])
 })
 
-test('an end-of-battle line that was ticked for the whole round isn’t asked for again', async () => {
+test('end-of-battle points that were already ticked on the sheet for the whole last round aren’t asked for again', async () => {
   const game = await play({
     round: 5,
     phase: 'end',
@@ -841,7 +842,8 @@ test.each<[string, string, Answers, Record<Side, number[]>]>([
     {
       '1|me|turn': { '0-0': 1 },
       '1|opponent|turn': { '1-0': 2 },
-      // 11 points for three objectives, one of which also scores the second line, and then 2 more.
+      // 11 points in the Command phase: three objectives for 3 each, and 2 extra for one of them. The end of the turn
+      // adds 2.
       '2|me|command': { '0-0': 3, '0-1': 1 },
       '2|me|turn': { '0-0': 1 },
       // 10 points, and then as many of another 10 as the round's cap allows.
@@ -851,7 +853,8 @@ test.each<[string, string, Answers, Record<Side, number[]>]>([
       '3|me|command': { '0-0': 4, '0-1': 3 },
       '3|opponent|command': { '0-0': 1 },
       '3|opponent|turn': {},
-      // 8 points: of two objectives, only the one that isn't the home objective scores the second line.
+      // 8 points: two objectives for 3 each, and 2 extra for only one of them, since the home objective gives no extra
+      // points.
       '4|me|command': { '0-0': 2, '0-1': 3 },
       '4|opponent|turn': { '1-0': 1 },
       '5|me|turn': { '0-0': 2 },
