@@ -7,19 +7,19 @@ import { chromium } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { startServer } from '../server/server'
 import { list } from '../src/w40k/lists/testing'
-import { findShell } from '../tools/workshop/chromium.mjs'
+import { findHeadlessChromium } from '../tools/workshop/chromium.mjs'
 import { enterEmailedCode, fill, newEmail, press, signUp } from './accounts'
-import { PHONE, restart, startProduct, WEB_DIR } from './harness'
+import { PHONE, restart, startServerAndBrowser, WEB_DIR } from './harness'
 import { player, signedInDevice } from './players'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 test('an account survives a restart of the browser, and is gone once it is deleted', async () => {
   const email = newEmail('ann')
   const folder = mkdtempSync(join(tmpdir(), 'quorvel-browser-'))
   const start = () =>
     chromium.launchPersistentContext(folder, {
-      executablePath: findShell(),
+      executablePath: findHeadlessChromium(),
       baseURL: product.url,
       viewport: PHONE,
     })

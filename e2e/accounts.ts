@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import type { Device, Product } from './harness'
+import type { Device, ServerAndBrowser } from './harness'
 
 export const press = (page: Page, name: string) =>
   page.getByRole('button', { name, exact: true }).last().click()
@@ -10,14 +10,14 @@ export const fill = (page: Page, label: string, text: string) =>
 export const newEmail = (name: string) => `${name}.${Date.now()}@example.com`
 
 /** Enters the code from the newest email in the server's outbox. */
-export async function enterEmailedCode({ url }: Product, page: Page, notice: string) {
+export async function enterEmailedCode({ url }: ServerAndBrowser, page: Page, notice: string) {
   await page.getByText(notice).waitFor()
   const outbox = await (await fetch(`${url}/outbox`)).text()
   await fill(page, 'Enter Code', /<b>(\d+)<\/b>/.exec(outbox)![1]!)
   await press(page, 'Verify')
 }
 
-export async function createAccount(product: Product, page: Page, email: string) {
+export async function createAccount(product: ServerAndBrowser, page: Page, email: string) {
   await page.goto('/account')
   await press(page, 'Create Account')
   await fill(page, 'Email', email)
@@ -33,7 +33,7 @@ export async function enterDisplayName(page: Page, name: string) {
   await page.getByText('Choose A Display Name').waitFor({ state: 'hidden' })
 }
 
-export async function signUp(product: Product, page: Page, email: string, name: string) {
+export async function signUp(product: ServerAndBrowser, page: Page, email: string, name: string) {
   await createAccount(product, page, email)
   await enterDisplayName(page, name)
 }
@@ -46,7 +46,7 @@ export async function signIn({ page, open }: Pick<Device, 'page' | 'open'>, emai
   await page.getByText('Save Profile').waitFor()
 }
 
-export async function userId({ url }: Product, email: string): Promise<string> {
+export async function userId({ url }: ServerAndBrowser, email: string): Promise<string> {
   const answer = await fetch(`${url}/auth/v1/token?grant_type=password`, {
     method: 'POST',
     body: JSON.stringify({ email, password: 'secret-1' }),

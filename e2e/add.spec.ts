@@ -2,16 +2,16 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { Roster } from '../src/w40k/lists/records'
 import { list as emptyList } from '../src/w40k/lists/testing'
-import { PHONE, restart, startProduct, storedTextsWithLists, TABLET } from './harness'
+import { deviceStorageWithLists, PHONE, restart, startServerAndBrowser, TABLET } from './harness'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 /** Opens the catalog for a list. */
 async function catalog(more: Partial<Roster>, viewport = PHONE, prefs: Record<string, string> = {}) {
   const device = await product.device(viewport)
   device.page.setDefaultTimeout(30_000)
   const list = emptyList([], { id: 'raid', name: 'Raid', ...more })
-  await device.seed({ ...storedTextsWithLists([list]), ...prefs })
+  await device.seed({ ...deviceStorageWithLists([list]), ...prefs })
   await device.open('/roster/add?id=raid')
   await device.page.getByTestId('add-points').waitFor()
   return device
@@ -50,7 +50,7 @@ test('a unit can be added up to its limit, even beyond the points limit; its row
 
 test('after a reload, Back leads to the list from which the catalog was opened', async () => {
   const { page, open, seed } = await product.device()
-  await seed(storedTextsWithLists([emptyList([], { id: 'raid', name: 'Raid' })]))
+  await seed(deviceStorageWithLists([emptyList([], { id: 'raid', name: 'Raid' })]))
   await open('/roster/raid')
   await page.getByRole('button', { name: 'Add Unit' }).first().click()
   await page.waitForURL('**/roster/add?**')

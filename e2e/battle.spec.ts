@@ -2,9 +2,9 @@ import { expect, test } from 'vitest'
 import { entry, list } from '../src/w40k/lists/testing'
 import { press } from './accounts'
 import { readStoredTexts } from './deviceTexts'
-import { button, type Device, PHONE, startProduct, storedTextsWithLists, TABLET } from './harness'
+import { button, type Device, deviceStorageWithLists, PHONE, startServerAndBrowser, TABLET } from './harness'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 const LIST = list(
   [
@@ -53,7 +53,7 @@ test('a whole battle can be played, from the HQ to the battle log', { timeout: 1
   const device = await product.device()
   const { page, open, seed, errors } = device
   await seed({
-    ...storedTextsWithLists([LIST]),
+    ...deviceStorageWithLists([LIST]),
     'quorvel.prefs.mode': 'auto',
     'quorvel.prefs.battleTracking': 'manual',
     'quorvel.activeRoster.v1:anon': 'green',

@@ -4,9 +4,9 @@ import { archiveRoster } from '../src/w40k/lists/archive'
 import { entry, list } from '../src/w40k/lists/testing'
 import { createAccount, enterDisplayName, newEmail, press, signIn, userId } from './accounts'
 import { readStoredTexts } from './deviceTexts'
-import { type Device, SETTLED, startProduct, storedTextsWithLists } from './harness'
+import { type Device, deviceStorageWithLists, FIRST_START_DONE, startServerAndBrowser } from './harness'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 const BATTLES = 'quorvel.battles.v1:anon'
 const boyz = entry('u1', { unitId: 'boyz', name: 'Boyz', points: 75 })
@@ -97,7 +97,7 @@ async function logOf(battles: object[], texts: Record<string, string> = {}): Pro
   const device = await product.device()
   device.page.setDefaultTimeout(20_000)
   await device.seed({
-    ...SETTLED,
+    ...FIRST_START_DONE,
     [BATTLES]: JSON.stringify(battles),
     ...texts,
   })
@@ -124,7 +124,7 @@ async function lookAtShared() {
 }
 
 test('a battle that was ended too early can be resumed from its report, and stays one game in the log', async () => {
-  const { page, open, shot, errors } = await logOf([], storedTextsWithLists([roster], RUNNING))
+  const { page, open, shot, errors } = await logOf([], deviceStorageWithLists([roster], RUNNING))
   await open('/battle/track')
   await press(page, 'End Battle')
   await press(page, 'End at the Current Scores')
@@ -142,7 +142,7 @@ test('a battle that was ended too early can be resumed from its report, and stay
 
 test('a tracked battle is found in the log, named, and shared as text and as a picture', async () => {
   const older = Array.from({ length: 6 }, (_, at) => battle(`old${at}`, { date: `2026-02-0${at + 1}` }))
-  const { page, open, shot, errors } = await logOf(older, storedTextsWithLists([roster], RUNNING))
+  const { page, open, shot, errors } = await logOf(older, deviceStorageWithLists([roster], RUNNING))
   const button = (name: string) => page.getByRole('button', { name, exact: true })
   await open('/battle/track')
   await press(page, 'End Battle')
@@ -202,7 +202,7 @@ test('a list that has changed since its battle can be saved as it was played', a
   const grown = { ...roster, units: [boyz, entry('u2', { unitId: 'warboss', name: 'Warboss', points: 75 })] }
   const { page, open, errors } = await logOf(
     [battle('b', { rosterId: 'r1', myList: archiveRoster(roster, 75) })],
-    storedTextsWithLists([grown]),
+    deviceStorageWithLists([grown]),
   )
   await open('/battle/b')
   await page.getByText('Shown as played. The list has changed since.').waitFor()
@@ -266,7 +266,7 @@ test('what is removed from a logged game disappears on the second phone too', as
   await report()
 
   const second = await product.device()
-  await second.seed(SETTLED)
+  await second.seed(FIRST_START_DONE)
   await signIn(second, email)
   const fields = Object.keys(battle('b')).concat('primaryByRound', 'secondaryEvents')
   for (const { page } of [first, second]) {

@@ -2,9 +2,9 @@ import { expect, test } from 'vitest'
 import { pushCp } from '../src/w40k/battle/rules/ledger'
 import { army, battle } from '../src/w40k/battle/testing'
 import { entry, list } from '../src/w40k/lists/testing'
-import { button, PHONE, startProduct, storedTextsWithLists } from './harness'
+import { button, deviceStorageWithLists, PHONE, startServerAndBrowser } from './harness'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 const squad = { unitId: 'intercessor-squad', name: 'Intercessor Squad', points: 80 }
 const LIST = list(
@@ -45,7 +45,7 @@ const BATTLE = battle({
 
 async function inBattle(path: string) {
   const device = await product.device(PHONE)
-  await device.seed(storedTextsWithLists([LIST], BATTLE))
+  await device.seed(deviceStorageWithLists([LIST], BATTLE))
   await device.open(path)
   return device
 }

@@ -1,26 +1,26 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { BUILT_AHEAD_KEPT_MS } from '../src/ui/buildAhead'
+import { PRERENDER_KEPT_MS } from '../src/ui/buildAhead'
 import { entry, list } from '../src/w40k/lists/testing'
 import { readStoredTexts } from './deviceTexts'
 import { greenTideBattle } from './greenTide'
 import {
   button,
+  deviceStorageWithLists,
+  FIRST_START_DONE,
   PHONE,
   RUNNING_BATTLE_KEY,
-  SETTLED,
-  startProduct,
-  storedTextsWithLists,
+  startServerAndBrowser,
   TABLET,
   typeOnceFocused,
 } from './harness'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 async function opened(path: string, viewport = PHONE, texts: Record<string, string> = {}) {
   const device = await product.device(viewport)
   device.page.setDefaultTimeout(10_000)
-  await device.seed({ ...SETTLED, ...texts })
+  await device.seed({ ...FIRST_START_DONE, ...texts })
   await device.open(path)
   return device
 }
@@ -89,7 +89,7 @@ const comes = (page: Page, text: string) =>
           resolve()
         }).observe(document.body, { childList: true, subtree: true })
       })
-      // A page that was built ahead is dropped after `BUILT_AHEAD_KEPT_MS` if nobody opens it. On a slow machine that could be
+      // A page that was built ahead is dropped after `PRERENDER_KEPT_MS` if nobody opens it. On a slow machine that could be
       // before it is complete, so the timeout only starts once the text is there.
       const wait = setTimeout
       const waitOnceThere = (...given: Parameters<typeof wait>) =>
@@ -98,7 +98,7 @@ const comes = (page: Page, text: string) =>
       // Wrapped in an object, since `evaluateHandle` would otherwise wait for the promise.
       return { coming }
     },
-    [text, BUILT_AHEAD_KEPT_MS] as const,
+    [text, PRERENDER_KEPT_MS] as const,
   )
 
 test('a datasheet is built while the finger is still down, and dropped if the finger moves on', async () => {
@@ -153,7 +153,7 @@ test('the search field has the focus even if its page was built before the tap e
 
 test('touching a battle without opening it changes nothing in it', async () => {
   const battle = greenTideBattle({ unaskedFrom: { round: 1, activeTurn: 'me', phase: 'command', hand: [] } })
-  const { page, errors } = await touched(/^Resume Battle/, 'Your Turn', storedTextsWithLists([], battle))
+  const { page, errors } = await touched(/^Resume Battle/, 'Your Turn', deviceStorageWithLists([], battle))
   const tracker = page.getByTestId('place')
   await page.mouse.move(5, 5, { steps: 5 })
   await page.mouse.up()
@@ -175,7 +175,7 @@ const horde = list(
   { id: 'horde', name: 'Green Tide', detachmentNames: ['War Horde'] },
 )
 test('the Battle Sheets tab shows the units, rules and Stratagems of the active list', async () => {
-  const { page, shot, errors } = await opened('/', PHONE, storedTextsWithLists([horde]))
+  const { page, shot, errors } = await opened('/', PHONE, deviceStorageWithLists([horde]))
   await page.getByRole('tab', { name: 'Battle Sheets' }).click()
   await button(page, /^Warboss Leader/).waitFor()
   await button(page, /^Boyz Bodyguard/).waitFor()

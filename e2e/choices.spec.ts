@@ -5,10 +5,10 @@ import type { BattleSession, SecondaryEvent } from '../src/w40k/battle/records'
 import { army, battle } from '../src/w40k/battle/testing'
 import { entry, list } from '../src/w40k/lists/testing'
 import { press } from './accounts'
-import { PHONE, restart, startProduct, storedTextsWithLists } from './harness'
+import { deviceStorageWithLists, PHONE, restart, startServerAndBrowser } from './harness'
 import { dismissSheets } from './popups'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 const drawn = (name: string, side: Side = 'me'): SecondaryEvent => ({
   id: `${side}-${name}`,
@@ -47,7 +47,7 @@ async function play(fields: Partial<BattleSession>) {
   ]
   const roster = list(units, { id: 'mine', name: 'Vow-sworn', factionId: 'black-templars' })
   await device.seed({
-    ...storedTextsWithLists([roster], playing(fields)),
+    ...deviceStorageWithLists([roster], playing(fields)),
     'quorvel.prefs.rowPriorities': JSON.stringify({ on: true }),
   })
   await device.open('/battle/track')

@@ -1,14 +1,14 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { FETCHES } from '../src/w40k/data/editions/11e/fetches'
+import { FACTION_FILE_FETCHERS } from '../src/w40k/data/editions/11e/fetches'
 import { archiveRoster } from '../src/w40k/lists/archive'
 import { crusadeForce, entry, list } from '../src/w40k/lists/testing'
 import { press } from './accounts'
 import { createEvent } from './eventDevices'
-import { button, startProduct, TABLET, typeOnceFocused } from './harness'
+import { button, startServerAndBrowser, TABLET, typeOnceFocused } from './harness'
 import { befriend, holdResponses, type Player, player, signedInDevice } from './players'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 const text = (page: Page, words: string | RegExp) => page.getByText(words, { exact: true }).last()
 const tab = (page: Page, name: string | RegExp) => page.getByRole('tab', { name }).click()
@@ -394,7 +394,7 @@ test('the club that runs a venue can pin, edit and release it; other players can
   await page.getByText('KEPT BY DICE DOJO').waitFor({ state: 'hidden' })
 })
 
-const ARMIES = new RegExp(`/(?:${[...FETCHES.keys()].join('|')})-[^/]+\\.js$`)
+const ARMIES = new RegExp(`/(?:${[...FACTION_FILE_FETCHERS.keys()].join('|')})-[^/]+\\.js$`)
 
 /** Holds back the data of every army until the returned function is called. */
 async function withoutArmies(page: Page): Promise<() => void> {

@@ -4,17 +4,17 @@ import { collectionOf, owned } from '../src/collection/testing'
 import { entry, list } from '../src/w40k/lists/testing'
 import {
   button,
+  deviceStorageWithLists,
+  FIRST_START_DONE,
   PHONE,
   restart,
-  SETTLED,
   scrollUntilRendered,
-  startProduct,
-  storedTextsWithLists,
+  startServerAndBrowser,
   TABLET,
 } from './harness'
 import { player, signedInDevice } from './players'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 const COLLECTION = 'quorvel.collection.v1:anon'
 const boyz = (uid: string) => entry(uid, { unitId: 'boyz', name: 'Boyz', tierIndex: 1, points: 170 })
@@ -36,7 +36,7 @@ const settled = (page: Page) => page.waitForTimeout(400)
 
 test('boxes can be added to an empty collection, and are still there after a restart', async () => {
   const { page, seed, open, shot, errors } = await product.device(PHONE)
-  await seed(SETTLED)
+  await seed(FIRST_START_DONE)
   await open('/')
   await page.getByText('Your models', { exact: true }).click()
   await page.getByText('Nothing Shelved Yet').waitFor()
@@ -71,7 +71,7 @@ test('boxes can be added to an empty collection, and are still there after a res
 
 test('a shelf can be added, filled with a moved unit, locked, and turned into a list', async () => {
   const { page, seed, open, shot, errors } = await product.device(PHONE)
-  await seed({ ...storedTextsWithLists([waaagh]), [COLLECTION]: JSON.stringify(shelf) })
+  await seed({ ...deviceStorageWithLists([waaagh]), [COLLECTION]: JSON.stringify(shelf) })
   await open('/collection')
   const nobz = page.getByTestId('shelved-nobz')
   await scrollUntilRendered(nobz)
@@ -119,7 +119,7 @@ test('a shelf can be added, filled with a moved unit, locked, and turned into a 
 
 test('a list shows which models the collection lacks, and the collection can add the models of a list', async () => {
   const { page, seed, open, shot, errors } = await product.device(PHONE)
-  await seed({ ...storedTextsWithLists([waaagh]), [COLLECTION]: JSON.stringify(shelf) })
+  await seed({ ...deviceStorageWithLists([waaagh]), [COLLECTION]: JSON.stringify(shelf) })
   await open('/roster/waaagh')
   await page.getByText('Need').first().waitFor()
   await settled(page)
@@ -147,7 +147,7 @@ test('a list shows which models the collection lacks, and the collection can add
 
 test('spreadsheet rows can be imported into the collection', async () => {
   const { page, seed, open, shot, errors } = await product.device(PHONE)
-  await seed(SETTLED)
+  await seed(FIRST_START_DONE)
   await open('/collection/import')
   await settled(page)
   await shot('collection/import')
@@ -183,7 +183,7 @@ test('a shared link shows anybody the current shelves until sharing is stopped',
   await page.waitForTimeout(2500)
 
   const visitor = await product.device(TABLET)
-  await visitor.seed(SETTLED)
+  await visitor.seed(FIRST_START_DONE)
   await visitor.page.goto(link)
   await visitor.page.getByText('10 models').waitFor()
   await settled(visitor.page)
@@ -198,7 +198,7 @@ test('a shared link shows anybody the current shelves until sharing is stopped',
 
 test('the collection also opens on a tablet', async () => {
   const { page, seed, open, shot } = await product.device(TABLET)
-  await seed({ ...storedTextsWithLists([waaagh]), [COLLECTION]: JSON.stringify(shelf) })
+  await seed({ ...deviceStorageWithLists([waaagh]), [COLLECTION]: JSON.stringify(shelf) })
   await open('/collection')
   await page.getByTestId('shelved-boyz').first().waitFor()
   await settled(page)

@@ -3,10 +3,10 @@ import { expect, test } from 'vitest'
 import { collectionOf, owned } from '../src/collection/testing'
 import { testForce, withUnits } from '../src/hh3/testing/forces'
 import { TEST_PACK } from '../src/hh3/testing/pack'
-import { button, scrollUntilRendered, startProduct, TABLET } from './harness'
+import { button, scrollUntilRendered, startServerAndBrowser, TABLET } from './harness'
 import { heresyDevice } from './heresyDevice'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 const COLLECTION = 'quorvel.collection.v1:anon'
 const SHARED = TEST_PACK.factions[0]!

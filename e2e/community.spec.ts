@@ -3,10 +3,10 @@ import { expect, test } from 'vitest'
 import type { CpLogEntry } from '../src/w40k/battle/records'
 import { press } from './accounts'
 import { readStoredTexts } from './deviceTexts'
-import { button, SETTLED, startProduct, TABLET } from './harness'
+import { button, FIRST_START_DONE, startServerAndBrowser, TABLET } from './harness'
 import { befriend, game, player, saveBattleRecord, shareGame, signedInDevice } from './players'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 const move = (at: number, more: Partial<CpLogEntry> = {}): CpLogEntry => ({
   reason: 'Stratagem: Grenade',
@@ -141,7 +141,7 @@ test('the feed can show games nearby, and keeps the loaded cards if the connecti
   page.on('request', (request) => {
     if (request.url().endsWith('/rpc/community_feed')) asked.push(request.postDataJSON())
   })
-  await seed(SETTLED)
+  await seed(FIRST_START_DONE)
   await open('/community')
   await page.getByTestId('feed-card').first().waitFor()
   await page.getByText('Sign in to see your friends’ games').waitFor()

@@ -4,10 +4,10 @@ import type { Roster } from '../src/w40k/lists/records'
 import { entry, list } from '../src/w40k/lists/testing'
 import { fill, press } from './accounts'
 import { readStoredTexts } from './deviceTexts'
-import { button, startProduct, TABLET } from './harness'
+import { button, startServerAndBrowser, TABLET } from './harness'
 import { befriend, game, type Player, player, saveBattleRecord, shareGame, signedInDevice } from './players'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 const openFriends = async ({ page, open }: { page: Page; open: (path: string) => Promise<void> }) => {
   await open('/community?tab=friends')

@@ -2,9 +2,9 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { connect } from '../server/testing'
 import { fill, newEmail, press, signIn, signUp } from './accounts'
-import { button, restart, startProduct } from './harness'
+import { button, restart, startServerAndBrowser } from './harness'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 const SAVE = 'Save Community Settings'
 const canSave = (page: Page) => button(page, SAVE).isEnabled()

@@ -5,14 +5,14 @@ import { afterAll, test } from 'vitest'
 import { findChromium } from '../tools/workshop/chromium.mjs'
 import { press } from './accounts'
 import { qrCodeFilm } from './cameraFilm'
-import { PHONE, startProduct } from './harness'
+import { PHONE, startServerAndBrowser } from './harness'
 import { player, signedInDevice } from './players'
 
 const film = join(mkdtempSync(join(tmpdir(), 'camera-')), 'code.y4m')
 writeFileSync(film, qrCodeFilm('https://example.org/builder/#/u/Nobody_At_All'))
 afterAll(() => rmSync(dirname(film), { recursive: true, force: true }))
 
-const product = startProduct({
+const product = startServerAndBrowser({
   browserArgs: ['--use-fake-device-for-media-stream', `--use-file-for-fake-video-capture=${film}`],
   program: findChromium(),
 })

@@ -1,9 +1,9 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { list as emptyList, entry } from '../src/w40k/lists/testing'
-import { restart, startProduct, storedTextsWithLists } from './harness'
+import { deviceStorageWithLists, restart, startServerAndBrowser } from './harness'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name })
 const option = (page: Page, key: string) => page.getByTestId(`option-${key}`)
@@ -12,7 +12,7 @@ test('a character created from "Add Unit" can be changed in the list, and is sti
   const { page, shot, errors, seed, open } = await product.device()
   page.setDefaultTimeout(30_000)
   const list = emptyList([], { id: 'raid', name: 'Raid' })
-  await seed(storedTextsWithLists([list]))
+  await seed(deviceStorageWithLists([list]))
   await open('/roster/raid')
   await button(page, 'Add Unit').last().click()
   await page.getByRole('textbox', { name: 'Search' }).fill('hordeboss')
@@ -68,7 +68,7 @@ test('a fourth character is refused; an existing one can be changed, and keeps i
   const boyz = entry('boyz', { unitId: 'boyz', name: 'Boyz' })
   const marks = { warlord: true, nickname: 'Da Boss', attachedToUid: 'boyz' }
   const list = emptyList([boyz, hero('Ann', marks), hero('Bob'), hero('Cid')], { id: 'raid', name: 'Raid' })
-  await seed(storedTextsWithLists([list]))
+  await seed(deviceStorageWithLists([list]))
 
   const creator = '/roster/crucible?id=raid&archetype=hordeboss'
   await open(creator)

@@ -4,9 +4,16 @@ import type { BattleRecord } from '../src/w40k/battle/records'
 import { battle as runningBattle } from '../src/w40k/battle/testing'
 import { crusadeCard, crusadeForce, entry, list } from '../src/w40k/lists/testing'
 import { readStoredTexts } from './deviceTexts'
-import { button, PHONE, SAVED_LISTS_KEY, startProduct, storedTextsWithLists, TABLET } from './harness'
+import {
+  button,
+  deviceStorageWithLists,
+  PHONE,
+  SAVED_LISTS_KEY,
+  startServerAndBrowser,
+  TABLET,
+} from './harness'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 const BATTLES = 'quorvel.battles.v1:anon'
 const unit = (unitId: string, name: string, more: object = {}) => entry(unitId, { unitId, name, ...more })
@@ -31,7 +38,7 @@ const stored = async (page: Page, id: string) =>
 
 test('a list becomes a Crusade force, buys supply and musters an army that starts its battle', async () => {
   const { page, seed, open, shot, errors } = await product.device(PHONE)
-  await seed(storedTextsWithLists([waaagh]))
+  await seed(deviceStorageWithLists([waaagh]))
   await open('/crusade')
   await button(page, 'Start a Crusade').click()
   await shownIn(page)
@@ -129,7 +136,7 @@ const force = {
 
 test('a battle is settled from its report, its honour is claimed, and a scar changes the datasheet', async () => {
   const { page, seed, open, shot, errors } = await product.device(PHONE)
-  await seed({ ...storedTextsWithLists([force]), [BATTLES]: JSON.stringify([battle]) })
+  await seed({ ...deviceStorageWithLists([force]), [BATTLES]: JSON.stringify([battle]) })
   await open('/crusade/waaagh')
   await page.getByText('vs Ana').click()
   await button(page, 'Settle the Battle').click()
@@ -190,7 +197,7 @@ test('a battle is settled from its report, its honour is claimed, and a scar cha
 test('buying something for a unit opens the list at that unit', async () => {
   const { page, seed, open, shot, errors } = await product.device(PHONE)
   const squads = Array.from({ length: 8 }, (_, at) => unit('boyz', 'Boyz', { uid: `boyz${at}` }))
-  await seed(storedTextsWithLists([{ ...force, units: [warboss, ...squads, gorkanaut] }]))
+  await seed(deviceStorageWithLists([{ ...force, units: [warboss, ...squads, gorkanaut] }]))
   await open('/crusade/unit?force=waaagh&uid=boyz7')
   await button(page, 'Buy Rearm and Resupply').click()
   await page.getByTestId('confirm').getByRole('button', { name: 'Buy' }).click()
@@ -223,7 +230,7 @@ test('a mustered army goes to battle with the honours that its units have gained
     crusadeArmyOf: 'waaagh',
     locked: true,
   })
-  await seed(storedTextsWithLists([army, force]))
+  await seed(deviceStorageWithLists([army, force]))
   await open('/battle/start')
   await button(page, 'SHOW ALL').click()
   await page.getByText('Your army has 1 Crusade point').waitFor()
@@ -235,7 +242,7 @@ test('the setup of a resumed battle has the army that fought it, even after anot
   const army = list([warboss], { id: 'army', name: 'Da Mob', crusadeArmyOf: 'waaagh', locked: true })
   const keptList = { ...army, units: [warboss, boyz] }
   const session = runningBattle({ rosterId: army.id, rosterName: army.name, keptList, endedAs: 'b1' })
-  await seed(storedTextsWithLists([army, force], session))
+  await seed(deviceStorageWithLists([army, force], session))
   await open('/battle/start')
   // Clearing “Battle Ready” changes the saved list, which has only one unit by now. The army in the battle must keep
   // its two units.
@@ -250,7 +257,7 @@ test('the setup of a resumed battle has the army that fought it, even after anot
 
 test('before a force or one of its units is deleted, the app says which Crusade records will be lost', async () => {
   const { page, seed, open } = await product.device(PHONE)
-  await seed(storedTextsWithLists([force]))
+  await seed(deviceStorageWithLists([force]))
   await open('/rosters')
   await button(page, /^Delete/).click()
   await page.getByText('Its Crusade is lost too').waitFor()
@@ -261,7 +268,7 @@ test('before a force or one of its units is deleted, the app says which Crusade 
 
 test('the Crusade pages also open on a tablet', async () => {
   const { page, seed, open, shot } = await product.device(TABLET)
-  await seed({ ...storedTextsWithLists([force]), [BATTLES]: JSON.stringify([battle]) })
+  await seed({ ...deviceStorageWithLists([force]), [BATTLES]: JSON.stringify([battle]) })
   await open('/crusade/waaagh')
   await page.getByText('vs Ana').waitFor()
   await shot('crusade/forceTablet')

@@ -2,7 +2,7 @@ import { PATCH_NOTES } from '../src/app-services/news/patchNotes'
 import { ANNOUNCEMENT_SEEN_KEY, noteKey } from '../src/app-services/news/whatsNew'
 
 /** Stored texts of a device whose user has answered the questions of the first start. */
-export const SETTLED = {
+export const FIRST_START_DONE = {
   'quorvel.gameSystem.v1': 'w40k-11e',
   'quorvel.prefs.lookChosen': '1',
   [ANNOUNCEMENT_SEEN_KEY]: noteKey(PATCH_NOTES[0]!),

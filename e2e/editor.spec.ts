@@ -3,16 +3,16 @@ import { expect, test } from 'vitest'
 import { readStoredTexts } from './deviceTexts'
 import {
   button,
+  deviceStorageWithLists,
   PHONE,
   restart,
   SAVED_LISTS_KEY,
-  startProduct,
-  storedTextsWithLists,
+  startServerAndBrowser,
   TABLET,
   typeOnceFocused,
 } from './harness'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 const TIME = '2026-01-01T00:00:00.000Z'
 const PRICES: Record<string, number> = { boyz: 75, warboss: 85, painboy: 90, nobz: 105, stompa: 600 }
@@ -40,7 +40,7 @@ const orks = (units: Entry[], more: object = {}) => ({
 
 async function editor(list: object, viewport = PHONE) {
   const device = await product.device(viewport)
-  await device.seed(storedTextsWithLists([list]))
+  await device.seed(deviceStorageWithLists([list]))
   await device.open('/roster/waaagh')
   await device.page.getByRole('button', { name: 'Rename List' }).waitFor()
   return device

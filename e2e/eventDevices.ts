@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import type { Event } from '../src/events/records'
 import type { Roster } from '../src/w40k/lists/records'
 import { list } from '../src/w40k/lists/testing'
-import type { Product } from './harness'
+import type { ServerAndBrowser } from './harness'
 import { type Player, player } from './players'
 
 // Helpers that create and run events directly on the server, as organizers would from other devices.
@@ -60,7 +60,7 @@ export async function addGuests(host: Player, event: Row, names: readonly string
   return (data as { id: string }[]).map(({ id }) => id)
 }
 
-export const players = async (product: Product, ...names: string[]): Promise<Player[]> => {
+export const players = async (product: ServerAndBrowser, ...names: string[]): Promise<Player[]> => {
   const made: Player[] = []
   for (const name of names) made.push(await player(product, name))
   return made

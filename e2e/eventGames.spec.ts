@@ -10,10 +10,10 @@ import {
   updateEvent,
   waitForText,
 } from './eventDevices'
-import { button, PHONE, startProduct, TABLET } from './harness'
+import { button, PHONE, startServerAndBrowser, TABLET } from './harness'
 import { game, saveBattleRecord, signedInDevice } from './players'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 test('if both players of a league game report different results, the organizer’s ruling counts', async () => {
   const [host, ann, bob] = await players(product, 'Host', 'Ann', 'Bob')

@@ -10,10 +10,10 @@ import {
   updateEvent,
   waitForText,
 } from './eventDevices'
-import { button, PHONE, startProduct, TABLET } from './harness'
+import { button, PHONE, startServerAndBrowser, TABLET } from './harness'
 import { holdResponses, signedInDevice } from './players'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 test('an organizer creates an event, and a player joins it with a list and follows it live', async () => {
   const [host, ann] = await players(product, 'Holly Host', 'Ann')

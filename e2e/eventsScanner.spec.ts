@@ -6,13 +6,13 @@ import { findChromium } from '../tools/workshop/chromium.mjs'
 import { press } from './accounts'
 import { qrCodeFilm } from './cameraFilm'
 import { waitForText } from './eventDevices'
-import { PHONE, SETTLED, startProduct } from './harness'
+import { FIRST_START_DONE, PHONE, startServerAndBrowser } from './harness'
 
 const film = join(mkdtempSync(join(tmpdir(), 'camera-')), 'code.y4m')
 writeFileSync(film, qrCodeFilm('https://example.org/builder/#/events/q7q7q7'))
 afterAll(() => rmSync(dirname(film), { recursive: true, force: true }))
 
-const product = startProduct({
+const product = startServerAndBrowser({
   browserArgs: ['--use-fake-device-for-media-stream', `--use-file-for-fake-video-capture=${film}`],
   program: findChromium(),
 })
@@ -20,7 +20,7 @@ const product = startProduct({
 test('an event’s QR code can be scanned on the events page and in the battle setup', async () => {
   const { page, open, seed, shot, context } = await product.device(PHONE)
   await context.grantPermissions(['camera'])
-  await seed(SETTLED)
+  await seed(FIRST_START_DONE)
   await open('/events')
   await press(page, 'Scan Event QR Code')
   await waitForText(page, 'No event found for code Q7Q7Q7.')

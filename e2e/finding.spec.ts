@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import { fill, press } from './accounts'
 import { createEvent, players, waitForText } from './eventDevices'
-import { button, startProduct } from './harness'
+import { button, startServerAndBrowser } from './harness'
 import { signedInDevice } from './players'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 test('players are found by their handle and venues by their name, both for clubs and for events', async () => {
   const [ann, lee] = await players(product, 'Ann', 'Lee')

@@ -1,11 +1,11 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { createEvent, enterEvent } from './eventDevices'
-import { button, PHONE, startProduct, storedTextsWithLists } from './harness'
+import { button, deviceStorageWithLists, PHONE, startServerAndBrowser } from './harness'
 import { heresyDevice } from './heresyDevice'
 import { player, signedInDevice } from './players'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 const press = (page: Page, name: string | RegExp) => button(page, name).click()
 const pressInPicker = (page: Page, name: string) =>
@@ -28,7 +28,7 @@ test.each([
   'a player without lists can create the first one where a list is needed, and returns with it chosen: %s',
   async (_, path, way, chosen) => {
     const { page, seed, open, errors } = await product.device(PHONE)
-    await seed(storedTextsWithLists([]))
+    await seed(deviceStorageWithLists([]))
     await open(path)
     for (const step of way) await press(page, step)
     await pressInPicker(page, 'New List')

@@ -4,10 +4,10 @@ import { dirname, join } from 'node:path'
 import { type Browser, type BrowserContext, chromium, type Locator, type Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, onTestFinished } from 'vitest'
 import { startServer } from '../server/server'
-import { findShell } from '../tools/workshop/chromium.mjs'
-import { SETTLED, writeStoredTexts } from './deviceTexts'
+import { findHeadlessChromium } from '../tools/workshop/chromium.mjs'
+import { FIRST_START_DONE, writeStoredTexts } from './deviceTexts'
 
-export { SETTLED }
+export { FIRST_START_DONE }
 
 export const PHONE = { width: 390, height: 844 }
 export const TABLET = { width: 1024, height: 768 }
@@ -32,11 +32,11 @@ export const SAVED_LISTS_KEY = 'quorvel.rosters.v1:anon'
 export const RUNNING_BATTLE_KEY = 'quorvel.battleSession.v1:anon'
 
 /** Stored texts of a device that is past the first start and has these lists and, if given, this running battle. */
-export const storedTextsWithLists = (
+export const deviceStorageWithLists = (
   lists: readonly unknown[],
   battle?: unknown,
 ): Record<string, string> => ({
-  ...SETTLED,
+  ...FIRST_START_DONE,
   [SAVED_LISTS_KEY]: JSON.stringify(lists),
   ...(battle !== undefined && { [RUNNING_BATTLE_KEY]: JSON.stringify(battle) }),
 })
@@ -101,7 +101,7 @@ export async function scrollUntilRendered(target: Locator) {
   }
 }
 
-export interface Product {
+export interface ServerAndBrowser {
   url: string
   browser: Browser
   dataDir: string
@@ -123,12 +123,12 @@ interface ProductOptions {
 }
 
 /** Starts the embedded backend with the built app, and a browser, for the tests of one file. */
-export function startProduct({
+export function startServerAndBrowser({
   browserArgs = [],
-  program = findShell(),
+  program = findHeadlessChromium(),
   pagesAhead = false,
-}: ProductOptions = {}): Product {
-  const product = {} as Product
+}: ProductOptions = {}): ServerAndBrowser {
+  const product = {} as ServerAndBrowser
   let stop: () => Promise<void> = async () => {}
 
   beforeAll(async () => {
@@ -147,7 +147,7 @@ export function startProduct({
       url: server.url,
       browser,
       dataDir,
-      async device(...args: Parameters<Product['device']>) {
+      async device(...args: Parameters<ServerAndBrowser['device']>) {
         const made = await device(product, ...args)
         if (!pagesAhead)
           await made.context.addInitScript(() => Object.assign(globalThis, { pagesOnDemand: true }))
@@ -170,7 +170,7 @@ function forgetNewerCalls() {
 }
 
 async function device(
-  { browser, url }: Product,
+  { browser, url }: ServerAndBrowser,
   viewport = PHONE,
   options: Parameters<Browser['newContext']>[0] = {},
 ): Promise<Device> {

@@ -1,12 +1,12 @@
 import type { HH3Roster } from '../src/hh3/lists/records'
 import { TEST_PACK } from '../src/hh3/testing/pack'
-import { type Device, type Product, SETTLED } from './harness'
+import { type Device, FIRST_START_DONE, type ServerAndBrowser } from './harness'
 
 export const HERESY_FORCES_KEY = 'quorvel.hh3rosters.v1'
 
 /** A device with the test data pack and these forces; the server offers no newer data. */
 export async function heresyDevice(
-  product: Product,
+  product: ServerAndBrowser,
   forces: readonly HH3Roster[] = [],
   texts: Record<string, string> = {},
   viewport?: { width: number; height: number },
@@ -14,7 +14,7 @@ export async function heresyDevice(
   const device = await product.device(viewport)
   const sha256 = 'invented'
   await device.seed({
-    ...SETTLED,
+    ...FIRST_START_DONE,
     'file:hh3-data.json': JSON.stringify(TEST_PACK),
     'file:hh3-meta.json': JSON.stringify({ sha256 }),
     [HERESY_FORCES_KEY]: JSON.stringify(forces),

@@ -4,10 +4,10 @@ import { setFillConfig } from '../src/hh3/lists/force'
 import type { HH3Roster } from '../src/hh3/lists/records'
 import { testForce, withUnits } from '../src/hh3/testing/forces'
 import { readStoredTexts } from './deviceTexts'
-import { button, restart, SETTLED, startProduct } from './harness'
+import { button, FIRST_START_DONE, restart, startServerAndBrowser } from './harness'
 import { HERESY_FORCES_KEY, heresyDevice } from './heresyDevice'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 const force = (id: string, fields: Partial<HH3Roster> = {}) => testForce({ id, name: id, ...fields })
 
@@ -28,7 +28,7 @@ const chip = (page: Page, name: string, label: string) =>
 
 test('without a network, the first visit shows why the download failed, and offers the other games', async () => {
   const { page, context, seed, open, shot } = await product.device()
-  await seed(SETTLED)
+  await seed(FIRST_START_DONE)
   let online = false
   let arrive = () => {}
   const arrived = new Promise<void>((resolve) => {

@@ -7,10 +7,10 @@ import { encodeHH3Share } from '../src/hh3/sharing/shareCode'
 import { testForce, withUnits } from '../src/hh3/testing/forces'
 import { TEST_PACK } from '../src/hh3/testing/pack'
 import { readStoredTexts } from './deviceTexts'
-import { button, expectAnnouncement, restart, startProduct, TABLET } from './harness'
+import { button, expectAnnouncement, restart, startServerAndBrowser, TABLET } from './harness'
 import { heresyDevice } from './heresyDevice'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 const wolves = withUnits(testForce({ id: 'a', name: 'Wolves', pointsLimit: 2000 }), {
   'primary/Command#0': 'Wolf Captain',

@@ -3,10 +3,10 @@ import { expect, test } from 'vitest'
 import type { HH3BattleRecord, HH3RecordUnit } from '../src/hh3/battle/records'
 import { testForce } from '../src/hh3/testing/forces'
 import { readStoredTexts } from './deviceTexts'
-import { button, restart, startProduct, TABLET } from './harness'
+import { button, restart, startServerAndBrowser, TABLET } from './harness'
 import { heresyDevice } from './heresyDevice'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 const LOG = 'quorvel.hh3battles.v1'
 const stored = async (page: Page): Promise<HH3BattleRecord[]> =>

@@ -3,10 +3,10 @@ import { hh3RosterToText } from '../src/hh3/sharing/listText'
 import { encodeHH3Share } from '../src/hh3/sharing/shareCode'
 import { testForce, withUnits } from '../src/hh3/testing/forces'
 import { TEST_PACK } from '../src/hh3/testing/pack'
-import { button, startProduct } from './harness'
+import { button, startServerAndBrowser } from './harness'
 import { heresyDevice } from './heresyDevice'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 const FORCE = withUnits(testForce({ id: 'f', name: 'Pack' }), { 'primary/Troops#0': 'Line Squad' })
 

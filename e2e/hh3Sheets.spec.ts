@@ -7,10 +7,10 @@ import { testForce, withUnits } from '../src/hh3/testing/forces'
 import { TEST_PACK } from '../src/hh3/testing/pack'
 import { group, weapon } from '../src/hh3/testing/records'
 import { readStoredTexts } from './deviceTexts'
-import { button, startProduct, TABLET } from './harness'
+import { button, startServerAndBrowser, TABLET } from './harness'
 import { HERESY_FORCES_KEY, heresyDevice } from './heresyDevice'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 const pack = (fields: Partial<HH3Roster> = {}) =>
   withUnits(testForce({ id: 'f', name: 'Pack', ...fields }), {

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import type { HH3BattleRecord } from '../src/hh3/battle/records'
 import { testForce, withUnits } from '../src/hh3/testing/forces'
-import { button, startProduct } from './harness'
+import { button, startServerAndBrowser } from './harness'
 import { heresyDevice } from './heresyDevice'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 const LOG = 'quorvel.hh3battles.v1'
 const game = (id: string, vp: [number, number], more: Partial<HH3BattleRecord> = {}): HH3BattleRecord => ({

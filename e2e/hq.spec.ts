@@ -1,9 +1,17 @@
 import { expect, test } from 'vitest'
 import { entry, list } from '../src/w40k/lists/testing'
 import { greenTideBattle } from './greenTide'
-import { button, IPHONE, PHONE, restart, startProduct, storedTextsWithLists, TABLET } from './harness'
+import {
+  button,
+  deviceStorageWithLists,
+  IPHONE,
+  PHONE,
+  restart,
+  startServerAndBrowser,
+  TABLET,
+} from './harness'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 const dynasty = list(
   ['immortals', 'overlord'].map((id) =>
@@ -11,7 +19,7 @@ const dynasty = list(
   ),
   { id: 'n', name: 'Dynasty', factionId: 'necrons', factionName: 'Necrons' },
 )
-const WITH_LIST = storedTextsWithLists([dynasty])
+const WITH_LIST = deviceStorageWithLists([dynasty])
 
 test.each([
   ['phone', PHONE, 'dark'],
@@ -87,7 +95,7 @@ test('the layout of the HQ doesn’t shift when some of its contents arrive late
   const time = '2026-03-07T12:00:00.000Z'
   const game = { id: 'g', date: '2026-03-06', createdAt: time, updatedAt: time, opponentName: 'Bo' }
   await seed({
-    ...storedTextsWithLists([dynasty], greenTideBattle()),
+    ...deviceStorageWithLists([dynasty], greenTideBattle()),
     'quorvel.battleSession.waiting.v1.w:anon': JSON.stringify(greenTideBattle({ opponentName: 'Kim' })),
     'quorvel.battles.v1:anon': JSON.stringify([game]),
   })

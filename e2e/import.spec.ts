@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { restart, SETTLED, startProduct } from './harness'
+import { FIRST_START_DONE, restart, startServerAndBrowser } from './harness'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 type Unit = readonly [name: string, size: number, points: number, gear: string]
 
@@ -120,7 +120,7 @@ ${lines(([name, , points, gear]) => `${name} [${points} pts]\n• ${gear}`)}`,
 
 async function importPage() {
   const device = await product.device()
-  await device.seed(SETTLED)
+  await device.seed(FIRST_START_DONE)
   await device.open('/roster/import')
   return device
 }

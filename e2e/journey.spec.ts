@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { PHONE, scrollUntilRendered, startProduct, TABLET } from './harness'
+import { PHONE, scrollUntilRendered, startServerAndBrowser, TABLET } from './harness'
 
-const product = startProduct({ pagesAhead: true })
+const product = startServerAndBrowser({ pagesAhead: true })
 
 const NAME = 'Green Tide'
 /** Together 1000 points. */

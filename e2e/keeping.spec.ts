@@ -6,17 +6,17 @@ import { createAccount, enterDisplayName, newEmail, press, signIn } from './acco
 import { readStoredTexts } from './deviceTexts'
 import {
   button,
+  deviceStorageWithLists,
+  FIRST_START_DONE,
   IPHONE,
   PHONE,
   RUNNING_BATTLE_KEY,
   restart,
   SAVED_LISTS_KEY,
-  SETTLED,
-  startProduct,
-  storedTextsWithLists,
+  startServerAndBrowser,
 } from './harness'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 const LIST = list([entry('u1', { unitId: 'boyz', name: 'Boyz', points: 80 })], {
   id: 'green',
@@ -62,7 +62,7 @@ const CUP = {
 test('an account created during a battle takes over the battle, the log and the tournaments, and signing out leaves none of them on the device', async () => {
   const { page, open, seed, shot, errors } = await product.device()
   await seed({
-    ...storedTextsWithLists([LIST], RUNNING),
+    ...deviceStorageWithLists([LIST], RUNNING),
     'quorvel.battles.v1:anon': JSON.stringify([GAME]),
     'quorvel.tournaments.v1:anon': JSON.stringify([CUP]),
   })
@@ -92,7 +92,7 @@ test('an account created during a battle takes over the battle, the log and the 
 
 test('a battle begun while signed out is put on hold if the account already has a battle, and either can be resumed', async () => {
   const { page, open, seed, shot } = await product.device()
-  await seed(storedTextsWithLists([LIST], RUNNING))
+  await seed(deviceStorageWithLists([LIST], RUNNING))
   const email = newEmail('lea')
   await createAccount(product, page, email)
   await press(page, 'Got It')
@@ -115,7 +115,7 @@ test('a battle begun while signed out is put on hold if the account already has 
 
 test('if the device’s storage is full, a running battle shows a warning, and its changes are stored once there is room', async () => {
   const { page, open, seed, shot } = await product.device()
-  await seed(storedTextsWithLists([LIST], RUNNING))
+  await seed(deviceStorageWithLists([LIST], RUNNING))
   await open('/battle/round/2')
   const up = button(page, /CP Gained up$/).first()
   await up.waitFor()
@@ -148,7 +148,7 @@ test('without an account, players on iPhones are warned that their browser delet
   })
   const warning = (where: typeof page) =>
     where.getByText(/^After a week without a visit, this browser deletes .* Sign in here, then in the app/)
-  await seed(SETTLED)
+  await seed(FIRST_START_DONE)
   await open()
   await button(page, 'Install App').waitFor()
   expect(await warning(page).count()).toBe(0)
@@ -156,7 +156,7 @@ test('without an account, players on iPhones are warned that their browser delet
   await page.waitForTimeout(500)
 
   // The install offer has been dismissed for good, and the device now has a list that could be lost.
-  await seed(storedTextsWithLists([LIST]))
+  await seed(deviceStorageWithLists([LIST]))
   await open()
   await warning(page).waitFor()
   await shot('keeping/notice')
@@ -173,7 +173,7 @@ test('without an account, players on iPhones are warned that their browser delet
 
   // A player who has read the warning in the install offer isn't warned again.
   const player = await onIphone()
-  await player.seed(storedTextsWithLists([LIST]))
+  await player.seed(deviceStorageWithLists([LIST]))
   await player.open()
   await warning(player.page).waitFor()
   await player.shot('keeping/offer')
@@ -186,7 +186,7 @@ test('without an account, players on iPhones are warned that their browser delet
   // their data.
   const specialist = await onIphone()
   await specialist.seed({
-    ...SETTLED,
+    ...FIRST_START_DONE,
     'quorvel.killteam.rosters.v1': JSON.stringify([testRoster('krieg', { teamId: 'death-korps' })]),
   })
   await specialist.open('/killteam')
@@ -195,7 +195,7 @@ test('without an account, players on iPhones are warned that their browser delet
   // Without https, as in a home network, the app can't be installed.
   const guest = await onIphone()
   await guest.context.addInitScript(() => Object.defineProperty(window, 'isSecureContext', { value: false }))
-  await guest.seed(storedTextsWithLists([LIST]))
+  await guest.seed(deviceStorageWithLists([LIST]))
   await guest.open()
   await guest.page.getByText(/^After a week .* what you have made here\. Sign in, and your lists/).waitFor()
   await guest.shot('keeping/home-network')

@@ -4,22 +4,22 @@ import type { Roster } from '../src/w40k/lists/records'
 import { entry, list } from '../src/w40k/lists/testing'
 import {
   button,
+  deviceStorageWithLists,
+  FIRST_START_DONE,
   IPHONE,
   PHONE,
-  SETTLED,
-  startProduct,
-  storedTextsWithLists,
+  startServerAndBrowser,
   TABLET,
   waitForDialogFocus,
 } from './harness'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 async function open(path: string, more: Partial<Roster> = {}, viewport = PHONE) {
   const device = await product.device(viewport)
   const units = [entry('boyz', { uid: 'u0', name: 'Boyz' }), entry('painboy', { uid: 'u1', name: 'Painboy' })]
   const orks = list(units, { id: 'waaagh', name: 'Waaagh', factionId: 'orks', factionName: 'Orks', ...more })
-  await device.seed(storedTextsWithLists([orks]))
+  await device.seed(deviceStorageWithLists([orks]))
   await device.open(path)
   return device
 }
@@ -130,7 +130,7 @@ const focused = (page: Page) => page.evaluate(() => document.activeElement?.aria
 
 test('a question opened with Enter isn’t answered by pressing Enter again, only by its own buttons', async () => {
   const { page, open, seed } = await product.device()
-  await seed(SETTLED)
+  await seed(FIRST_START_DONE)
   await open('/roster/new')
   const faction = page.getByRole('button', { name: /Chaos Knights/ }).first()
   await faction.focus()
@@ -239,7 +239,7 @@ test('on an iPhone, a field gets the focus during the tap itself: otherwise the 
     })
   })
   const withinTap = (name: string) => page.getByRole('textbox', { name }).getAttribute('data-tapped')
-  await seed(storedTextsWithLists([list([], { id: 'waaagh', name: 'Waaagh' })]))
+  await seed(deviceStorageWithLists([list([], { id: 'waaagh', name: 'Waaagh' })]))
   await open()
   const search = page.getByText('Units, rules, stratagems')
   // Open the page once before the test: on the first visit, its script may still be loading.

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
-import { button, PHONE, SETTLED, startProduct, TABLET } from './harness'
+import { button, FIRST_START_DONE, PHONE, startServerAndBrowser, TABLET } from './harness'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 test('from the HQ a player opens Kill Team, finds a team by an operative, and reads its datacard', async () => {
   const { page, seed, open, shot, errors } = await product.device()
-  await seed(SETTLED)
+  await seed(FIRST_START_DONE)
   await open()
   await button(page, 'Switch to Kill Team').click()
   await page.waitForURL(/\/killteam$/)
@@ -37,7 +37,7 @@ test('from the HQ a player opens Kill Team, finds a team by an operative, and re
 
 test('the page of an unknown operative or team says so, and Back leads to the Kill Team HQ', async () => {
   const { page, seed, open, errors } = await product.device()
-  await seed(SETTLED)
+  await seed(FIRST_START_DONE)
   await open('/killteam/operative?team=kommandos&op=constructor')
   await page.getByText('This operative is not in Quorvel’s list.').waitFor()
   await open('/killteam/team/constructor')
@@ -54,7 +54,7 @@ test.each([
   'with the largest text, the rules page isn’t wider than the screen, even with its sections expanded: %s',
   async (size, viewport, mode) => {
     const { page, seed, open, shot, errors } = await product.device(viewport)
-    await seed({ ...SETTLED, 'quorvel.prefs.mode': mode, 'quorvel.prefs.textScale': 'largest' })
+    await seed({ ...FIRST_START_DONE, 'quorvel.prefs.mode': mode, 'quorvel.prefs.textScale': 'largest' })
     await open('/killteam/rules')
     await page.getByText('A battle is 4 turning points. Each player starts with 2CP.').waitFor()
     expect(await page.getByText('Kill Grades').count()).toBe(0)

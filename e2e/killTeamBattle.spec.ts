@@ -4,9 +4,17 @@ import { ktTeam } from '@/killteam/data/teams'
 import { newRoster } from '@/killteam/lists/roster'
 import { testBattle } from '@/killteam/testing'
 import de from '../src/i18n/catalogs/de.json'
-import { button, expectAnnouncement, PHONE, restart, SETTLED, startProduct, TABLET } from './harness'
+import {
+  button,
+  expectAnnouncement,
+  FIRST_START_DONE,
+  PHONE,
+  restart,
+  startServerAndBrowser,
+  TABLET,
+} from './harness'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 const angels = ktTeam('angels-of-death')!
 const roster = newRoster('kt-1', angels, 'Blades of Baal', '2026-05-01T10:00:00.000Z')
@@ -19,7 +27,7 @@ const ops = [
 ].map((name, at) => ({ uid: `o${at}`, opId: cardOf(name) }))
 
 const device = {
-  ...SETTLED,
+  ...FIRST_START_DONE,
   'quorvel.killteam.rosters.v1': JSON.stringify([{ ...roster, ops }]),
 }
 

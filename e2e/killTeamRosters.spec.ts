@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { testRoster } from '@/killteam/testing'
 import { newEmail, signIn, signUp } from './accounts'
-import { button, PHONE, restart, SETTLED, startProduct, TABLET } from './harness'
+import { button, FIRST_START_DONE, PHONE, restart, startServerAndBrowser, TABLET } from './harness'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 const ROSTERS = 'quorvel.killteam.rosters.v1'
 const rosterNamed = (name: string) => testRoster(name, { name, teamId: 'death-korps' })
@@ -16,7 +16,7 @@ test.each([
   async (size, viewport, mode) => {
     const permissions = ['clipboard-read', 'clipboard-write']
     const { page, seed, open, shot, errors } = await product.device(viewport, { permissions })
-    await seed({ ...SETTLED, 'quorvel.prefs.mode': mode })
+    await seed({ ...FIRST_START_DONE, 'quorvel.prefs.mode': mode })
     await open('/killteam')
     const picture = async (name: string) => {
       // Wait for sheets to fade in or out.
@@ -99,13 +99,13 @@ test.each([
 test('rosters made signed out are offered to the account, and reach its other devices', async () => {
   const email = newEmail('killteam')
   const first = await product.device()
-  await first.seed({ ...SETTLED, [ROSTERS]: JSON.stringify([rosterNamed('First')]) })
+  await first.seed({ ...FIRST_START_DONE, [ROSTERS]: JSON.stringify([rosterNamed('First')]) })
   await signUp(product, first.page, email, 'Lia')
   await first.open('/killteam/rosters')
   await button(first.page, /^First/).waitFor()
 
   const second = await product.device()
-  await second.seed({ ...SETTLED, [ROSTERS]: JSON.stringify([rosterNamed('Second')]) })
+  await second.seed({ ...FIRST_START_DONE, [ROSTERS]: JSON.stringify([rosterNamed('Second')]) })
   await signIn(second, email)
   await second.open('/killteam/rosters')
   await button(second.page, /^First/).waitFor()

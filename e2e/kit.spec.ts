@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { button, startProduct, TABLET, waitForDialogFocus } from './harness'
+import { button, startServerAndBrowser, TABLET, waitForDialogFocus } from './harness'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 async function gallery(section: string, viewport?: { width: number; height: number }) {
   const device = await product.device(viewport)

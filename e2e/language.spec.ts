@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { entry, list } from '../src/w40k/lists/testing'
 import { readStoredTexts, writeStoredTexts } from './deviceTexts'
-import { PHONE, SETTLED, startProduct, storedTextsWithLists } from './harness'
+import { deviceStorageWithLists, FIRST_START_DONE, PHONE, startServerAndBrowser } from './harness'
 
-const product = startProduct({ pagesAhead: true })
+const product = startServerAndBrowser({ pagesAhead: true })
 
 test('when a player chooses German, the app is shown in German and all other settings stay as they were', async () => {
   const { page, open, errors } = await product.device()
@@ -39,7 +39,7 @@ const watchFor = (text: string) => {
 
 test('German rules load after the first tab is shown; a datasheet waits for them, and later needs no network for them', async () => {
   const { page, context, open, seed } = await product.device(PHONE, { locale: 'de-DE' })
-  await seed(SETTLED)
+  await seed(FIRST_START_DONE)
   await context.addInitScript(watchFor, ENGLISH)
   let send = () => {}
   const sent = new Promise<void>((resolve) => (send = resolve))
@@ -67,7 +67,7 @@ test.each([
   'if the German texts can’t be fetched on the first visit, English ones are shown until they can: %s',
   async (_, path, english, german) => {
     const { page, context, open, seed } = await product.device(PHONE, { locale: 'de-DE' })
-    await seed(storedTextsWithLists([list([entry('boyz')], { id: 'mine' })]))
+    await seed(deviceStorageWithLists([list([entry('boyz')], { id: 'mine' })]))
     await context.route('**/i18n/**', (route) => route.abort())
     await open(path)
     await page.getByText(english).first().waitFor()

@@ -7,9 +7,9 @@ import it from '../src/i18n/catalogs/it.json'
 import pl from '../src/i18n/catalogs/pl.json'
 import { entry, list } from '../src/w40k/lists/testing'
 import { greenTideBattle } from './greenTide'
-import { startProduct, storedTextsWithLists } from './harness'
+import { deviceStorageWithLists, startServerAndBrowser } from './harness'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 const LIST = list(
   [
@@ -32,7 +32,7 @@ const clock = {
 const LANGUAGES = { de, es, fr, it, pl }
 const NARROW = { width: 360, height: 740 }
 const DEVICE = {
-  ...storedTextsWithLists([LIST], RUNNING),
+  ...deviceStorageWithLists([LIST], RUNNING),
   'quorvel.prefs.textScale': 'largest',
   'quorvel.activeRoster.v1:anon': 'mine',
   'quorvel.battleClock.v1': JSON.stringify(clock),
@@ -79,7 +79,7 @@ test('“Auto Sync” fits its button in all languages', async () => {
   for (const [language, texts] of Object.entries(LANGUAGES)) {
     for (const textScale of ['default', 'largest']) {
       await seed({
-        ...storedTextsWithLists([LIST]),
+        ...deviceStorageWithLists([LIST]),
         'quorvel.prefs.textScale': textScale,
         'quorvel.prefs.language': language,
       })
@@ -131,7 +131,7 @@ test('a stratagem’s name isn’t cut off by the turn and the cost', async () =
 test('the headings of the manual tracker aren’t cut off in German and French', async () => {
   for (const [language, texts] of Object.entries({ de, fr })) {
     const { page, seed, open, context } = await product.device(NARROW)
-    const manual = storedTextsWithLists([LIST], greenTideBattle({ tracking: 'manual' }))
+    const manual = deviceStorageWithLists([LIST], greenTideBattle({ tracking: 'manual' }))
     await seed({ ...DEVICE, ...manual, 'quorvel.prefs.language': language })
     await open('/battle/track')
     await isWhole(page.getByText(texts['Manual Tracking'], { exact: true }))
@@ -173,7 +173,7 @@ test('both buttons for a drawn card fit on a small phone’s screen, in German',
   })
   for (const textScale of ['default', 'largest']) {
     await seed({
-      ...storedTextsWithLists([LIST], battle),
+      ...deviceStorageWithLists([LIST], battle),
       'quorvel.prefs.textScale': textScale,
       'quorvel.prefs.language': 'de',
     })
@@ -197,7 +197,7 @@ test('at the end of a turn, a card’s lines and its buttons can all be reached 
     phase: 'fight',
   })
   await seed({
-    ...storedTextsWithLists([LIST], battle),
+    ...deviceStorageWithLists([LIST], battle),
     'quorvel.prefs.textScale': 'largest',
     'quorvel.prefs.language': 'de',
   })

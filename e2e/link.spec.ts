@@ -3,20 +3,20 @@ import { afterEach, expect, test } from 'vitest'
 import type { BattleRecord } from '../src/w40k/battle/records'
 import { press } from './accounts'
 import { readStoredTexts } from './deviceTexts'
-import { restart, startProduct } from './harness'
-import { linkedPhoneTexts, MISSION } from './linkedBattle'
+import { restart, startServerAndBrowser } from './harness'
+import { linkedPhoneStorage, MISSION } from './linkedBattle'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 // Close all phones: the tests share one room, and a phone that has ended its battle keeps announcing that for a while.
 afterEach(async () => {
   for (const context of product.browser.contexts()) await context.close()
 })
 
-async function join(...seat: Parameters<typeof linkedPhoneTexts>) {
+async function join(...seat: Parameters<typeof linkedPhoneStorage>) {
   const device = await product.device()
   await device.page.clock.install()
-  await device.seed(linkedPhoneTexts(...seat))
+  await device.seed(linkedPhoneStorage(...seat))
   await device.open('/battle/track')
   return device
 }
@@ -87,8 +87,8 @@ test('a player whose tracker was closed when a turn ended is still asked to scor
   const card = { id: 'card', side: 'me', name: 'Assassination', roundDrawn: 1 } as const
   const cards = { secondaries: [card.name], secondaryEvents: [card], deck: ['Beacon', 'Outflank'] }
   const [ana, bo] = [await product.device(), await product.device()]
-  await ana.seed(linkedPhoneTexts('Ana', 'Bo', 'me', now as object))
-  await bo.seed(linkedPhoneTexts('Bo', 'Ana', 'opponent', { ...now, ...cards, phase: 'fight' } as object))
+  await ana.seed(linkedPhoneStorage('Ana', 'Bo', 'me', now as object))
+  await bo.seed(linkedPhoneStorage('Bo', 'Ana', 'opponent', { ...now, ...cards, phase: 'fight' } as object))
   await bo.open('/')
   await ana.open('/battle/track')
   await isLive(ana.page)
@@ -134,8 +134,8 @@ async function atTheEnd(name: 'Ana' | 'Bo') {
   }
   const seat =
     name === 'Ana'
-      ? linkedPhoneTexts('Ana', 'Bo', 'me', ENDING as object)
-      : linkedPhoneTexts('Bo', 'Ana', 'opponent', { ...ENDING, ...asBo } as object)
+      ? linkedPhoneStorage('Ana', 'Bo', 'me', ENDING as object)
+      : linkedPhoneStorage('Bo', 'Ana', 'opponent', { ...ENDING, ...asBo } as object)
   await device.seed(seat)
   await device.open('/battle/track')
   return device

@@ -1,20 +1,20 @@
 import type { Side } from '../src/battle/sides'
-import { UNPLAYED_FIELDS } from '../src/w40k/battle/engine/battle'
+import { NEW_BATTLE_FIELDS } from '../src/w40k/battle/engine/battle'
 import type { BattleSession } from '../src/w40k/battle/records'
 import { list } from '../src/w40k/lists/testing'
-import { storedTextsWithLists } from './harness'
+import { deviceStorageWithLists } from './harness'
 
 export const MISSION = 'Immovable Object'
 
 /** Stored texts of a phone in a linked battle: its list, and the battle as the setup leaves it. */
-export function linkedPhoneTexts(
+export function linkedPhoneStorage(
   myName: string,
   opponentName: string,
   firstTurn: Side,
   more: Partial<BattleSession> = {},
 ): Record<string, string> {
   const session: BattleSession = {
-    ...UNPLAYED_FIELDS,
+    ...NEW_BATTLE_FIELDS,
     // Two phones never start at exactly the same moment.
     startedAt: `2026-03-01T10:00:00.00${firstTurn === 'me' ? 1 : 2}Z`,
     roomCode: 'ABCD',
@@ -37,5 +37,5 @@ export function linkedPhoneTexts(
     deck: ['Assassination', 'Beacon'],
     ...more,
   }
-  return storedTextsWithLists([list([], { id: 'mine', name: myName })], session)
+  return deviceStorageWithLists([list([], { id: 'mine', name: myName })], session)
 }

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import { list } from '../src/w40k/lists/testing'
 import { createAccount, enterDisplayName, newEmail, press, signIn } from './accounts'
-import { type Device, SETTLED, startProduct, storedTextsWithLists } from './harness'
+import { type Device, deviceStorageWithLists, FIRST_START_DONE, startServerAndBrowser } from './harness'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 const raiders = list([], { id: 'made-signed-out', name: 'Riverside Raiders' })
-const SIGNED_OUT = storedTextsWithLists([raiders])
+const SIGNED_OUT = deviceStorageWithLists([raiders])
 
 test('a list made signed out reaches a second device, and simultaneous changes on both are kept', async () => {
   const email = newEmail('lists')
@@ -22,7 +22,7 @@ test('a list made signed out reaches a second device, and simultaneous changes o
   await first.page.getByText(raiders.name).first().waitFor()
 
   const second = await product.device()
-  await second.seed(SETTLED)
+  await second.seed(FIRST_START_DONE)
   await signIn(second, email)
   // The list may take a moment to arrive: if it is missing, open the page again.
   const arrived = () =>

@@ -2,9 +2,9 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { Roster } from '../src/w40k/lists/records'
 import { list as emptyList } from '../src/w40k/lists/testing'
-import { restart, SETTLED, startProduct, storedTextsWithLists, TABLET } from './harness'
+import { deviceStorageWithLists, FIRST_START_DONE, restart, startServerAndBrowser, TABLET } from './harness'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 const day = (date: number) => new Date(Date.UTC(2026, 0, date)).toISOString()
 
@@ -14,7 +14,7 @@ const list = (id: string, name: string, date: number, more: Partial<Roster> = {}
 /** Opens the Lists tab of a device that holds these lists. */
 async function listsTab(lists: object[], prefs: Record<string, string> = {}, viewport?: typeof TABLET) {
   const device = await product.device(viewport)
-  await device.seed({ ...storedTextsWithLists(lists), ...prefs })
+  await device.seed({ ...deviceStorageWithLists(lists), ...prefs })
   await device.open('/rosters')
   await device.page.getByRole('button', { name: 'New List', exact: true }).waitFor()
   return device
@@ -145,7 +145,7 @@ test('a new list without a name is given one, and two quick taps create only one
 test('a new Combat Patrol list comes with the units of its box', async () => {
   const device = await product.device()
   const { page } = device
-  await device.seed(SETTLED)
+  await device.seed(FIRST_START_DONE)
   await device.open('/roster/new?size=combat-patrol')
   await page.getByRole('button', { name: 'Orks' }).click()
   await page.getByText('In The Box').waitFor()

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { entry, list } from '../src/w40k/lists/testing'
 import { readStoredTexts } from './deviceTexts'
-import { restart, startProduct, storedTextsWithLists } from './harness'
+import { deviceStorageWithLists, restart, startServerAndBrowser } from './harness'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 const boyz = entry('u1', { unitId: 'boyz', name: 'Boyz', points: 75 })
 const roster = list([boyz], { id: 'r1', name: 'Green Tide', detachmentNames: ['War Horde'] })
@@ -11,7 +11,7 @@ const roster = list([boyz], { id: 'r1', name: 'Green Tide', detachmentNames: ['W
 test('a tournament is started, one of its games logged, and both are there after a restart', async () => {
   const { page, open, seed, shot, errors } = await product.device()
   await seed({
-    ...storedTextsWithLists([roster]),
+    ...deviceStorageWithLists([roster]),
     'quorvel.rosters.active.v1:anon': 'r1',
   })
   await open('/battle-stats')

@@ -1,10 +1,10 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { testFighter, testGang } from '@/necromunda/testing'
-import { button, PHONE, restart, SETTLED, startProduct, TABLET } from './harness'
+import { button, FIRST_START_DONE, PHONE, restart, startServerAndBrowser, TABLET } from './harness'
 import { storedGangs, storedTextsWithGangs } from './necromundaDevice'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 const field = (page: Page, name: string) => page.getByRole('textbox', { name, exact: true })
 const sheetGone = (page: Page) => page.getByRole('dialog').waitFor({ state: 'detached' })
@@ -17,7 +17,7 @@ test.each([
   async (size, viewport, mode) => {
     const permissions = ['clipboard-read', 'clipboard-write']
     const { page, seed, open, shot, errors } = await product.device(viewport, { permissions })
-    await seed({ ...SETTLED, 'quorvel.prefs.mode': mode })
+    await seed({ ...FIRST_START_DONE, 'quorvel.prefs.mode': mode })
     const picture = async (name: string) => {
       // Wait for sheets to fade in or out.
       await page.waitForTimeout(300)

@@ -1,10 +1,10 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { testFighter, testGang } from '@/necromunda/testing'
-import { button, expectAnnouncement, PHONE, restart, startProduct, TABLET } from './harness'
+import { button, expectAnnouncement, PHONE, restart, startServerAndBrowser, TABLET } from './harness'
 import { storedGangs, storedTextsWithGangs } from './necromundaDevice'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 const gun = { id: 'gun', name: 'Autogun', melee: false, ammo: '4+' }
 const gang = testGang('Rust Kin', {

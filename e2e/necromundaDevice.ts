@@ -1,13 +1,13 @@
 import type { Page } from 'playwright-core'
 import type { NecroGang } from '@/necromunda/lists/records'
 import { readStoredTexts } from './deviceTexts'
-import { SETTLED } from './harness'
+import { FIRST_START_DONE } from './harness'
 
 const GANGS = 'quorvel.necromunda.gangs.v1'
 
 /** Stored texts of a device that is past the first start and has these gangs. */
 export const storedTextsWithGangs = (...gangs: NecroGang[]) => ({
-  ...SETTLED,
+  ...FIRST_START_DONE,
   [GANGS]: JSON.stringify(gangs),
 })
 

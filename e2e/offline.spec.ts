@@ -7,9 +7,17 @@ import { startServer } from '../server/server'
 import { entry, list } from '../src/w40k/lists/testing'
 import { makeInstallable } from '../tools/workshop/installable.mjs'
 import { createAccount, enterDisplayName, newEmail, press, signIn } from './accounts'
-import { button, type Device, PHONE, SETTLED, startProduct, storedTextsWithLists, WEB_DIR } from './harness'
+import {
+  button,
+  type Device,
+  deviceStorageWithLists,
+  FIRST_START_DONE,
+  PHONE,
+  startServerAndBrowser,
+  WEB_DIR,
+} from './harness'
 
-const product = startProduct({ pagesAhead: true })
+const product = startServerAndBrowser({ pagesAhead: true })
 
 /** A server that can be stopped and restarted at the same address, with a build that can be replaced. */
 async function movingServer() {
@@ -72,7 +80,7 @@ test('once opened, the app starts at any address without a server, and changes m
   const server = await movingServer()
   const email = newEmail('offline')
   const first = await server.device()
-  await first.seed(storedTextsWithLists([boyz]))
+  await first.seed(deviceStorageWithLists([boyz]))
   await first.open()
   await createAccount({ ...product, url: server.url }, first.page, email)
   await press(first.page, 'Got It')
@@ -101,7 +109,7 @@ test('once opened, the app starts at any address without a server, and changes m
   await server.start()
   await comeBack(first.page)
   const second = await server.device()
-  await second.seed(SETTLED)
+  await second.seed(FIRST_START_DONE)
   await signIn(second, email)
   await second.open()
   await expect
@@ -122,7 +130,7 @@ test('if a file of the app can’t be fetched at first, the app is cached as soo
   const icon = join(server.webDir, 'icon.png')
   const picture = readFileSync(icon)
   rmSync(icon)
-  await seed(SETTLED)
+  await seed(FIRST_START_DONE)
   const given = page.waitForEvent('console', (message) => message.text().includes('not all files'))
   await open()
   await given
@@ -146,7 +154,7 @@ async function publish(webDir: string, title: string) {
 test('a new version is offered, but never during a battle, and other open pages keep working with the old files', async () => {
   const server = await movingServer()
   const { page, open, seed, context, shot }: Device = await server.device()
-  await seed(storedTextsWithLists([boyz]))
+  await seed(deviceStorageWithLists([boyz]))
   await open()
   await untilThereIs(page, 'active')
   const other = await context.newPage()
@@ -193,7 +201,7 @@ const ANDROID = 'Mozilla/5.0 (Linux; Android 16) AppleWebKit/537.36 Chrome/140.0
 
 test('a phone’s browser shows how to install the app until the player dismisses it', async () => {
   const { page, open, seed, shot } = await product.device(PHONE, { userAgent: ANDROID })
-  await seed(SETTLED)
+  await seed(FIRST_START_DONE)
   await open()
   await button(page, 'Install App').click()
   await page.getByText('Your browser installs it from its own menu.').waitFor()

@@ -3,10 +3,10 @@ import { expect, test } from 'vitest'
 import { crusadeForce, list } from '../src/w40k/lists/testing'
 import { fill, press } from './accounts'
 import { addGuests, createEvent, enterEvent, players, waitForText } from './eventDevices'
-import { button, type Device, PHONE, restart, startProduct, TABLET } from './harness'
+import { button, type Device, PHONE, restart, startServerAndBrowser, TABLET } from './harness'
 import { signedInDevice } from './players'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 const tab = (page: Page, name: string) => page.getByRole('tab', { name }).click()
 

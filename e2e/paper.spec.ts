@@ -5,9 +5,9 @@ import { beforeAll, expect, test } from 'vitest'
 import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader'
 import { entry, list } from '../src/w40k/lists/testing'
 import { findChromium } from '../tools/workshop/chromium.mjs'
-import { PHONE, startProduct, storedTextsWithLists } from './harness'
+import { deviceStorageWithLists, PHONE, startServerAndBrowser } from './harness'
 
-const product = startProduct({ program: findChromium() })
+const product = startServerAndBrowser({ program: findChromium() })
 
 beforeAll(() => {
   const program = createRequire(import.meta.url).resolve('zxing-wasm/reader/zxing_reader.wasm')
@@ -62,7 +62,7 @@ async function openRow(page: Page, name: string) {
 test('the picture of a list can be scanned by another phone; a refused share is reported and can be repeated', async () => {
   const { page, context, seed, open } = await product.device()
   await context.addInitScript(keepPictures)
-  await seed(storedTextsWithLists([tide]))
+  await seed(deviceStorageWithLists([tide]))
   await open('/roster/tide')
   // Delay the link for the QR code, so that the progress message can be seen.
   await page.route('**/rpc/list_link', (route) => setTimeout(() => void route.continue(), 1000))
@@ -89,7 +89,7 @@ test('the picture of a list can be scanned by another phone; a refused share is 
 test('the picture of a list can be drawn without a network; its QR code then contains the whole list', async () => {
   const { page, context, seed, open } = await product.device()
   await context.addInitScript(keepPictures)
-  await seed(storedTextsWithLists([tide]))
+  await seed(deviceStorageWithLists([tide]))
   await open('/roster/tide')
   await page.getByRole('button', { name: 'Share Army List', exact: true }).waitFor()
   await page.evaluate(() => Object.assign(window, { refuse: false }))
@@ -100,7 +100,7 @@ test('the picture of a list can be drawn without a network; its QR code then con
 
 test('the battle reference is printed from a page of its own', async () => {
   const { page, seed, open, shot, errors } = await product.device()
-  await seed(storedTextsWithLists([tide]))
+  await seed(deviceStorageWithLists([tide]))
   await open('/roster/tide')
   await openRow(page, 'Battle reference PDF')
   await page.getByRole('switch', { name: 'Colour' }).click()

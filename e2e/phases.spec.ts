@@ -5,16 +5,16 @@ import { readStoredTexts } from './deviceTexts'
 import { greenTideBattle } from './greenTide'
 import {
   type Device,
+  deviceStorageWithLists,
   expectAnnouncement,
   RUNNING_BATTLE_KEY,
   restart,
-  startProduct,
-  storedTextsWithLists,
+  startServerAndBrowser,
   TABLET,
 } from './harness'
 import { dismissSheets } from './popups'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 const LIST = list(
   [
@@ -41,7 +41,7 @@ const RUNNING = greenTideBattle({
 
 async function tracker(size?: { width: number; height: number }) {
   const device = await product.device(size)
-  await device.seed(storedTextsWithLists([LIST], RUNNING))
+  await device.seed(deviceStorageWithLists([LIST], RUNNING))
   await device.open('/battle/track')
   await device.page.getByText('Your Turn').first().waitFor()
   await dismissSheets(device.page)
@@ -111,7 +111,7 @@ test('a battle can be played through its phases, with stratagems and destroyed u
 test('in headings a long name is shortened, not the words beside it', async () => {
   const { page, seed, open, shot } = await product.device({ width: 360, height: 780 })
   const opponentName = 'Green Is Best Waaagh (copy)'
-  await seed(storedTextsWithLists([LIST], { ...RUNNING, opponentName, activeTurn: 'opponent' }))
+  await seed(deviceStorageWithLists([LIST], { ...RUNNING, opponentName, activeTurn: 'opponent' }))
   await open('/battle/track')
   await dismissSheets(page)
   await page.getByRole('heading', { name: `${opponentName}’s Turn` }).waitFor()
@@ -162,7 +162,7 @@ test('the clock stays beside the name of the player whose move it is, even if th
     activeTurn: 'opponent',
     opponentName: 'Maximilian der Große',
   }
-  await seed(storedTextsWithLists([LIST], theirs))
+  await seed(deviceStorageWithLists([LIST], theirs))
   await open('/battle/track')
   const middleOf = async (name: string) => {
     const { y, height } = (await page.getByRole('button', { name, exact: true }).boundingBox())!

@@ -4,21 +4,21 @@ import { newRoster } from '@/killteam/lists/roster'
 import { testGang } from '@/necromunda/testing'
 import { entry, list } from '@/w40k/lists/testing'
 import { startServer } from '../server/server'
-import { codeFor } from '../server/testing'
+import { lastEmailedCode } from '../server/testing'
 import { testForce } from '../src/hh3/testing/forces'
 import { TEST_PACK } from '../src/hh3/testing/pack'
 import { type Phone, startPhone } from '../tools/phone/phone'
-import { emptyDisk } from '../tools/phone/storage'
-import { SETTLED } from './deviceTexts'
+import { createEmptyDisk } from '../tools/phone/storage'
+import { FIRST_START_DONE } from './deviceTexts'
 import { greenTideBattle } from './greenTide'
-import { storedTextsWithLists } from './harness'
-import { linkedPhoneTexts } from './linkedBattle'
+import { deviceStorageWithLists } from './harness'
+import { linkedPhoneStorage } from './linkedBattle'
 
 let phone: Phone
 afterEach(() => phone.close())
 
 function diskWith(texts: Record<string, string>) {
-  const disk = emptyDisk()
+  const disk = createEmptyDisk()
   for (const [key, text] of Object.entries(texts)) disk.texts.set(key, text)
   return disk
 }
@@ -31,7 +31,7 @@ async function ownServer() {
 }
 
 test('a list created at the first start is still there at the next start', async () => {
-  const disk = emptyDisk()
+  const disk = createEmptyDisk()
   phone = startPhone(disk)
   await phone.press('11th Edition')
   await phone.press('Continue')
@@ -53,10 +53,10 @@ test('a list created at the first start is still there at the next start', async
 })
 
 test('the pages of all games open and show their texts', async () => {
-  const disk = emptyDisk()
+  const disk = createEmptyDisk()
   const boyz = entry('boyz', { unitId: 'boyz', name: 'Boyz' })
   const texts = {
-    ...SETTLED,
+    ...FIRST_START_DONE,
     'quorvel.rosters.v1:anon': [list([boyz], { id: 'mine', name: 'Green Tide' })],
     'quorvel.battleSession.v1:anon': greenTideBattle(),
     'quorvel.killteam.rosters.v1': [newRoster('blades', ktTeam('angels-of-death')!, 'Blades', '2026-05-01')],
@@ -98,10 +98,10 @@ test('the pages of all games open and show their texts', async () => {
 test('an account’s lists are synced between two phones, including changes made offline', async () => {
   const server = await ownServer()
   phone = startPhone(
-    diskWith(storedTextsWithLists([list([], { id: 'mine', name: 'Green Tide' })])),
+    diskWith(deviceStorageWithLists([list([], { id: 'mine', name: 'Green Tide' })])),
     server.url,
   )
-  const other = startPhone(diskWith(SETTLED), server.url)
+  const other = startPhone(diskWith(FIRST_START_DONE), server.url)
   onTestFinished(() => other.close())
   const signIn = async (on: Phone) => {
     await on.see('Lists')
@@ -111,7 +111,7 @@ test('an account’s lists are synced between two phones, including changes made
     await on.fill('Email', 'ana@example.com')
     await on.press('Email me a code')
     await on.see('Verify')
-    await on.fill('Enter Code', codeFor(server, 'ana@example.com'))
+    await on.fill('Enter Code', lastEmailedCode(server, 'ana@example.com'))
     await on.press('Verify')
   }
   await signIn(phone)
@@ -139,8 +139,8 @@ test('an account’s lists are synced between two phones, including changes made
 
 test('a linked battle continues after one phone was in the background and the other offline', async () => {
   const server = await ownServer()
-  phone = startPhone(diskWith(linkedPhoneTexts('Green Tide', 'Tomb Guard', 'me')), server.url)
-  const other = startPhone(diskWith(linkedPhoneTexts('Tomb Guard', 'Green Tide', 'opponent')), server.url)
+  phone = startPhone(diskWith(linkedPhoneStorage('Green Tide', 'Tomb Guard', 'me')), server.url)
+  const other = startPhone(diskWith(linkedPhoneStorage('Tomb Guard', 'Green Tide', 'opponent')), server.url)
   onTestFinished(() => other.close())
   const phones = [phone, other]
   for (const one of phones) {
@@ -162,7 +162,7 @@ test('a linked battle continues after one phone was in the background and the ot
 
 test('the Horus Heresy is downloaded once, and opens without a network from then on', async () => {
   const server = await ownServer()
-  const disk = diskWith(SETTLED)
+  const disk = diskWith(FIRST_START_DONE)
   phone = startPhone(disk, server.url)
   await phone.press('Switch to The Horus Heresy')
   await phone.see('Forge New Force')

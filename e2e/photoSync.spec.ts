@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { button, type Device, restart, startProduct, TABLET } from './harness'
+import { button, type Device, restart, startServerAndBrowser, TABLET } from './harness'
 import { drawnPicture, ownPictureSources, pickPicture } from './ownPictures'
 import { player, signedInDevice } from './players'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 async function turnOn({ page, open }: Device) {
   await open('/account')

@@ -1,16 +1,16 @@
 import { expect, test } from 'vitest'
 import { entry, list } from '../src/w40k/lists/testing'
-import { button, PHONE, restart, startProduct, storedTextsWithLists, TABLET } from './harness'
+import { button, deviceStorageWithLists, PHONE, restart, startServerAndBrowser, TABLET } from './harness'
 import { corruptStoredPictures, drawnPicture, ownPictureSources, pickPicture } from './ownPictures'
 
-const product = startProduct({ pagesAhead: true })
+const product = startServerAndBrowser({ pagesAhead: true })
 
 const boyz = (uid: string) => entry(uid, { unitId: 'boyz', name: 'Boyz', points: 75 })
 const WAAAGH = list([boyz('u0'), boyz('u1')], { id: 'waaagh', name: 'Da Green Wave' })
 
 async function device(viewport = PHONE) {
   const opened = await product.device(viewport)
-  await opened.seed(storedTextsWithLists([WAAAGH]))
+  await opened.seed(deviceStorageWithLists([WAAAGH]))
   return opened
 }
 

@@ -4,7 +4,7 @@ import { connect } from '../server/testing'
 import type { SharedGamePayload } from '../src/community/sharedGames'
 import type { BattleRecord } from '../src/w40k/battle/records'
 import { signIn } from './accounts'
-import { type Device, type Product, SETTLED } from './harness'
+import { type Device, FIRST_START_DONE, type ServerAndBrowser } from './harness'
 
 // Players with accounts. Each has a client that sends what the player's other phones would send.
 
@@ -15,7 +15,7 @@ export interface Player {
   client: SupabaseClient
 }
 
-export async function player(product: Product, name: string): Promise<Player> {
+export async function player(product: ServerAndBrowser, name: string): Promise<Player> {
   const handle = `${name.split(' ')[0]!.toLowerCase()}_${Date.now().toString(36)}`
   const email = `${handle}@example.com`
   const client = connect(product as unknown as Parameters<typeof connect>[0])
@@ -38,12 +38,12 @@ export async function befriend(one: Player, other: Player): Promise<void> {
 
 /** A new device on which the player is signed in. */
 export async function signedInDevice(
-  product: Product,
+  product: ServerAndBrowser,
   { email }: Player,
-  ...options: Parameters<Product['device']>
+  ...options: Parameters<ServerAndBrowser['device']>
 ): Promise<Device> {
   const device = await product.device(...options)
-  await device.seed(SETTLED)
+  await device.seed(FIRST_START_DONE)
   await signIn(device, email)
   return device
 }

@@ -2,9 +2,9 @@ import { expect, test } from 'vitest'
 import { collectionOf, owned } from '../src/collection/testing'
 import { list } from '../src/w40k/lists/testing'
 import { createAccount, enterDisplayName, newEmail, press, signIn, signUp, userId } from './accounts'
-import { type Device, SAVED_LISTS_KEY, SETTLED, startProduct } from './harness'
+import { type Device, FIRST_START_DONE, SAVED_LISTS_KEY, startServerAndBrowser } from './harness'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 const named = (name: string, day = 1) =>
   list([], { id: name, name, createdAt: `2026-01-0${day}T00:00:00.000Z` })
@@ -13,12 +13,12 @@ test('a setting changed in one browser shows in the other when the user comes ba
   const email = newEmail('two')
   const [one, two] = [await product.device(), await product.device()]
   const lists = JSON.stringify([named('Aaa', 1), named('Zzz', 2)])
-  await one.seed({ ...SETTLED, [SAVED_LISTS_KEY]: lists })
+  await one.seed({ ...FIRST_START_DONE, [SAVED_LISTS_KEY]: lists })
   await createAccount(product, one.page, email)
   await press(one.page, 'Got It')
   await enterDisplayName(one.page, 'Lia')
 
-  await two.seed(SETTLED)
+  await two.seed(FIRST_START_DONE)
   await signIn(two, email)
   const topOf = async ({ page }: Device, name: string) =>
     (await page.getByText(name, { exact: true }).last().boundingBox())?.y ?? Number.NaN
@@ -41,7 +41,7 @@ test('a setting changed in one browser shows in the other when the user comes ba
 test('questions that are due at the same time are all asked, one after the other', async () => {
   const email = newEmail('asked')
   const { page, seed, open, errors } = await product.device()
-  await seed(SETTLED)
+  await seed(FIRST_START_DONE)
   await createAccount(product, page, email)
   await page.getByText('Choose A Display Name').waitFor()
 
@@ -101,7 +101,7 @@ test('questions that are due at the same time are all asked, one after the other
 test('the app doesn’t ask for a look that was chosen on another device, even if it still asks for the game system', async () => {
   const email = newEmail('chosen')
   const first = await product.device()
-  await first.seed(SETTLED)
+  await first.seed(FIRST_START_DONE)
   await signUp(product, first.page, email, 'Lia')
 
   const { page, ...fresh } = await product.device()

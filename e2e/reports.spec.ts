@@ -3,9 +3,16 @@ import { PATCH_NOTES } from '../src/app-services/news/patchNotes'
 import { ANNOUNCEMENT_SEEN_KEY } from '../src/app-services/news/whatsNew'
 import { list } from '../src/w40k/lists/testing'
 import { newEmail, signIn, signUp } from './accounts'
-import { button, type Device, SETTLED, startProduct, storedTextsWithLists, TABLET } from './harness'
+import {
+  button,
+  type Device,
+  deviceStorageWithLists,
+  FIRST_START_DONE,
+  startServerAndBrowser,
+  TABLET,
+} from './harness'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 const PNG = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
@@ -28,7 +35,7 @@ async function answer(message: string, fields: Record<string, string>) {
 test('the report form keeps its text and screenshots until the report has been sent', async () => {
   const device = await product.device()
   const { page, open, seed, context } = device
-  await seed(SETTLED)
+  await seed(FIRST_START_DONE)
   await open()
   await button(page, 'Report a bug').click()
   await page.getByText('Data issue').click()
@@ -64,7 +71,7 @@ test('the report form keeps its text and screenshots until the report has been s
 test('two devices are told what became of two reports, and a question about a third leads back to the form', async () => {
   const email = newEmail('reporter')
   const first = await product.device()
-  await first.seed(SETTLED)
+  await first.seed(FIRST_START_DONE)
   await signUp(product, first.page, email, 'Ann')
   for (const message of ['The clock stands still', 'A button for everything', 'Something is off']) {
     await first.open('/report-bug')
@@ -73,7 +80,7 @@ test('two devices are told what became of two reports, and a question about a th
     await first.page.getByText('You will get a notice in the app').waitFor()
   }
   const second = await product.device(TABLET)
-  await second.seed(SETTLED)
+  await second.seed(FIRST_START_DONE)
   await signIn(second, email)
   for (const { open, page } of [first, second]) {
     await open()
@@ -107,7 +114,7 @@ test('two devices are told what became of two reports, and a question about a th
 })
 
 test('a returning player is shown what is new once, and a new player never', async () => {
-  const { [ANNOUNCEMENT_SEEN_KEY]: _, ...unread } = storedTextsWithLists([list([], { name: 'Green Tide' })])
+  const { [ANNOUNCEMENT_SEEN_KEY]: _, ...unread } = deviceStorageWithLists([list([], { name: 'Green Tide' })])
   const { page, open, seed, shot } = await product.device()
   await seed(unread)
   const now = Date.parse(PATCH_NOTES[0]!.date) + 86_400_000

@@ -9,14 +9,21 @@ import { crusadeForce, entry, list } from '../src/w40k/lists/testing'
 import { encodeRoom } from '../src/w40k/sharing/sharedArmy'
 import { press } from './accounts'
 import { qrCodeFilm } from './cameraFilm'
-import { type Device, PHONE, restart, SETTLED, startProduct, storedTextsWithLists } from './harness'
+import {
+  type Device,
+  deviceStorageWithLists,
+  FIRST_START_DONE,
+  PHONE,
+  restart,
+  startServerAndBrowser,
+} from './harness'
 import { game } from './players'
 import { dismissSheets } from './popups'
 
 const film = join(mkdtempSync(join(tmpdir(), 'camera-')), 'code.y4m')
 afterAll(() => rmSync(dirname(film), { recursive: true, force: true }))
 
-const product = startProduct({
+const product = startServerAndBrowser({
   browserArgs: [
     '--use-fake-ui-for-media-stream',
     '--use-fake-device-for-media-stream',
@@ -79,7 +86,7 @@ async function atSetup(id: keyof typeof LISTS, doubles = false, others: (keyof t
   const device = await product.device(PHONE, { permissions: ['camera'] })
   device.page.setDefaultTimeout(20_000)
   await device.seed({
-    ...storedTextsWithLists([id, ...others].map((one) => LISTS[one])),
+    ...deviceStorageWithLists([id, ...others].map((one) => LISTS[one])),
     'quorvel.activeRoster.v1:anon': id,
   })
   await device.open('/battle/start')
@@ -229,7 +236,7 @@ test.each([
     writeFileSync(film, NO_ROOM)
     const ana = await atSetup('green')
     const bo = await product.device()
-    await bo.seed(SETTLED)
+    await bo.seed(FIRST_START_DONE)
     await bo.open('/battle/start')
     await press(bo.page, 'Next · Armies')
     const [host, guest] = how === 'joins' ? [ana, bo] : [bo, ana]
@@ -253,7 +260,7 @@ test('in a running battle Auto Sync fetches the opponent’s army, which can be 
   writeFileSync(film, NO_ROOM)
   const session = battle({ rosterId: 'green', rosterName: 'Da Green Wave', myFactionId: 'orks' })
   const ana = await product.device(PHONE)
-  await ana.seed(storedTextsWithLists([LISTS.green], session))
+  await ana.seed(deviceStorageWithLists([LISTS.green], session))
   await ana.open('/battle/start')
   await press(ana.page, 'Auto Sync')
   const code = await ana.page.getByTestId('room-code').innerText()
@@ -433,7 +440,7 @@ test('three phones in doubles: two track, and the third watches and plays its st
   await look(ash, 'watch-again')
   // Even on a phone that has none of the armies, the link shows who is playing.
   const guest = await product.device()
-  await guest.seed(storedTextsWithLists([]))
+  await guest.seed(deviceStorageWithLists([]))
   await guest.open(ash.page.url())
   for (const pair of ['Your pair: Da Green Wave', 'Their pair: Tomb Guard'])
     await guest.page.getByText(pair).waitFor()

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { startProduct } from './harness'
+import { startServerAndBrowser } from './harness'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 test('a keyword in a rules text opens its card beside it', async () => {
   const { page, errors, open, shot } = await product.device()

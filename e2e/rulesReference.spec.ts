@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { PHONE, SETTLED, startProduct, TABLET } from './harness'
+import { FIRST_START_DONE, PHONE, startServerAndBrowser, TABLET } from './harness'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 const PAGES = ['', '/core', '/primary', '/secondaries', '/stratagems', '/glossary']
 
@@ -12,7 +12,7 @@ test.each([
   'with the largest text, no page of the rules reference is wider than the screen: %s',
   async (size, viewport, mode) => {
     const { page, seed, open, shot, errors } = await product.device(viewport)
-    await seed({ ...SETTLED, 'quorvel.prefs.mode': mode, 'quorvel.prefs.textScale': 'largest' })
+    await seed({ ...FIRST_START_DONE, 'quorvel.prefs.mode': mode, 'quorvel.prefs.textScale': 'largest' })
     for (const path of PAGES) {
       await open(`/rules${path}`)
       await page.getByRole('button', { name: 'Back' }).first().waitFor()
@@ -28,7 +28,7 @@ test.each([
 
 test('a player can look up what a keyword does, and on which page a core rule is printed', async () => {
   const { page, context, seed, open, errors } = await product.device()
-  await seed(SETTLED)
+  await seed(FIRST_START_DONE)
   await open()
   await page.getByText('What each one does').click()
   const field = page.getByRole('textbox', { name: 'Search' })

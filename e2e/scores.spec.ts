@@ -6,15 +6,15 @@ import { press } from './accounts'
 import { readStoredTexts } from './deviceTexts'
 import {
   type Device,
+  deviceStorageWithLists,
   PHONE,
   RUNNING_BATTLE_KEY,
   restart,
-  startProduct,
-  storedTextsWithLists,
+  startServerAndBrowser,
 } from './harness'
 import { dismissSheets } from './popups'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 const OPENING = ['Centre Ground', 'Outflank']
 
@@ -107,7 +107,7 @@ test('with tactical cards on both sides, each total is the sum of the points tha
   const device = await product.device(PHONE)
   const { page, open, seed, shot, errors } = device
   const roster = list([], { id: 'mine', name: 'Green Tide' })
-  await seed(storedTextsWithLists([roster], session))
+  await seed(deviceStorageWithLists([roster], session))
   await open('/battle/track')
   await page.getByText('DECK 6').first().waitFor()
   await dismissSheets(page)
@@ -184,7 +184,7 @@ async function skipPrimary(page: Page) {
 
 test('a Fixed mission can be scored at the end of either player’s turn, and both scores add up', async () => {
   const { page, open, seed, shot } = await product.device({ width: 320, height: 568 })
-  await seed(storedTextsWithLists([list([], { id: 'mine', name: 'Green Tide' })], FIXED))
+  await seed(deviceStorageWithLists([list([], { id: 'mine', name: 'Green Tide' })], FIXED))
   await open('/battle/track')
   await press(page, 'Next Phase')
   await skipPrimary(page)
@@ -202,7 +202,7 @@ test('a Fixed mission can be scored at the end of either player’s turn, and bo
 test('after a reload during the scoring, cards that were already dealt with don’t come up again', async () => {
   const { page, open, seed } = await product.device()
   await seed(
-    storedTextsWithLists([list([], { id: 'mine', name: 'Green Tide' })], { ...session, phase: 'fight' }),
+    deviceStorageWithLists([list([], { id: 'mine', name: 'Green Tide' })], { ...session, phase: 'fight' }),
   )
   await open('/battle/track')
   await press(page, 'Next Phase')
@@ -232,7 +232,7 @@ test('on the smallest phone, a card’s results are in view above the text of it
     secondaries: ['Cleanse'],
     secondaryEvents: [{ id: 'c', side: 'me', name: 'Cleanse', roundDrawn: 2 }],
   }
-  await seed(storedTextsWithLists([list([], { id: 'mine', name: 'Green Tide' })], card))
+  await seed(deviceStorageWithLists([list([], { id: 'mine', name: 'Green Tide' })], card))
   await open('/battle/track')
   await press(page, 'Next Phase')
   await skipPrimary(page)

@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest'
 import { list } from '../src/w40k/lists/testing'
-import { startProduct, storedTextsWithLists, typeOnceFocused } from './harness'
+import { deviceStorageWithLists, startServerAndBrowser, typeOnceFocused } from './harness'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 test('a search over all armies expands rules, and opens a unit with the faction of the active list', async () => {
   const { page, seed, open, shot, errors } = await product.device()
   const wolves = { ...list([], { id: 'w', name: 'Wolves' }), factionId: 'space-wolves' }
-  await seed(storedTextsWithLists([wolves]))
+  await seed(deviceStorageWithLists([wolves]))
   await open()
   await page.getByText('Units, rules, stratagems').click()
   await page.getByText('All Armies').waitFor()

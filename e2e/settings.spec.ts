@@ -4,9 +4,9 @@ import { Factions } from '../src/theme/factionThemes'
 import { list } from '../src/w40k/lists/testing'
 import { newEmail, signIn, signUp } from './accounts'
 import { readStoredTexts } from './deviceTexts'
-import { SETTLED, startProduct, storedTextsWithLists, TABLET } from './harness'
+import { deviceStorageWithLists, FIRST_START_DONE, startServerAndBrowser, TABLET } from './harness'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 const SMALL_PHONE = { width: 360, height: 740 }
 
@@ -40,7 +40,7 @@ test.each([
   ['tablet', TABLET],
 ])('every setting takes effect at once and survives a restart: %s', async (size, viewport) => {
   const { page, seed, open, shot, errors } = await product.device(viewport)
-  await seed(SETTLED)
+  await seed(FIRST_START_DONE)
   await open('/settings')
   await chooseAll(page)
   // The accent colour is stored with a delay.
@@ -53,7 +53,7 @@ test.each([
 
 test('choosing a larger text size doesn’t move the tapped option, even though everything above it grows', async () => {
   const { page, seed, open } = await product.device()
-  await seed(SETTLED)
+  await seed(FIRST_START_DONE)
   await open('/settings')
   const size = page.getByRole('radio', { name: 'Largest text size' })
   const top = async () => Math.round((await size.boundingBox())!.y)
@@ -72,14 +72,14 @@ test('choosing a larger text size doesn’t move the tapped option, even though 
 test('every setting except the text size is synced with the account', async () => {
   const email = newEmail('settings')
   const [one, two] = [await product.device(), await product.device()]
-  await one.seed(SETTLED)
+  await one.seed(FIRST_START_DONE)
   await signUp(product, one.page, email, 'Lia')
   await one.open('/settings')
   await chooseAll(one.page)
   // The accent colour is stored with a delay, and sent a moment later.
   await one.page.waitForTimeout(3000)
 
-  await two.seed(SETTLED)
+  await two.seed(FIRST_START_DONE)
   await signIn(two, email)
   await two.open('/settings')
   const followed = [...RADIOS, ...ROWS].map((name) => String(name !== 'Largest text size'))
@@ -89,7 +89,7 @@ test('every setting except the text size is synced with the account', async () =
 
 test('the suggested colour is that of the active force, even if the app starts on the settings page', async () => {
   const { page, seed, open } = await product.device()
-  await seed(storedTextsWithLists([list([], { factionId: 'orks', factionName: 'Orks' })]))
+  await seed(deviceStorageWithLists([list([], { factionId: 'orks', factionName: 'Orks' })]))
   await open('/settings')
   await page.getByRole('button', { name: /^Custom/ }).click()
   const chosenTheme = () => page.evaluate(readStoredTexts).then((texts) => texts['quorvel.prefs.theme'])
@@ -98,7 +98,7 @@ test('the suggested colour is that of the active force, even if the app starts o
 
 test('switching between dark and light changes neither the scroll position nor the focus', async () => {
   const { page, seed, open, shot } = await product.device()
-  await seed({ ...SETTLED, 'quorvel.prefs.mode': 'auto' })
+  await seed({ ...FIRST_START_DONE, 'quorvel.prefs.mode': 'auto' })
   await page.emulateMedia({ colorScheme: 'dark' })
   await open('/settings')
   const control = page.getByRole('radio', { name: 'Legends Units Off' })
@@ -114,7 +114,7 @@ test('switching between dark and light changes neither the scroll position nor t
 
 test('“Light” shows as chosen at once; then everything in view changes in one frame, and the rest of the page later', async () => {
   const { page, seed, open } = await product.device()
-  await seed({ ...SETTLED, 'quorvel.prefs.mode': 'dark' })
+  await seed({ ...FIRST_START_DONE, 'quorvel.prefs.mode': 'dark' })
   await open('/settings')
   await page.getByRole('radio', { name: 'Light appearance' }).waitFor()
   const [seen, settled, answer] = await page.evaluate(async () => {
@@ -148,7 +148,7 @@ test('“Light” shows as chosen at once; then everything in view changes in on
 
 test('no choice is cut off, even with long words and large text', async () => {
   const { page, seed, open } = await product.device(SMALL_PHONE, { locale: 'fr' })
-  await seed({ ...SETTLED, 'quorvel.prefs.textScale': 'largest' })
+  await seed({ ...FIRST_START_DONE, 'quorvel.prefs.textScale': 'largest' })
   await open('/settings')
   const labels = page.getByRole('radio').getByText(/./)
   await labels.filter({ hasText: 'Très grand' }).waitFor()

@@ -6,15 +6,15 @@ import { entry, list } from '../src/w40k/lists/testing'
 import { readStoredTexts } from './deviceTexts'
 import {
   button,
+  deviceStorageWithLists,
   PHONE,
   SAVED_LISTS_KEY,
-  startProduct,
-  storedTextsWithLists,
+  startServerAndBrowser,
   TABLET,
   typeOnceFocused,
 } from './harness'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 const LISTS = [
   list([entry('u1', { unitId: 'boyz', name: 'Boyz', points: 80 })], {
@@ -39,7 +39,7 @@ async function atHome(more: Record<string, string> = {}, size = PHONE) {
   const device = await product.device(size)
   device.page.setDefaultTimeout(30_000)
   await device.seed({
-    ...storedTextsWithLists(LISTS),
+    ...deviceStorageWithLists(LISTS),
     'quorvel.activeRoster.v1:anon': 'green',
     ...more,
   })

@@ -2,9 +2,9 @@ import { deflateRawSync } from 'node:zlib'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { entry, list } from '../src/w40k/lists/testing'
-import { startProduct, storedTextsWithLists } from './harness'
+import { deviceStorageWithLists, startServerAndBrowser } from './harness'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 const UNITS = ['Boyz', 'Nobz', 'Gretchin', 'Meganobz', 'Deff Dread']
 const CAMP = 'of the great camp beyond the burning hills, as their scribe has it'
@@ -33,7 +33,7 @@ const sharesOf = (page: Page) => page.evaluate(() => (window as unknown as { sha
 test('each row of the share sheet shares the list once, in its own format; the link opens the list on any device', async () => {
   const { page, context, seed, open, shot, errors } = await product.device()
   await context.addInitScript(noteShares)
-  await seed(storedTextsWithLists([horde]))
+  await seed(deviceStorageWithLists([horde]))
   await open('/roster/horde')
   const press = async (row: string) => {
     await page.getByRole('button', { name: 'Share Army List', exact: true }).click()

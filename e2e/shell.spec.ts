@@ -8,9 +8,17 @@ import { TEST_PACK } from '../src/hh3/testing/pack'
 import { testGang } from '../src/necromunda/testing'
 import { entry, list } from '../src/w40k/lists/testing'
 import { readStoredTexts } from './deviceTexts'
-import { button, IPHONE, PHONE, SETTLED, startProduct, storedTextsWithLists, TABLET } from './harness'
+import {
+  button,
+  deviceStorageWithLists,
+  FIRST_START_DONE,
+  IPHONE,
+  PHONE,
+  startServerAndBrowser,
+  TABLET,
+} from './harness'
 
-const product = startProduct({ pagesAhead: true })
+const product = startServerAndBrowser({ pagesAhead: true })
 
 test('the first start asks for the game system, then for the look, and never again', async () => {
   const { page, open, shot, errors } = await product.device()
@@ -40,14 +48,14 @@ test.each([
   ['w40k-11e', '/D/Necrons/Warriors/', '/unit/warriors'],
 ])('with the last system %s, an app opened at %s shows %s', async (system, at, path) => {
   const { page, open, seed } = await product.device()
-  await seed({ ...SETTLED, 'quorvel.gameSystem.v1': system })
+  await seed({ ...FIRST_START_DONE, 'quorvel.gameSystem.v1': system })
   await open(at)
   await expect.poll(() => new URL(page.url()).pathname).toBe(path)
 })
 
 test('a link to an unknown page shows a Back button that leads to the HQ', async () => {
   const { page, open, seed } = await product.device()
-  await seed(SETTLED)
+  await seed(FIRST_START_DONE)
   await open('/no/such/page')
   await page.getByRole('button', { name: 'Back' }).click()
   await page.getByText('Forge New List').waitFor()
@@ -58,7 +66,7 @@ test.each([
   ['/hh3/threat', '/hh3'],
 ])('Back leads from %s to %s if the page was opened by its address', async (at, home) => {
   const { page, open, seed } = await product.device()
-  await seed(SETTLED)
+  await seed(FIRST_START_DONE)
   await open(at)
   await page.getByRole('button', { name: 'Back' }).click()
   await expect.poll(() => new URL(page.url()).pathname).toBe(home)
@@ -66,7 +74,7 @@ test.each([
 
 test('Back still works on a page that was reopened with the browser’s Forward button', async () => {
   const { page, open, seed } = await product.device()
-  await seed(SETTLED)
+  await seed(FIRST_START_DONE)
   await open()
   await page.getByText('Units, rules, stratagems').click()
   const field = page.getByRole('textbox', { name: 'Search' })
@@ -85,7 +93,7 @@ test('Back still works on a page that was reopened with the browser’s Forward 
 
 test('going back restores the focus to what was pressed there, with a focus ring only after keyboard use', async () => {
   const { page, open, seed } = await product.device()
-  await seed(SETTLED)
+  await seed(FIRST_START_DONE)
   await open()
   const focus = () =>
     page.evaluate(() => {
@@ -123,7 +131,7 @@ test('a browser that is too old for the code says so, and doesn’t run it', asy
 
 test('a spinner and the app’s name are shown while the code loads, and disappear once the app starts', async () => {
   const { page, seed } = await product.device()
-  await seed(SETTLED)
+  await seed(FIRST_START_DONE)
   let send = () => {}
   const sent = new Promise<void>((resolve) => (send = resolve))
   await page.route('**/entry-*.js', (route) => sent.then(() => route.continue()))
@@ -138,7 +146,9 @@ test('a spinner and the app’s name are shown while the code loads, and disappe
 
 test('an app that cannot fetch the armies of its lists says so, and starts once it can', async () => {
   const { page, seed } = await product.device()
-  await seed(storedTextsWithLists([list([entry('boyz', { name: 'Boyz', points: 80 })], { name: 'Waaagh' })]))
+  await seed(
+    deviceStorageWithLists([list([entry('boyz', { name: 'Boyz', points: 80 })], { name: 'Waaagh' })]),
+  )
   await page.route('**/orks-*.js*', (route) => route.abort())
   await page.goto(product.url)
   await page.getByText('Something went wrong').waitFor()
@@ -160,7 +170,7 @@ async function needsNoNetwork(page: Page) {
 
 test('without lists, the app starts without any army’s data; a page that can’t be fetched says so, and opens once it can', async () => {
   const { page, context, open, seed, shot } = await product.device()
-  await seed(SETTLED)
+  await seed(FIRST_START_DONE)
   await context.route('**/necrons-*.js*', (route) => route.abort())
   await open()
   await page.getByRole('tab', { name: /Lists/ }).click()
@@ -177,7 +187,7 @@ test('without lists, the app starts without any army’s data; a page that can�
 
 test('fetching pages ahead is retried after a failure, so that they need no network later', async () => {
   const { page, context, open, seed } = await product.device()
-  await seed(SETTLED)
+  await seed(FIRST_START_DONE)
   await context.route('**/pages-*.js*', (route) => route.abort())
   const request = page.waitForEvent('requestfailed', (one) => /\/pages-[^/]+\.js$/.test(one.url()))
   const givenUp = page.waitForEvent('console', (line) => line.text().includes('could not be fetched'))
@@ -191,7 +201,7 @@ test('fetching pages ahead is retried after a failure, so that they need no netw
 
 test('if the HQ can’t fetch the army of a list created in another window, it says so, and shows the list once it can', async () => {
   const { page, context, open, seed } = await product.device()
-  await seed(SETTLED)
+  await seed(FIRST_START_DONE)
   let asked = 0
   await page.route('**/orks-*.js*', (route) => {
     asked++
@@ -219,14 +229,14 @@ const gang = testGang('gang', { name: 'Ash Cats' })
 test.each([
   [
     '/',
-    storedTextsWithLists([list([entry('boyz', { name: 'Boyz', points: 80 })], { name: 'Waaagh' })]),
+    deviceStorageWithLists([list([entry('boyz', { name: 'Boyz', points: 80 })], { name: 'Waaagh' })]),
     'Waaagh',
     '0 / 2000',
   ],
   [
     '/',
     {
-      ...SETTLED,
+      ...FIRST_START_DONE,
       'quorvel.gameSystem.v1': 'w40k-10e',
       'file:tenth-data.json': TENTH,
       'file:tenth-meta.json': JSON.stringify({ sha256: createHash('sha256').update(TENTH).digest('hex') }),
@@ -236,14 +246,14 @@ test.each([
   ],
   [
     '/necromunda',
-    { ...SETTLED, 'quorvel.necromunda.gangs.v1': JSON.stringify([gang]) },
+    { ...FIRST_START_DONE, 'quorvel.necromunda.gangs.v1': JSON.stringify([gang]) },
     'Ash Cats',
     '0 gangs',
   ],
   [
     '/hh3',
     {
-      ...SETTLED,
+      ...FIRST_START_DONE,
       'file:hh3-data.json': JSON.stringify(TEST_PACK),
       'file:hh3-meta.json': JSON.stringify({ sha256: 'invented' }),
       'quorvel.hh3rosters.v1': JSON.stringify([testForce({ name: 'Wolves' })]),
@@ -273,7 +283,7 @@ test.each([
 
 test('a tap on a tab or on Back shows the page before the router is updated; after several quick taps, the last one wins', async () => {
   const { page, seed, open } = await product.device(PHONE)
-  await seed(storedTextsWithLists([list([entry('captain')])]))
+  await seed(deviceStorageWithLists([list([entry('captain')])]))
   await open()
   const hq = page.getByText('Edit List')
   await hq.waitFor()
@@ -303,7 +313,7 @@ test('a tap on a tab or on Back shows the page before the router is updated; aft
 
 test('without a list, the Battle Sheets tab can’t be opened, but the other tabs can', async () => {
   const { page, open, seed, shot } = await product.device(TABLET)
-  await seed(SETTLED)
+  await seed(FIRST_START_DONE)
   await open()
   await page.getByRole('tab', { name: /^Battle Sheets, unavailable/ }).click({ force: true })
   expect(new URL(page.url()).pathname).toBe('/')
@@ -314,7 +324,7 @@ test('without a list, the Battle Sheets tab can’t be opened, but the other tab
 
 test('a page that fails to render leads back to the HQ', async () => {
   const { page, open, seed, shot } = await product.device()
-  await seed(SETTLED)
+  await seed(FIRST_START_DONE)
   await open('/rosters?gallery=crash')
   await page.getByText('Something went wrong').waitFor()
   await page.getByText('A page that cannot be drawn').waitFor()
@@ -329,7 +339,7 @@ test('a page that fails to render leads back to the HQ', async () => {
 test('a change of the colour mode restyles an open page completely', async () => {
   const standing = async (colorScheme: 'dark' | 'light') => {
     const device = await product.device(PHONE, { colorScheme })
-    await device.seed({ ...SETTLED, 'quorvel.prefs.mode': 'auto' })
+    await device.seed({ ...FIRST_START_DONE, 'quorvel.prefs.mode': 'auto' })
     await device.open()
     await device.page.getByText('Forge New List').waitFor()
     return device.page
@@ -359,7 +369,7 @@ test.each(['mouse', 'finger', 'finger on an iPhone'])(
     // An iPhone doesn't count taps: `detail` is always 1.
     if (onIphone)
       await page.addInitScript(() => Object.defineProperty(UIEvent.prototype, 'detail', { value: 1 }))
-    await seed(SETTLED)
+    await seed(FIRST_START_DONE)
     await open('/roster/new')
     const tile = page.getByText('Chaos Knights')
     await tile.waitFor()
@@ -379,7 +389,7 @@ test.each(['mouse', 'finger', 'finger on an iPhone'])(
 
 test('a finger that only rests on a link sends no request and stores nothing', async () => {
   const { page, open, seed } = await product.device()
-  await seed(storedTextsWithLists([list([entry('boyz')], { name: 'Horde' })]))
+  await seed(deviceStorageWithLists([list([entry('boyz')], { name: 'Horde' })]))
   const asked: string[] = []
   page.on('request', (request) => {
     // Ignore the service's settings, which are fetched once in any case.

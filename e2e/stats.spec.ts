@@ -9,18 +9,18 @@ import { readStoredTexts } from './deviceTexts'
 import { waitForText } from './eventDevices'
 import {
   button,
+  deviceStorageWithLists,
+  FIRST_START_DONE,
   PHONE,
   SAVED_LISTS_KEY,
-  SETTLED,
   scrollUntilRendered,
-  startProduct,
-  storedTextsWithLists,
+  startServerAndBrowser,
   TABLET,
 } from './harness'
-import { linkedPhoneTexts, MISSION } from './linkedBattle'
+import { linkedPhoneStorage, MISSION } from './linkedBattle'
 import { game, type Player, player, saveBattleRecord, signedInDevice } from './players'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 const armyOf = (factionId: string, factionName: string, detachment: string, unit: string): ArchivedList =>
   archiveRoster(
@@ -83,7 +83,7 @@ async function publish({ client }: Player, rows: GameStatsRow[]) {
 
 test('the statistics of a new server are empty, and name no outside source', async () => {
   const { page, open, seed, shot, errors } = await product.device()
-  await seed(SETTLED)
+  await seed(FIRST_START_DONE)
   await open('/stats')
   await waitForText(page, 'No games match these filters yet.')
   await shot('stats/empty')
@@ -112,7 +112,7 @@ test('win rates are shown by faction, matchup, detachment and mission; lists of 
     ['-wide', TABLET],
   ] as const) {
     const { page, open, seed, shot } = await product.device(size)
-    await seed(SETTLED)
+    await seed(FIRST_START_DONE)
     await open('/stats')
     await waitForText(page, '33g · 24-0-9')
     await page.waitForTimeout(500)
@@ -139,7 +139,7 @@ test('win rates are shown by faction, matchup, detachment and mission; lists of 
     await shot(`stats/battles${name}`)
   }
   const { page, open, seed, shot, errors } = await product.device()
-  await seed(storedTextsWithLists([]))
+  await seed(deviceStorageWithLists([]))
   await open('/stats')
   await press(page, 'Battles')
   await page.getByTestId('archived-game').first().click()
@@ -167,9 +167,9 @@ test('win rates are shown by faction, matchup, detachment and mission; lists of 
 })
 
 test('if two linked phones end a battle and one goes on scoring, the statistics count one game, with the last score', async () => {
-  const join = async (...seat: Parameters<typeof linkedPhoneTexts>) => {
+  const join = async (...seat: Parameters<typeof linkedPhoneStorage>) => {
     const device = await product.device()
-    await device.seed(linkedPhoneTexts(...seat))
+    await device.seed(linkedPhoneStorage(...seat))
     await device.open('/battle/track')
     await device.page.getByText('● LIVE').waitFor()
     return device
@@ -309,7 +309,7 @@ test('tournament results from outside sources are credited, and their lists can 
     'rpc/tourney_list': [{ list_shared: army, parse_status: 'partial' }],
   }
   const { page, open, seed, shot, errors } = await product.device()
-  await seed(SETTLED)
+  await seed(FIRST_START_DONE)
   for (const [path, json] of Object.entries(answers))
     await page.route(
       (url) =>

@@ -6,9 +6,15 @@ import { expect, test } from 'vitest'
 import type { Datasheet, Edition } from '../src/w40k/data/records'
 import { archiveRoster } from '../src/w40k/lists/archive'
 import { entry, list } from '../src/w40k/lists/testing'
-import { button, SAVED_LISTS_KEY, SETTLED, scrollUntilRendered, startProduct } from './harness'
+import {
+  button,
+  FIRST_START_DONE,
+  SAVED_LISTS_KEY,
+  scrollUntilRendered,
+  startServerAndBrowser,
+} from './harness'
 
-const product = startProduct({ pagesAhead: true })
+const product = startServerAndBrowser({ pagesAhead: true })
 
 /** Together 1975 points, and 2000 with the Enhancement. */
 const ARMY = [
@@ -112,7 +118,7 @@ test.each(['datasheet', 'editor'])(
       entry('b', { unitId: 'boyz', name: 'Boyz', points: 80 }),
     ]
     await seed({
-      ...SETTLED,
+      ...FIRST_START_DONE,
       'quorvel.gameSystem.v1': 'w40k-10e',
       'file:tenth-data.json': older,
       'file:tenth-meta.json': JSON.stringify({ sha256: 'older' }),
@@ -155,7 +161,7 @@ test('a 10th edition list can be played by its own rules while the app is set to
     entry('c', { unitId: 'deff-dread', name: 'Deff Dread', points: 120 }),
   ]
   const old = list(units, { id: 'old', name: 'Old', edition: '10e', detachmentNames: ['War Horde'] })
-  await seed({ ...SETTLED, [SAVED_LISTS_KEY]: JSON.stringify([old]) })
+  await seed({ ...FIRST_START_DONE, [SAVED_LISTS_KEY]: JSON.stringify([old]) })
   await open('/battle/start')
   await button(page, 'SHOW ALL').click()
   await page.getByText('Select a list').click()
@@ -193,7 +199,10 @@ test('a 10th edition list can be played by its own rules while the app is set to
 test('a list of the 10th edition opens with its datasheets while the app shows the 11th', async () => {
   const { page, context, open, seed, errors } = await product.device()
   const units = [entry('a', { unitId: 'deff-dread', name: 'Deff Dread', points: 120 })]
-  await seed({ ...SETTLED, [SAVED_LISTS_KEY]: JSON.stringify([list(units, { id: 'old', edition: '10e' })]) })
+  await seed({
+    ...FIRST_START_DONE,
+    [SAVED_LISTS_KEY]: JSON.stringify([list(units, { id: 'old', edition: '10e' })]),
+  })
   await context.route(DATA, (route) => route.abort())
   await open('/roster/old')
   await page.getByText('Datasheets Unavailable').waitFor()
@@ -250,7 +259,7 @@ test('the list of a 10th edition game can be saved, and the opponent’s list ad
     opponentScore: 60,
     pointsLimit: 2000,
   }
-  await seed({ ...SETTLED, 'quorvel.battles.v1:anon': JSON.stringify([game]) })
+  await seed({ ...FIRST_START_DONE, 'quorvel.battles.v1:anon': JSON.stringify([game]) })
   await open('/battle/b')
   await button(page, 'Open the list: Old Waaagh').click()
   // The characteristics appear once the datasheets have loaded.

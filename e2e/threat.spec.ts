@@ -2,10 +2,10 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { army, battle } from '../src/w40k/battle/testing'
 import { entry, list } from '../src/w40k/lists/testing'
-import { button, PHONE, restart, startProduct, storedTextsWithLists } from './harness'
+import { button, deviceStorageWithLists, PHONE, restart, startServerAndBrowser } from './harness'
 import { dismissSheets } from './popups'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 const LIST = list(
   [
@@ -41,7 +41,7 @@ const picked = (page: Page, name: string) =>
 
 async function opened(path: string, viewport = PHONE, texts: Record<string, string> = {}) {
   const device = await product.device(viewport)
-  await device.seed({ ...storedTextsWithLists([LIST]), ...texts })
+  await device.seed({ ...deviceStorageWithLists([LIST]), ...texts })
   await device.open(path)
   return device
 }
@@ -167,7 +167,7 @@ test('the Threat Range page opened from a battle has both lists chosen, and “S
     opponentFactionId: 'orks',
     opponentArmy: theirs,
   })
-  const { page, shot, errors } = await opened('/battle/track', PHONE, storedTextsWithLists([LIST], running))
+  const { page, shot, errors } = await opened('/battle/track', PHONE, deviceStorageWithLists([LIST], running))
   await page.getByText('Your Turn').first().waitFor()
   await dismissSheets(page)
   await button(page, /^THREAT RANGE/i).click()
@@ -200,7 +200,11 @@ test('the Threat Range page opened from a battle has both lists chosen, and “S
 })
 
 test('a battle of the 10th edition has no link to the Threat Range page', async () => {
-  const { page } = await opened('/battle/track', PHONE, storedTextsWithLists([], battle({ edition: '10e' })))
+  const { page } = await opened(
+    '/battle/track',
+    PHONE,
+    deviceStorageWithLists([], battle({ edition: '10e' })),
+  )
   await page.getByText('Your Turn').first().waitFor()
   await dismissSheets(page)
   await page.getByText('Event Log').first().waitFor()

@@ -1,14 +1,14 @@
 import { readFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { button, type Device, PHONE, SETTLED, startProduct, TABLET } from './harness'
+import { button, type Device, FIRST_START_DONE, PHONE, startServerAndBrowser, TABLET } from './harness'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 /** A device that downloads the data pack as it ships, not the test pack. */
 async function legionary(viewport = PHONE): Promise<Device> {
   const device = await product.device(viewport)
-  await device.seed(SETTLED)
+  await device.seed(FIRST_START_DONE)
   await device.context.route('**/data/hh3.json', (route) =>
     route.fulfill({ body: readFileSync('server/files/data/hh3.json'), contentType: 'application/json' }),
   )

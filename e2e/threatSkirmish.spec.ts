@@ -1,16 +1,16 @@
 import { expect, test } from 'vitest'
 import { testFighter, testGang } from '../src/necromunda/testing'
-import { button, PHONE, SETTLED, startProduct, TABLET } from './harness'
+import { button, FIRST_START_DONE, PHONE, startServerAndBrowser, TABLET } from './harness'
 import { storedTextsWithGangs } from './necromundaDevice'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 test.each([
   ['phone', PHONE],
   ['tablet', TABLET],
 ])('Kill Team: the Threat Range page calculates a shot, and then a fight: %s', async (size, viewport) => {
   const { page, seed, open, shot, errors } = await product.device(viewport)
-  await seed(SETTLED)
+  await seed(FIRST_START_DONE)
   await open('/killteam')
   await button(page, /^Threat Range/).click()
   const summary = page.getByTestId('summary')
@@ -59,7 +59,7 @@ test.each([
 
 test('Necromunda: numbers can be set without a gang, and a fighter with a billion attacks does no harm', async () => {
   const { page, seed, open, shot, errors } = await product.device()
-  await seed(SETTLED)
+  await seed(FIRST_START_DONE)
   await open('/necromunda/threat')
   const summary = page.getByTestId('summary')
   await summary.getByText('51%').waitFor()

@@ -8,15 +8,15 @@ import { readStoredTexts } from './deviceTexts'
 import { greenTideBattle } from './greenTide'
 import {
   button,
+  deviceStorageWithLists,
   expectAnnouncement,
   PHONE,
   restart,
-  startProduct,
-  storedTextsWithLists,
+  startServerAndBrowser,
   TABLET,
 } from './harness'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 const playing = (fields: Partial<BattleSession>) =>
   greenTideBattle({
@@ -36,7 +36,7 @@ const playing = (fields: Partial<BattleSession>) =>
 async function play(fields: Partial<BattleSession>, viewport = PHONE) {
   const device = await product.device(viewport)
   const roster = list([], { id: 'mine', name: 'Green Tide', detachmentNames: ['War Horde'] })
-  await device.seed(storedTextsWithLists([roster], playing(fields)))
+  await device.seed(deviceStorageWithLists([roster], playing(fields)))
   await device.open('/battle/track')
   await device.page.getByText('Manual Tracking').waitFor()
   return device

@@ -1,9 +1,16 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { entry, list } from '../src/w40k/lists/testing'
-import { button, PHONE, SETTLED, startProduct, storedTextsWithLists, TABLET } from './harness'
+import {
+  button,
+  deviceStorageWithLists,
+  FIRST_START_DONE,
+  PHONE,
+  startServerAndBrowser,
+  TABLET,
+} from './harness'
 
-const product = startProduct()
+const product = startServerAndBrowser()
 
 const LIST = list(
   [
@@ -29,7 +36,7 @@ const LIST = list(
 
 async function sheet(path: string, viewport = PHONE) {
   const device = await product.device(viewport)
-  await device.seed(storedTextsWithLists([LIST]))
+  await device.seed(deviceStorageWithLists([LIST]))
   await device.open(path)
   await end(device.page).waitFor()
   return device
@@ -40,7 +47,7 @@ const end = (page: Page) => button(page, 'Show or Hide Sections')
 
 test('a long unit name has its final text size from the first frame on', async () => {
   const { page, seed, open } = await product.device()
-  await seed(SETTLED)
+  await seed(FIRST_START_DONE)
   await page.addInitScript(() => {
     const sizes = new Set<string>()
     Object.assign(window, { sizes })
@@ -152,7 +159,7 @@ test('core abilities of which only the name is printed are explained when tapped
 
 test('the page of an unknown unit says that the datasheet could not be found', async () => {
   const device = await product.device(TABLET)
-  await device.seed(SETTLED)
+  await device.seed(FIRST_START_DONE)
   await device.open('/unit/nobody?faction=orks')
   await device.page.getByText('This datasheet could not be found.').waitFor()
 })

@@ -2,7 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { onTestFinished, test } from 'vitest'
 import { startServer } from '../server/server'
 import { hasWebKit } from '../tools/workshop/chromium.mjs'
-import { SETTLED, writeStoredTexts } from './deviceTexts'
+import { FIRST_START_DONE, writeStoredTexts } from './deviceTexts'
 import { WEB_DIR } from './harness'
 import { startWebKit } from './webkit'
 
@@ -18,7 +18,7 @@ async function settledDevice() {
   const webkit = await startWebKit()
   const open = (path: string) => webkit.go(server.url + path)
   await open('/favicon.ico')
-  await webkit.run(writeStoredTexts, SETTLED)
+  await webkit.run(writeStoredTexts, FIRST_START_DONE)
   return {
     ...webkit,
     open,

@@ -106,7 +106,7 @@ function reportForm(report: Report): string {
 }
 
 /** The players' reports, open ones first, each with its pictures and a form for the answer. */
-export async function reportForms(db: Database): Promise<string> {
+export async function bugReportsHtml(db: Database): Promise<string> {
   const { rows } = await db.query<Report>(`
     select r.id, r.code, to_char(r.created_at, 'YYYY-MM-DD HH24:MI') as at, r.category, r.message, r.status,
       concat_ws(', ', coalesce(u.email, 'signed out'), r.contact) as sender,
@@ -127,7 +127,7 @@ export async function answerReport(db: Database, form: URLSearchParams): Promise
   )
 }
 
-export async function reportPicture(
+export async function readBugReportPicture(
   db: Database,
   path: string,
 ): Promise<{ type: string; data: Uint8Array } | undefined> {

@@ -2,7 +2,7 @@ import { mkdtemp, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { openCities } from './cities.ts'
+import { openCityDatabase } from './cities.ts'
 
 type Value = string | number | { [name: string]: Value }
 
@@ -37,7 +37,7 @@ test('an address is located in its city, or nowhere if the database knows only i
   const mark = Buffer.from('\xab\xcd\xefMaxMind.com', 'latin1')
   await writeFile(file, Buffer.concat([tree, ulm, germany, mark, about]))
 
-  const placeOf = await openCities(file)
+  const placeOf = await openCityDatabase(file)
   expect(placeOf('::ffff:82.1.2.3')).toEqual({ lat: 48.4, lng: 9.99, city: 'Ulm' })
   expect(placeOf('192.0.2.1')).toBeUndefined()
 })

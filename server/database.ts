@@ -51,7 +51,7 @@ export class FolderProblem extends Error {}
  * Path of a file that marks a folder whose rows were moved to another database: opened by mistake, the folder would
  * show players old data.
  */
-export const takenOverMarkerIn = (folder: string): string => join(folder, 'taken-over.txt')
+export const importedFolderMarkerPath = (folder: string): string => join(folder, 'taken-over.txt')
 
 /**
  * Locks a folder: two processes in it destroy the database, and PGlite itself doesn't check. The lock is a socket,
@@ -158,17 +158,17 @@ export interface OpenedDatabase {
 
 /** Opens the database (in memory without a folder) and runs the migrations that it has not seen yet. */
 export async function openDatabase(folder?: string): Promise<OpenedDatabase & { db: PGlite }> {
-  const opened = await openFolder(folder)
+  const opened = await openDatabaseAsIs(folder)
   await migrate(opened.db)
   return opened
 }
 
 /** Opens the database without running any migrations. */
-export async function openFolder(folder?: string): Promise<OpenedDatabase & { db: PGlite }> {
+export async function openDatabaseAsIs(folder?: string): Promise<OpenedDatabase & { db: PGlite }> {
   if (folder) await mkdir(folder, { recursive: true, mode: 0o700 })
-  if (folder && existsSync(takenOverMarkerIn(folder)))
+  if (folder && existsSync(importedFolderMarkerPath(folder)))
     throw new FolderProblem(
-      `a database has taken over ${folder}: set DATABASE_URL to its address, or delete ${takenOverMarkerIn(folder)} to use the folder as it was then`,
+      `a database has taken over ${folder}: set DATABASE_URL to its address, or delete ${importedFolderMarkerPath(folder)} to use the folder as it was then`,
     )
   if (folder && (await isDiskFull(folder))) throw new FolderProblem(`the disk of ${folder} is full`)
   const held = folder ? await hold(folder) : undefined

@@ -4,11 +4,11 @@ import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import {
   type Database,
+  importedFolderMarkerPath,
   migrate,
   migrationsOf,
-  openFolder,
+  openDatabaseAsIs,
   type Transaction,
-  takenOverMarkerIn,
 } from './database.ts'
 
 /** Characters that are copied at a time. Most rows hold a few words, and some a picture of 5 MB. */
@@ -83,7 +83,7 @@ export async function importFolder(db: Database, folder?: string): Promise<strin
     return drawn
   }
   const secret = await readFile(join(folder, 'secret'), 'utf8').catch(() => drawn)
-  const old = await openFolder(folder)
+  const old = await openDatabaseAsIs(folder)
   try {
     console.log(`The database takes over what ${folder} holds …`)
     await migrate(db, await migrationsOf(old.db))
@@ -94,7 +94,7 @@ export async function importFolder(db: Database, folder?: string): Promise<strin
       }),
     )
     await writeFile(
-      takenOverMarkerIn(folder),
+      importedFolderMarkerPath(folder),
       'A database has taken over what this folder holds. While this file is here, the server doesn’t open the folder.\n',
     )
     console.log(`All ${copied} rows are there. The folder stays as it was.`)

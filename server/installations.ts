@@ -35,5 +35,5 @@ async function refusedLists(db: Database): Promise<string> {
 }
 
 /** The part of the reports page about the app's installations. */
-export const installationsPart = async (db: Database): Promise<string> =>
+export const installationsHtml = async (db: Database): Promise<string> =>
   (await versionsInUse(db)) + (await refusedLists(db))

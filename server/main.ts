@@ -3,7 +3,7 @@ import { networkInterfaces } from 'node:os'
 import { resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { parseArgs } from 'node:util'
-import { openCities } from './cities.ts'
+import { openCityDatabase } from './cities.ts'
 import { openMailer, reasonOf } from './mailer.ts'
 import { startServer } from './server.ts'
 
@@ -55,7 +55,7 @@ function placeOf(text: string | undefined) {
 }
 
 const cities = env.CITY_DATABASE
-  ? await openCities(resolve(project, env.CITY_DATABASE)).catch((error: Error) =>
+  ? await openCityDatabase(resolve(project, env.CITY_DATABASE)).catch((error: Error) =>
       end(`CITY_DATABASE has to be the file of a city database: ${error.message}`),
     )
   : undefined

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { openDatabase } from './database.ts'
-import { fillMirror } from './mirror.ts'
+import { importTournamentResults } from './mirror.ts'
 
 test('importing tournament results replaces all rows or none, and tells the app that there are results to show', async () => {
   const { db, close } = await openDatabase()
@@ -24,13 +24,13 @@ test('importing tournament results replaces all rows or none, and tells the app 
   await put('tourney_placings', [placing])
   for (const table of ['meta_faction_stats', 'lh_faction_matchups_season', 'lh_disposition_matchups_season'])
     await put(table, [])
-  await expect(fillMirror(db, folder)).rejects.toThrow('lh_weekends.json')
+  await expect(importTournamentResults(db, folder)).rejects.toThrow('lh_weekends.json')
   await put('lh_weekends', [{ weekend_end: '2026-12-06' }])
-  expect(await fillMirror(db, folder)).toBe(4)
+  expect(await importTournamentResults(db, folder)).toBe(4)
   expect(await state()).toEqual({ events: 2, enabled: true })
   await put('tourney_events', [event])
   await put('lh_weekends', [{ weekend_end: 'soon' }])
-  await expect(fillMirror(db, folder)).rejects.toThrow('lh_weekends.json')
+  await expect(importTournamentResults(db, folder)).rejects.toThrow('lh_weekends.json')
   expect(await state()).toEqual({ events: 2, enabled: true })
   await close()
   await rm(folder, { recursive: true })

@@ -36,7 +36,7 @@ async function readRows(folder: string, table: string): Promise<object[]> {
  * Replaces the tournament results in the database with those from the JSON files in `folder`. If anything fails, the
  * old results stay. Returns the new number of rows.
  */
-export async function fillMirror(db: Database, folder: string): Promise<number> {
+export async function importTournamentResults(db: Database, folder: string): Promise<number> {
   const tables: [string, object[]][] = []
   for (const table of TABLES) tables.push([table, await readRows(folder, table)])
   const count = tables.reduce((sum, [, rows]) => sum + rows.length, 0)
@@ -71,7 +71,7 @@ async function main() {
   const url = process.env.DATABASE_URL
   const { db, close } = await (url ? openPostgres(url, folder) : openDatabase(folder))
   try {
-    console.log(`${await fillMirror(db, positionals[0]!)} rows taken over.`)
+    console.log(`${await importTournamentResults(db, positionals[0]!)} rows taken over.`)
   } finally {
     await close()
   }

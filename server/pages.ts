@@ -96,7 +96,7 @@ export function htmlTable(rows: Rows, empty = ''): string {
 }
 
 /** A page with a table, for the person who runs the server. */
-export function listPage({ title, caption, rows, empty, head = '', above = '' }: List): string {
+export function htmlTablePage({ title, caption, rows, empty, head = '', above = '' }: List): string {
   return `<!doctype html><html lang="en"><meta charset="utf-8">${head}
 <meta name="viewport" content="width=device-width"><title>${title}</title>
 <style>body{font:16px system-ui;margin:2rem;background:#0a0e14;color:#dde}td{padding:.4rem 1rem .4rem 0;vertical-align:top;overflow-wrap:anywhere}</style>
@@ -109,7 +109,7 @@ ${htmlTable(rows, empty)}</html>`
  * first.
  */
 export const outboxPage = (mails: readonly Mail[]): string =>
-  listPage({
+  htmlTablePage({
     title: 'Outbox',
     caption: 'Codes that this server would have sent by email.',
     rows: mails

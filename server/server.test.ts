@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { startServer } from './server.ts'
-import { codeFor, connect, signUp } from './testing.ts'
+import { connect, lastEmailedCode, signUp } from './testing.ts'
 
 type Server = Awaited<ReturnType<typeof startServer>>
 
@@ -34,7 +34,7 @@ describe('accounts', () => {
       user: { email: account.email },
     })
     expect((await ann.auth.signInWithPassword(account)).error?.code).toBe('email_not_confirmed')
-    const token = codeFor(server, account.email)
+    const token = lastEmailedCode(server, account.email)
     expect(
       (await ann.auth.verifyOtp({ email: account.email, token, type: 'signup' })).data.session,
     ).toBeTruthy()
@@ -50,8 +50,8 @@ describe('accounts', () => {
     const verify = (token: string) => client.auth.verifyOtp({ email, token, type: 'email' })
     await client.auth.signInWithOtp({ email })
     expect((await verify('x')).error?.code).toBe('otp_expired')
-    expect((await verify(codeFor(server, email))).error).toBeNull()
-    expect((await verify(codeFor(server, email))).error?.code).toBe('otp_expired')
+    expect((await verify(lastEmailedCode(server, email))).error).toBeNull()
+    expect((await verify(lastEmailedCode(server, email))).error?.code).toBe('otp_expired')
   })
 
   test('a phone that missed the answers to a refresh stays signed in; a token from long ago ends its session', async () => {
@@ -106,7 +106,11 @@ describe('accounts', () => {
     await connect(server).auth.signUp({ email, password: 'stranger-1', options })
     const owner = connect(server)
     await owner.auth.signInWithOtp({ email })
-    const { data } = await owner.auth.verifyOtp({ email, token: codeFor(server, email), type: 'email' })
+    const { data } = await owner.auth.verifyOtp({
+      email,
+      token: lastEmailedCode(server, email),
+      type: 'email',
+    })
     expect(data.user?.user_metadata).toEqual({})
     const stranger = await connect(server).auth.signInWithPassword({ email, password: 'stranger-1' })
     expect(stranger.error?.code).toBe('invalid_credentials')
@@ -333,7 +337,11 @@ describe('rows', () => {
     const client = connect(server)
     const email = 'filter@example.com'
     await client.auth.signInWithOtp({ email })
-    const { data } = await client.auth.verifyOtp({ email, token: codeFor(server, email), type: 'email' })
+    const { data } = await client.auth.verifyOtp({
+      email,
+      token: lastEmailedCode(server, email),
+      type: 'email',
+    })
     await client
       .from('profiles')
       .upsert({ id: data.user!.id, username: 'filter_ann', display_name: 'Ann, "the" (first) 100%' })

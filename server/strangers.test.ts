@@ -11,7 +11,7 @@ import WebSocket from 'ws'
 import { usedCpuTime } from '../src/platform/testing/measureCpuTime.ts'
 import { callerOf } from './hosts.ts'
 import { startServer } from './server.ts'
-import { codeFor, connect, signUp } from './testing.ts'
+import { connect, lastEmailedCode, signUp } from './testing.ts'
 
 const ABROAD = '2001:db8:1:2:3::4'
 
@@ -135,7 +135,7 @@ test('a caller who guesses passwords or codes is stopped, while the owner can st
   expect(await signIn(PHONE, 'secret-1')).toBe(200)
 
   await ask(PHONE)
-  const code = codeFor(server, email)
+  const code = lastEmailedCode(server, email)
   const stolen = []
   for (let round = 0; round < 6; round++) stolen.push(await ask(STRANGER), await verify(STRANGER, code))
   expect(stolen).toEqual([...Array(5).fill([200, 403]).flat(), 429, 429])
@@ -147,7 +147,7 @@ test('a stranger’s sign-up for the same address sets neither password nor phot
   const signUpAs = (sender: Sender, password: string) =>
     statusOf('/auth/v1/signup', sender, { email, password, data: { photo_sync_v1: password } })
   await signUpAs(PHONE, 'owner-1')
-  const token = codeFor(server, email)
+  const token = lastEmailedCode(server, email)
   await signUpAs(STRANGER, 'stranger-1')
   expect(await statusOf('/auth/v1/verify', PHONE, { email, token, type: 'signup' })).toBe(200)
   const client = connect(server)
@@ -174,7 +174,7 @@ test('a player’s code is still in the outbox after others have requested 300',
   const callers = [newCaller(), newCaller(), newCaller()]
   const asked = Array.from({ length: 300 }, (_, n) => ask(callers[n % 3]!, `crowd-${n}@example.com`))
   expect(new Set(await Promise.all(asked))).toEqual(new Set([200]))
-  expect(codeFor(server, 'patient@example.com')).toMatch(/^\d{8}$/)
+  expect(lastEmailedCode(server, 'patient@example.com')).toMatch(/^\d{8}$/)
 })
 
 test('an aborted download closes its file', async () => {

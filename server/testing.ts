@@ -2,7 +2,7 @@ import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 import WebSocket from 'ws'
 import type { Claims } from './database.ts'
 import { refusalOf, type startServer } from './server.ts'
-import { answerProcedure, answerTable, readCatalogue } from './tables.ts'
+import { answerProcedureCall, answerTableRequest, readDatabaseCatalogue } from './tables.ts'
 
 type Server = Awaited<ReturnType<typeof startServer>>
 
@@ -11,7 +11,7 @@ type Server = Awaited<ReturnType<typeof startServer>>
  * the time.
  */
 export async function inProcessFetch({ db }: Server): Promise<typeof fetch> {
-  const catalogue = await readCatalogue(db)
+  const catalogue = await readDatabaseCatalogue(db)
   return async (address, request = {}) => {
     const { pathname, searchParams: query } = new URL(String(address))
     const [, table = '', procedure = ''] = /^\/rest\/v1\/(\w+)\/?(\w*)/.exec(pathname) ?? []
@@ -25,8 +25,8 @@ export async function inProcessFetch({ db }: Server): Promise<typeof fetch> {
     try {
       const { total = '*', ...answer } =
         table === 'rpc'
-          ? await answerProcedure(db, catalogue, claims, procedure, body)
-          : await answerTable(db, catalogue, claims, { method, table, query, prefer, accept, body })
+          ? await answerProcedureCall(db, catalogue, claims, procedure, body)
+          : await answerTableRequest(db, catalogue, claims, { method, table, query, prefer, accept, body })
       return new Response(answer.body, { status: answer.status, headers: { 'Content-Range': `*/${total}` } })
     } catch (error) {
       const { status, code, message, detail: details = null, hint = null } = refusalOf(error, claims)
@@ -48,7 +48,7 @@ export function connect(server: Server, fetch?: typeof globalThis.fetch): Supaba
 }
 
 /** The newest code that was sent to an address. */
-export const codeFor = (server: Server, address: string): string =>
+export const lastEmailedCode = (server: Server, address: string): string =>
   server.outbox.findLast((mail) => mail.to === address)!.code
 
 /** Creates an account with this password and signs the client in; returns the account's id. */
@@ -61,7 +61,7 @@ export async function signUp(
   await client.auth.signUp({ email, password })
   const { data, error } = await client.auth.verifyOtp({
     email,
-    token: codeFor(server, email),
+    token: lastEmailedCode(server, email),
     type: 'signup',
   })
   if (error) throw error

@@ -26,7 +26,7 @@ const PAGES = new Set(
  */
 const ADDRESS = /(?<!\btr\()(['"`])(\/[a-z(](?:[\w/()[\]-]|\$\{[^}]*\})*)(?<!\/)(?:[?#][^'"`]*)?\1/g
 /** Matches the name of a page in the same game, as passed to `wayTo`. */
-const NAME = /\b(?:wayTo|useLikelyWay)\('([a-z][^'?#]*)/g
+const NAME = /\b(?:wayTo|useWayToLikelyPage)\('([a-z][^'?#]*)/g
 
 test('each link inside the app leads to a page', () => {
   const lost = filesIn('src').flatMap((file) => {

@@ -1,4 +1,4 @@
 import { parts } from '@/shell/parts'
 
 export default parts.w40k.page('BattleReportScreen')
-export const ErrorBoundary = parts.w40k.page('ReportErrorPage')
+export const ErrorBoundary = parts.w40k.page('BattleReportErrorPage')

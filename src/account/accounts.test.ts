@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { storage } from '@/platform/storage'
-import { accountKeys } from '@/sync/itemKind'
+import { userItemStorageKeys } from '@/sync/itemKind'
 import { startServer } from '../../server/server'
-import { codeFor, connect, signUp } from '../../server/testing'
+import { connect, lastEmailedCode, signUp } from '../../server/testing'
 
 const activity = vi.hoisted(() => ({ tell: (_: string) => {} }))
 vi.mock('@/platform/appState', () => ({
@@ -52,7 +52,7 @@ async function signedUp(email: string, password = 'secret-1') {
   expect(await accounts.signUpWithPassword(` ${email.toUpperCase()} `, password)).toEqual({
     needsConfirmation: true,
   })
-  expect(await accounts.verifyCode(email, ` ${codeFor(server, email)} `, 'signup')).toEqual({})
+  expect(await accounts.verifyCode(email, ` ${lastEmailedCode(server, email)} `, 'signup')).toEqual({})
   return (await backend.auth.getSession()).data.session!.user.id
 }
 
@@ -71,7 +71,7 @@ test('a wrong current password changes nothing and leaves the session alone', as
   expect(await accounts.sendProofCode(email)).toEqual({})
   const wrong = await accounts.changePassword(email, { code: '000' }, 'secret-3')
   expect(wrong).toEqual({ error: 'That code isn’t right, or it has expired.' })
-  const code = codeFor(server, email)
+  const code = lastEmailedCode(server, email)
   const old = await accounts.changePassword(email, { code }, 'secret-2')
   expect(old).toEqual({ error: 'That’s your password already. Choose a new one.' })
   expect(await accounts.changePassword(email, { code }, 'secret-3')).toEqual({})
@@ -92,7 +92,7 @@ test('a device whose session was ended by another one is told how to change the 
 test('if a sign-up’s code is accepted but the answer gets lost, the next try succeeds', async () => {
   const email = 'unheard@example.com'
   await accounts.signUpWithPassword(email, 'secret-1')
-  const code = codeFor(server, email)
+  const code = lastEmailedCode(server, email)
   const confirm = (password?: string) => accounts.verifyCode(email, code, 'signup', password)
   expect((await accounts.verifyCode(email, '00000000', 'signup', 'secret-1')).error).toContain('isn’t right')
   expect((await connect(server).auth.verifyOtp({ email, token: code, type: 'signup' })).error).toBeNull()
@@ -107,7 +107,7 @@ test('a player who has left the Wi-Fi to read the email can get a new code for t
     headers: { 'x-forwarded-for': '203.0.113.9' },
     body: JSON.stringify({ email, password: 'secret-1' }),
   })
-  const confirm = () => accounts.verifyCode(email, codeFor(server, email), 'signup', 'secret-1')
+  const confirm = () => accounts.verifyCode(email, lastEmailedCode(server, email), 'signup', 'secret-1')
   expect((await confirm()).error).toContain('have it sent again')
   expect((await accounts.resendSignupCode(email, 'secret-1')).error).toBeUndefined()
   expect(await confirm()).toEqual({})
@@ -233,7 +233,7 @@ test('after signing out offline of an account that was deleted elsewhere, the pl
 
 test('what the device keeps for a deleted account is handed to the signed-out user', async () => {
   const id = await signedUp('deleted@example.com')
-  const notes = accountKeys('quorvel.notes', 'active')(id)
+  const notes = userItemStorageKeys('quorvel.notes', 'active')(id)
   await storage.setMany([
     [`quorvel.rosters.v1:${id}`, '[{"id":"a"},{"id":"b"}]'],
     ['quorvel.rosters.v1:anon', '[{"id":"b","old":true},{"id":"c"}]'],

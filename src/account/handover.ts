@@ -1,13 +1,13 @@
 import { storage } from '@/platform/storage'
-import { AGREED_PREFS_KEY } from '@/prefs/syncedKeys'
-import type { ShelfKeys } from '@/sync/itemKind'
+import { LAST_SYNCED_PREFS_KEY } from '@/prefs/syncedKeys'
+import type { UserItemStorageKeys } from '@/sync/itemKind'
 import { readArray } from '@/sync/savedItems'
-import { newWaitingKey } from '@/sync/shelf'
+import { newWaitingBattleKey } from '@/sync/shelf'
 import { ANON } from '@/sync/signedOut'
-import { signedOutKey, waitingKeyOf } from '@/sync/systemKeys'
+import { signedOutKey, waitingBattlesKeyOf } from '@/sync/systemKeys'
 
 /** Storage keys that only make sense for an account, so their data isn't moved to the signed-out user. */
-const ACCOUNT_STATE_KEYS: Record<Exclude<keyof ShelfKeys<never>, 'items' | 'extras'>, RegExp> = {
+const ACCOUNT_STATE_KEYS: Record<Exclude<keyof UserItemStorageKeys<never>, 'items' | 'extras'>, RegExp> = {
   deleted: /\.deleted/,
   seen: /\.seen/,
   declined: /\.declined|anonAdoptAsked/,
@@ -62,13 +62,13 @@ export async function moveDataToSignedOut(userId: string, signInKeys: readonly s
   })
   // If both users have a running battle, the account's continues, and the signed-out one is stored as a waiting battle.
   for (const [target, battle] of both) {
-    if (target === `${BATTLE}.v1:${ANON}`) changes.set(newWaitingKey(BATTLE, ANON), battle)
-    const waiting = waitingKeyOf(target)
+    if (target === `${BATTLE}.v1:${ANON}`) changes.set(newWaitingBattleKey(BATTLE, ANON), battle)
+    const waiting = waitingBattlesKeyOf(target)
     if (!waiting) continue
     const others = readArray(changes.get(waiting) ?? (await storage.get(waiting)))
     changes.set(waiting, JSON.stringify([...others, read(battle)]))
   }
   // Remove the record of the synced preferences, too: otherwise, the next account would treat them as another player's.
-  if ((await storage.get(AGREED_PREFS_KEY))?.includes(userId)) changes.set(AGREED_PREFS_KEY, null)
+  if ((await storage.get(LAST_SYNCED_PREFS_KEY))?.includes(userId)) changes.set(LAST_SYNCED_PREFS_KEY, null)
   await storage.setMany([...changes])
 }

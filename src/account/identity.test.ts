@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { storage as deviceStorage } from '@/platform/storage'
 import { createMemoryStore, type MemoryStore } from '@/platform/testing/memoryStore'
 import { createDeviceStore } from '@/sync/deviceStore'
-import { accountKeys, type ItemKind } from '@/sync/itemKind'
+import { type ItemKind, userItemStorageKeys } from '@/sync/itemKind'
 import { createSyncedStore } from '@/sync/syncedStore'
 import { account, lastUserKey, loadCachedAccount, subscribeToAccount, watchAccount } from './identity'
 
@@ -172,7 +172,7 @@ test('a window restarts after another window has moved an account’s lists to t
 test('items created while signed out are added to an older account only after asking, and to a new account at once', async () => {
   await deviceStorage.remove(lastUserKey)
   const storage = createMemoryStore({ 'notes.v1:anon': '[{"id":"of a friend"}]' })
-  const kind: ItemKind<Note, never> = { ...kindOf('notes'), keys: accountKeys('notes') }
+  const kind: ItemKind<Note, never> = { ...kindOf('notes'), keys: userItemStorageKeys('notes') }
   const store = createDeviceStore(storage, kind)
   const untie = subscribeToAccount(store.follow)
   const stop = watchAccount()

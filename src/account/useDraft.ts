@@ -4,11 +4,11 @@ import { draftAt, forgetDraft, keepDraft } from '@/prefs/drafts'
 import { ANON } from '@/sync/signedOut'
 import { account, identityOf } from './identity'
 
-export type ChangeForm<T> = (change: Partial<T> | ((form: T) => T)) => void
+export type FormUpdater<T> = (change: Partial<T> | ((form: T) => T)) => void
 
 export interface Draft<T> {
   form: T
-  change: ChangeForm<T>
+  change: FormUpdater<T>
   /** Whether the form was restored with unsaved entries. */
   begun: boolean
   startAnew: () => void

@@ -1,4 +1,4 @@
-import { storable } from './storable'
+import { toStorableJson } from './storable'
 
 export interface RequestLimits {
   auth: number
@@ -63,7 +63,7 @@ function onlyWhole(response: Response, method = 'GET'): Response {
 /** Removes what the service can't store. Passwords, though, are sent as they were typed. */
 const withStorable = (url: string, init?: RequestInit): RequestInit | undefined =>
   typeof init?.body === 'string' && /\/(rest|functions)\/v1\//.test(url)
-    ? { ...init, body: storable(init.body) }
+    ? { ...init, body: toStorableJson(init.body) }
     : init
 
 /** A fetch that gives up on account and table requests if no answer comes in time; reading an answer has no limit. */

@@ -60,7 +60,7 @@ export const proofClient = (): SupabaseClient =>
   connect({ persistSession: false, autoRefreshToken: false, storageKey: 'quorvel-proof' })
 
 /** Resolves to a function that tells whether the backend is set up for an outside provider. */
-export async function fetchProviderCheck(): Promise<(provider: string) => boolean> {
+export async function fetchProviderAvailability(): Promise<(provider: string) => boolean> {
   const answer = await boundedFetch()(`${address}/auth/v1/settings`, { headers: { apikey: accessKey } })
   const { external } = (await answer.json()) as { external: Record<string, unknown> }
   return (provider) => external[provider] === true

@@ -1,5 +1,12 @@
 import { tr } from '@/i18n/tr'
-import { fetchPack, isPackEntry, isSamePack, type PackEntry, type PackFiles, readPack } from '@/platform/pack'
+import {
+  fetchPack,
+  hasSameHash,
+  isPackEntry,
+  type PackEntry,
+  type PackFiles,
+  readPack,
+} from '@/platform/pack'
 import { webService } from '@/platform/webService'
 import { ShownError } from './errors'
 import { downloadWatched, fetchWithTimeout, type OnProgress } from './timeLimits'
@@ -53,7 +60,7 @@ async function fetchNewest<T>(pack: DataPack<T>, onProgress?: OnProgress): Promi
 
 async function refresh<T>(pack: DataPack<T>, kept: { sha256: string }): Promise<void> {
   const manifest = await fetchManifest(pack)
-  if (!isSamePack(manifest, kept)) pack.onNewer(await download(pack, manifest))
+  if (!hasSameHash(manifest, kept)) pack.onNewer(await download(pack, manifest))
 }
 
 /**

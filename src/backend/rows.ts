@@ -4,7 +4,7 @@ interface Reply {
 }
 
 /** The data of a reply; throws if the request was refused. */
-export async function dataOf<T>(request: PromiseLike<Reply>): Promise<T> {
+export async function dataOrThrow<T>(request: PromiseLike<Reply>): Promise<T> {
   const { data, error } = await request
   if (error) throw error
   return data as T
@@ -26,10 +26,10 @@ const UUID = /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i
 export const isId = (value: unknown): value is string => typeof value === 'string' && UUID.test(value)
 
 /** Whether the service has a table. Only a yes is remembered; after a no, the next call asks again. */
-export function tableProbe(ask: () => PromiseLike<Reply>): () => Promise<boolean> {
+export function tableExistenceCheck(ask: () => PromiseLike<Reply>): () => Promise<boolean> {
   let answer: Promise<boolean> | undefined
   const probe = async () => {
-    const found = await dataOf(ask()).then(
+    const found = await dataOrThrow(ask()).then(
       () => true,
       () => false,
     )

@@ -25,7 +25,7 @@ export async function fetchWithTimeout(
   }
 }
 
-export interface WatchedJob<T> {
+export interface CancellableJob<T> {
   run: () => Promise<T>
   cancel: () => unknown
 }
@@ -40,7 +40,7 @@ interface WatchOptions {
  * Runs a job that has to show progress by calling `alive`. If it stalls, it has failed, whatever it reports afterwards.
  */
 export async function runWatched<T>(
-  createJob: (alive: () => void) => WatchedJob<T>,
+  createJob: (alive: () => void) => CancellableJob<T>,
   { stallMs = STALL_MS, cleanup }: WatchOptions = {},
 ): Promise<T> {
   let timer: ReturnType<typeof setTimeout> | undefined

@@ -7,7 +7,7 @@ export const asGameResult = (value: unknown): GameResult | undefined =>
   GAME_RESULTS.find((result) => result === value)
 
 /** The counter that each result increases, in tables and records. */
-export const COUNTER_OF_RESULT = { win: 'wins', draw: 'draws', loss: 'losses' } as const satisfies Record<
+export const COUNT_FIELD_OF_RESULT = { win: 'wins', draw: 'draws', loss: 'losses' } as const satisfies Record<
   GameResult,
   string
 >

@@ -10,10 +10,10 @@ export const foldName = (text: string): string => straightQuotes(norm(text))
 export const lowerKey = (text: string): string => foldName(text).replace(/\s+/g, ' ')
 
 /** For comparing names that may differ in spacing and punctuation: letters and digits only. */
-export const lettersOf = (text: string): string => text.toLowerCase().replace(/[^a-z0-9]+/g, '')
+export const lettersAndDigitsOf = (text: string): string => text.toLowerCase().replace(/[^a-z0-9]+/g, '')
 
 /** For comparing texts that may differ in punctuation: words of letters and digits. */
-export const plainWords = (text: string): string =>
+export const wordsWithoutPunctuation = (text: string): string =>
   text
     .toLowerCase()
     .replace(/[^a-z0-9]+/g, ' ')

@@ -3,17 +3,17 @@
 
 const BANNER_SCOPES = ['list', 'art', 'system', 'feature']
 /** The Horus Heresy's army list that all legions share; each legion has its own pictures for it. */
-const SHARED_LIST = 'legiones-astartes'
+const LEGIONS_SHARED_LIST = 'legiones-astartes'
 
 /** With a faction as `scope`: the key of a datasheet's picture, which all units with that datasheet share. */
 export const photoKey = (scope: string, id: string): string => `${scope}:${id}`
 
 /** Key of the picture of a single unit in a list. */
-export const copyPhotoKey = (factionId: string, unitId: string, uid: string): string =>
+export const singleUnitPhotoKey = (factionId: string, unitId: string, uid: string): string =>
   `${photoKey(factionId, unitId)}#${uid}`
 
 export const hh3PhotoKey = (factionId: string, unitId: string, legion?: string | null): string =>
-  photoKey(`hh3.${factionId === SHARED_LIST ? legion || factionId : factionId}`, unitId)
+  photoKey(`hh3.${factionId === LEGIONS_SHARED_LIST ? legion || factionId : factionId}`, unitId)
 
 export const listCoverKey = (listId: string): string => photoKey('list', listId)
 export const factionArtKey = (factionId: string): string => photoKey('art', factionId)
@@ -30,7 +30,7 @@ export function parsePhotoKey(key: string): { factionId: string; unitId: string 
 export const isBannerKey = (key: string | null | undefined): boolean =>
   BANNER_SCOPES.some((scope) => key?.startsWith(`${scope}:`))
 
-export const isCopyPhotoKey = (key: string): boolean => key.includes('#')
+export const isSingleUnitPhotoKey = (key: string): boolean => key.includes('#')
 
 /** Key of the datasheet's picture, even if `key` is for a single unit. */
 export const datasheetPhotoKeyOf = (key: string): string => key.split('#', 1)[0]!

@@ -1,12 +1,12 @@
 // Readers for data that is stored or comes from elsewhere: they return a value of the right type, or undefined.
 
-export type Fields = Record<string, unknown>
+export type UnknownRecord = Record<string, unknown>
 
 /** Every field of a record, not yet checked. The compiler reports a forgotten one. */
 export type Unchecked<T> = Record<keyof T, unknown>
 
-export const asRecord = (value: unknown): Fields | undefined =>
-  typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Fields) : undefined
+export const asRecord = (value: unknown): UnknownRecord | undefined =>
+  typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as UnknownRecord) : undefined
 
 export const asText = (value: unknown): string | undefined =>
   typeof value === 'string' && value ? value : undefined
@@ -42,7 +42,7 @@ export const within = (value: unknown, from: number, to: number, otherwise = fro
   Math.min(to, Math.max(from, Math.round(finiteNumber(value, otherwise))))
 
 /** The entries that pass the test. If all do, returns the same list, since undo steps compare by identity. */
-export function keepOnly<T>(value: unknown, test: (entry: unknown) => boolean): T[] {
+export function validEntries<T>(value: unknown, test: (entry: unknown) => boolean): T[] {
   if (!Array.isArray(value)) return []
   return value.every(test) ? value : value.filter(test)
 }
@@ -73,7 +73,7 @@ export const isPairOf =
 export type ChecksOf<T> = { readonly [K in keyof T]-?: ValueCheck }
 
 export const rowOf =
-  <T extends object = Fields>(fields: ChecksOf<T>): ValueCheck =>
+  <T extends object = UnknownRecord>(fields: ChecksOf<T>): ValueCheck =>
   (value) => {
     const row = asRecord(value)
     return row !== undefined && Object.entries<ValueCheck>(fields).every(([name, check]) => check(row[name]))

@@ -4,7 +4,7 @@ import { Pressable } from '@/platform/Pressable'
 import { ChoiceCheck, ChoiceRow, choiceListStyle } from '@/ui/ChoiceRow'
 import { Dialog } from '@/ui/Dialog'
 import { SheetHeader } from '@/ui/SheetHeader'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { type BattleClock, CLOCK_LIMIT_MINUTES } from './clock'
 import { setClockLimit } from './clockStore'
@@ -13,7 +13,7 @@ const MINUTE = 60_000
 
 /** Shows how much time each player has, and lets the player change it. */
 export function ClockLimit({ clock: { battle, limit } }: { clock: BattleClock }) {
-  const sheet = useSheetOf<'limits'>()
+  const sheet = useSheetController<'limits'>()
   const minutes = limit && Math.round(limit / MINUTE)
   const choose = (chosen: number | undefined) => {
     setClockLimit(battle, chosen)

@@ -6,7 +6,7 @@ import { Chip } from '@/ui/Chip'
 import { isoDaysAgo, todayIso } from '@/ui/dates'
 import { PickerSheet } from '@/ui/PickerSheet'
 import { rowStyles } from '@/ui/rowStyles'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { DateSteps } from './DateSteps'
 
 interface DatePlayedProps {
@@ -16,7 +16,7 @@ interface DatePlayedProps {
 
 /** Lets the player set the date of a finished game, day by day or from a calendar. */
 export function DatePlayed({ date, onChange }: DatePlayedProps) {
-  const calendar = useSheetOf<'days'>()
+  const calendar = useSheetController<'days'>()
   return (
     <>
       <DateSteps date={date} latest={todayIso()} onChange={onChange} wayToCalendar={calendar.way('days')} />

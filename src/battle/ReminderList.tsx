@@ -2,7 +2,7 @@ import { memo, useState } from 'react'
 import { View } from 'react-native'
 import { joinWithColon, tr, trn } from '@/i18n/tr'
 import { singleTap } from '@/platform/doubleTap'
-import { fadingEnd } from '@/platform/fadingEnd'
+import { fadingEdgeProps } from '@/platform/fadingEnd'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -109,7 +109,7 @@ export function ReminderNames({ rows, empty, due = [], inOneRow = false }: Remin
     <View style={styles.list}>
       {rows.length > 0 &&
         (inOneRow ? (
-          <SideScroll {...fadingEnd} contentContainerStyle={styles.strip}>
+          <SideScroll {...fadingEdgeProps} contentContainerStyle={styles.strip}>
             {names}
           </SideScroll>
         ) : (

@@ -7,7 +7,13 @@ import type { ActingSide } from './activations'
  * Makes screen readers announce the current step whenever the battle moves on. Put it among the page's `overlays`: the
  * page itself is silent while a sheet is open, such as one that opens with the next phase.
  */
-export const SpokenPlace = ({ parts, testID = 'place' }: { parts: readonly string[]; testID?: string }) => (
+export const BattleStepAnnouncer = ({
+  parts,
+  testID = 'place',
+}: {
+  parts: readonly string[]
+  testID?: string
+}) => (
   <Text
     numberOfLines={1}
     color="transparent"
@@ -29,7 +35,7 @@ interface Activations {
 }
 
 /** Says whose turn it is, in games with alternating activations. */
-export function spokenActivation({ active, turn, ours, theirs }: Activations): string[] {
+export function activationAnnouncement({ active, turn, ours, theirs }: Activations): string[] {
   const left = tr('{a} yours · {t} theirs left', { a: ours, t: theirs })
   if (active !== undefined) return [tr('{name} Activating', { name: active }), left]
   if (ours + theirs === 0) return [left]

@@ -25,7 +25,7 @@ import {
 import { theirTurnOrderKey, trackerOrder, useLayoutLock, useTurnLayouts } from '@/ui/arrange/arrangementPrefs'
 import { LinkButton } from '@/ui/LinkButton'
 import type { HoldHandlers } from '@/ui/Panel'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import type { Side } from './sides'
 
 /** Whose turn a section order applies to. */
@@ -75,7 +75,7 @@ export function TrackerSections<Key extends string, View>(props: TrackerSections
   const [layoutLocked] = useLayoutLock()
   const [split, setSplit] = useTurnLayouts(tracker)
   const page: Layout = turn === 'opponent' ? 'theirs' : 'mine'
-  const arranging = useSheetOf<'sections'>()
+  const arranging = useSheetController<'sections'>()
 
   /** The order of the sections in a turn, and a function that saves a new order. */
   const layoutOf = (layout: Layout) => {

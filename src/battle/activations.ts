@@ -113,7 +113,7 @@ export function undoLast<T extends Activations>(
 // ---- Fallen enemies ----
 
 /** All enemy activations this round, including those of enemies that fell afterwards. */
-export const theirTotalWithFallen = ({ theirFallen = [] }: Activations, standing: number): number =>
+export const theirActivationsInRound = ({ theirFallen = [] }: Activations, standing: number): number =>
   Math.max(
     0,
     theirFallen.reduce<number>((sum, activated) => sum + Number(activated), standing),
@@ -121,7 +121,7 @@ export const theirTotalWithFallen = ({ theirFallen = [] }: Activations, standing
 
 /** Whether an enemy that falls now had already activated; undefined if only the player can tell. */
 export function hadActivated(battle: Activations, standing: number, turn: ActingSide): boolean | undefined {
-  const ready = theirReadyCount(battle, theirTotalWithFallen(battle, standing))
+  const ready = theirReadyCount(battle, theirActivationsInRound(battle, standing))
   if (!ready) return true
   // In our turn, the fallen enemy hadn't activated if no enemy on the table has. In the enemy's turn, it may have been
   // activating just now, so only the player can tell.
@@ -129,7 +129,10 @@ export function hadActivated(battle: Activations, standing: number, turn: Acting
 }
 
 /** Records the fall of an enemy, which counts as not activated until the player says otherwise. */
-export const withFallen = <T extends Activations>(battle: T, activated: boolean | number = false): T => ({
+export const withFallenEnemy = <T extends Activations>(
+  battle: T,
+  activated: boolean | number = false,
+): T => ({
   ...battle,
   theirFallen: [...(battle.theirFallen ?? []), activated],
 })
@@ -137,14 +140,16 @@ export const withFallen = <T extends Activations>(battle: T, activated: boolean 
 export const withLastFallenActivated = <T extends Activations>(
   battle: T,
   activated: boolean | number = true,
-): T => withFallen(withoutLastFallen(battle), activated)
+): T => withFallenEnemy(withoutLastFallen(battle), activated)
 
 /**
  * For resuming a round after the next one was begun too early. Records the enemies that fell in the next round as
  * fallen, and as activated in the resumed round.
  */
-export const withFallenSince = <T extends Activations>(battle: T, { theirFallen = [] }: Activations): T =>
-  theirFallen.reduce((now) => withFallen(now, true), battle)
+export const withLaterFallenEnemies = <T extends Activations>(
+  battle: T,
+  { theirFallen = [] }: Activations,
+): T => theirFallen.reduce((now) => withFallenEnemy(now, true), battle)
 
 /** Removes the last fallen enemy from the record, for example if the player reported it by mistake. */
 export const withoutLastFallen = <T extends Activations>(battle: T): T => ({

@@ -1,5 +1,5 @@
 import type { RealtimeChannel, RealtimeChannelOptions, SupabaseClient } from '@supabase/supabase-js'
-import { asRecord, type Fields } from '@/basics/readers'
+import { asRecord, type UnknownRecord } from '@/basics/readers'
 import { logSync } from './syncLog'
 
 /** The part of the backend's client that links between phones use. */
@@ -43,7 +43,7 @@ export function leaveChannel(client: ChannelClient, channel: RealtimeChannel): v
 /** Passes each message to the handler of its event, as long as the channel is still the current one. */
 export function listen(
   channel: RealtimeChannel,
-  handlers: Record<string, (payload: Fields) => void>,
+  handlers: Record<string, (payload: UnknownRecord) => void>,
   isChannelInUse: () => boolean,
   who: string,
 ): void {

@@ -1,5 +1,5 @@
 import { withFields } from '@/basics/fields'
-import { isWithin } from '@/basics/isWithin'
+import { isRecent } from '@/basics/isWithin'
 import { asRecord } from '@/basics/readers'
 import type { BySide, Side } from './sides'
 import { flip } from './sides'
@@ -32,7 +32,7 @@ export const clockFor = (clock: BattleClock | null, battle: string): BattleClock
   clock?.battle === battle ? clock : { battle, used: { me: 0, opponent: 0 } }
 
 /** Whether the phone's own clock can tell how much time has passed since the last count. */
-const canCount = ({ since = 0 }: BattleClock, now: number): boolean => isWithin(since, LONGEST_MS, now)
+const canCount = ({ since = 0 }: BattleClock, now: number): boolean => isRecent(since, LONGEST_MS, now)
 
 export function usedNow(clock: BattleClock, side: Side, now: number): number {
   const { used, running, since = now } = clock

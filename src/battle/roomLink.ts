@@ -1,7 +1,7 @@
 import type { RealtimeChannel } from '@supabase/supabase-js'
 import { createStore } from 'zustand/vanilla'
-import { isWithin } from '@/basics/isWithin'
-import { asText, type Fields } from '@/basics/readers'
+import { isRecent } from '@/basics/isWithin'
+import { asText, type UnknownRecord } from '@/basics/readers'
 import { appActivity } from '@/platform/appState'
 import { onNetworkLoss, onNetworkReturn } from '@/platform/network'
 import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
@@ -44,20 +44,20 @@ export interface RoomProtocol {
   /** Names of the events for a heartbeat and for asking for the state of the battle. */
   events: { here: string; want: string }
   /** What this phone sends about itself; undefined if it only watches. */
-  about(): Fields | undefined
+  about(): UnknownRecord | undefined
   /** Whether a phone that sends this about itself counts as present. */
-  isPeer(id: string, about: Fields): boolean
+  isPeer(id: string, about: UnknownRecord): boolean
   /**
    * Handlers of the game's own messages, by event name. The link itself handles heartbeats and requests for the
    * battle's state.
    */
-  handlers: Record<string, (payload: Fields) => void>
+  handlers: Record<string, (payload: UnknownRecord) => void>
   /** Called when another phone asks for the state of the battle. */
   onWant(): void
   /** Called when the channel has been joined, for the first time or again. */
   onJoined?(): void
   /** Gets what another phone has sent about itself with a heartbeat. */
-  onHere?(about: Fields, from: string): void
+  onHere?(about: UnknownRecord, from: string): void
   /** Called when the number of other phones changes. */
   onPeers?(count: number): void
   /**
@@ -243,7 +243,7 @@ export function createRoomLink(client: ChannelClient, protocol: RoomProtocol) {
   }
 
   function onPresence(from: RealtimeChannel): void {
-    const entries = Object.entries(from.presenceState<Fields>())
+    const entries = Object.entries(from.presenceState<UnknownRecord>())
     present = entries.flatMap(([id, [first]]) =>
       id !== clientId && protocol.isPeer(id, first ?? {}) ? [id] : [],
     )
@@ -323,7 +323,7 @@ export function createRoomLink(client: ChannelClient, protocol: RoomProtocol) {
 
   function onTick(): void {
     lookForWindows()
-    if (joined && !isWithin(lastSend, BEACON_MS)) sendHere()
+    if (joined && !isRecent(lastSend, BEACON_MS)) sendHere()
     look()
     watch()
   }
@@ -341,7 +341,7 @@ export function createRoomLink(client: ChannelClient, protocol: RoomProtocol) {
     const now = Date.now()
     outageSince ??= now
     const wait = backoffDelay(WATCHDOG_MS, reopened)
-    if (isWithin(outageSince, wait, now)) return
+    if (isRecent(outageSince, wait, now)) return
     reopened += 1
     outageSince = now
     logSync(`watchdog: ${Math.round(wait / 1000)}s without peer → re-subscribe (attempt ${reopened})`)

@@ -4,10 +4,10 @@ import { createSerialQueue } from '@/platform/serialQueue'
 import type { TextQueue } from '@/platform/textQueue'
 import type { TextStore } from '@/platform/textStore'
 import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
-import { noteDamage } from '@/sync/damage'
+import { reportDamagedData } from '@/sync/damage'
 import { sideKey } from '@/sync/savedItems'
-import { newLateKey, newWaitingKey, waitingKeyPrefix } from '@/sync/shelf'
-import { ANON, adoptsWithoutAsking } from '@/sync/signedOut'
+import { newTemporaryKey, newWaitingBattleKey, waitingBattleKeyPrefix } from '@/sync/shelf'
+import { ANON, autoAdoptsSignedOutData } from '@/sync/signedOut'
 import { onForeground } from '@/sync/times'
 import { createUndoHistory, saveUndo, sessionHead } from './undoHistory'
 
@@ -134,7 +134,7 @@ export function createRunningBattle<Session extends object>(
     if (battle) return [{ ...battle, at }]
     queue.put(await sideKey(storage, at), text)
     queue.put(at, null)
-    noteDamage()
+    reportDamagedData()
     return []
   }
 
@@ -149,7 +149,9 @@ export function createRunningBattle<Session extends object>(
   }
 
   async function readWaiting(identity: string) {
-    const keys = (await storage.keys(waitingKeyPrefix(name))).filter((kept) => kept.endsWith(`:${identity}`))
+    const keys = (await storage.keys(waitingBattleKeyPrefix(name))).filter((kept) =>
+      kept.endsWith(`:${identity}`),
+    )
     return (await Promise.all(keys.map(read))).flat()
   }
 
@@ -173,7 +175,7 @@ export function createRunningBattle<Session extends object>(
       const isSignedOut = home === config.keyOf(ANON)
       const signedOut = isSignedOut ? [] : await readAll(ANON)
       // A battle begun before signing in moves to the account, or waits if the account already has a battle.
-      if (adoptsWithoutAsking(identity, kept.length)) kept.push(...signedOut.splice(0, 1))
+      if (autoAdoptsSignedOutData(identity, kept.length)) kept.push(...signedOut.splice(0, 1))
       const waiting = [...signedOut, ...(await readWaiting(identity))]
       if (!isSignedOut) waiting.push(...(await readWaiting(ANON)))
       if (own !== loads) return
@@ -213,7 +215,7 @@ export function createRunningBattle<Session extends object>(
     /** Switches to the battle of a user. */
     follow(identity: string): void {
       if (identity === data.getState().identity) return
-      key = newLateKey(name, identity)
+      key = newTemporaryKey(name, identity)
       history.clear()
       data.setState({ identity, session: null, waiting: [], canUndo: false, loaded: false })
       void load(identity)
@@ -251,7 +253,7 @@ export function createRunningBattle<Session extends object>(
       if (!identity || !isRead() || !waiting.includes(next)) return
       const left = waiting.filter((battle) => battle !== next)
       if (session) {
-        const at = newWaitingKey(name, identity)
+        const at = newWaitingBattleKey(name, identity)
         left.push({ at, session, steps: history.list() })
         put(at, session)
       }

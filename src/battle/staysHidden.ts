@@ -3,4 +3,4 @@ interface Sheet {
 }
 
 /** For `memo`: a closed sheet doesn't re-render as the battle goes on. */
-export const staysHidden = (before: Sheet, now: Sheet): boolean => !before.visible && !now.visible
+export const sheetStaysClosed = (before: Sheet, now: Sheet): boolean => !before.visible && !now.visible

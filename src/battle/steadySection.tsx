@@ -4,7 +4,7 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import type { SectionProps } from './TrackerSections'
 
 /** A section that re-renders only when the parts of the view that it reads change. */
-export function steadySection<View, Read extends object>(
+export function memoizedSection<View, Read extends object>(
   read: (view: View) => Read,
   Body: ComponentType<SectionProps<Read>>,
 ): ComponentType<SectionProps<View>> {

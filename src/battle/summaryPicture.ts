@@ -10,7 +10,7 @@ import type { BySide, Side } from './sides'
 export const PICTURE_WIDTH = 760
 export const ART_BAND_HEIGHT = 300
 export const PICTURE_MIDDLE = PICTURE_WIDTH / 2
-export const PICTURE_EDGES: BySide<number> = { me: 40, opponent: 720 }
+export const TEXT_EDGE_X: BySide<number> = { me: 40, opponent: 720 }
 
 /** Left edges of the two columns of cells. */
 export const CELL_COLUMNS: BySide<number> = { me: 40, opponent: 392 }
@@ -69,16 +69,16 @@ interface PictureHead {
 }
 
 /** Draws the texts on the band with both armies' art. */
-export function drawHead(
+export function drawHeader(
   draft: PictureDraft,
   { title, date, size, result, counted, sides }: PictureHead,
 ): void {
   const { accents } = draft
-  write(draft, 'QUORVEL', PICTURE_EDGES.me, 44, { size: 30, weight: 700, colour: accents.me })
-  write(draft, title, PICTURE_EDGES.me, 72, { size: 16, spacing: 3, colour: textMuted })
+  write(draft, 'QUORVEL', TEXT_EDGE_X.me, 44, { size: 30, weight: 700, colour: accents.me })
+  write(draft, title, TEXT_EDGE_X.me, 72, { size: 16, spacing: 3, colour: textMuted })
   const right = { size: 16, anchor: 'end' } as const
-  write(draft, formatBattleDate(date), PICTURE_EDGES.opponent, 44, { ...right, colour: textSecondary })
-  write(draft, size, PICTURE_EDGES.opponent, 72, { ...right, colour: textMuted })
+  write(draft, formatBattleDate(date), TEXT_EDGE_X.opponent, 44, { ...right, colour: textSecondary })
+  write(draft, size, TEXT_EDGE_X.opponent, 72, { ...right, colour: textMuted })
 
   const middle = { anchor: 'middle' } as const
   const headline = { ...middle, size: 34, weight: 700, spacing: 2, colour: result.colour } as const
@@ -89,7 +89,7 @@ export function drawHead(
 
   for (const side of SIDES) {
     const { name, army, score } = sides[side]
-    const x = PICTURE_EDGES[side]
+    const x = TEXT_EDGE_X[side]
     const anchor = side === 'me' ? undefined : 'end'
     const shown = fittedText(name, NAME_WIDTH, 20, { bold: true })
     write(draft, shown, x, 196, { anchor, size: 20, weight: 600, colour: PLAIN })

@@ -6,7 +6,7 @@ const LINES_AT_MOST = 80
 const LENGTH_AT_MOST = 300
 
 /** Oldest line first. */
-export const syncLog = createStore<readonly string[]>(() => [])
+export const syncLogStore = createStore<readonly string[]>(() => [])
 
 let tag = ''
 
@@ -18,8 +18,8 @@ export function setSyncTag(next: string): void {
 export function logSync(message: string): void {
   const time = new Date().toISOString().slice(11, 19)
   const line = [time, ...(tag ? [`[${tag}]`] : []), message].join(' ').slice(0, LENGTH_AT_MOST)
-  syncLog.setState((lines) => [...lines, line].slice(-LINES_AT_MOST), true)
+  syncLogStore.setState((lines) => [...lines, line].slice(-LINES_AT_MOST), true)
   console.log(`[live-sync] ${line}`)
 }
 
-export const getSyncLog = (): string[] => [...syncLog.getState()]
+export const getSyncLog = (): string[] => [...syncLogStore.getState()]

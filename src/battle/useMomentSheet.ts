@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { afterNextPaint } from '@/platform/afterNextPaint'
 import { singleTap } from '@/platform/doubleTap'
-import { useSheetOf } from '@/ui/SheetOf'
+import { useSheetController } from '@/ui/SheetOf'
 import type { PressHandlers } from '@/ui/wayTo'
 
 export interface MomentPopup<Moment, Reminder> {
@@ -37,7 +37,7 @@ export function useMomentSheet<Battle, Moment extends string, Reminder>(
     who?: string,
   ) => { battle: Battle; reminders?: Reminder[] },
 ) {
-  const sheet = useSheetOf<MomentPopup<Moment, Reminder>>()
+  const sheet = useSheetController<MomentPopup<Moment, Reminder>>()
   const [reach] = useState(
     (): ReachMomentOf<Battle, Moment> => (moment, change, who) => {
       const look = () => {

@@ -8,7 +8,7 @@ import { useGameText } from '@/ui/gameText'
 import { Labelled } from '@/ui/Labelled'
 import { PickerRow, PickerSheet } from '@/ui/PickerSheet'
 import { SearchField } from '@/ui/SearchField'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { useEditCollection } from './CollectionProvider'
 import { setAlsoAs } from './edits'
@@ -27,7 +27,7 @@ interface AlsoAsPanelProps {
 export function AlsoAsPanel({ entry, game, accent }: AlsoAsPanelProps) {
   const edit = useEditCollection()
   const tg = useGameText()
-  const sheet = useSheetOf<'datasheets'>()
+  const sheet = useSheetController<'datasheets'>()
   const { factionId, unitId, alsoAs = [] } = entry
   const faction = shelfFaction(factionId)
   const unit = game.unit(faction, unitId)

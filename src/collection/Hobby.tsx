@@ -18,7 +18,7 @@ import type { CollectionEntry, HobbyProgress } from './records'
 type Progress = Omit<HobbyTally, 'untracked'> & Partial<Pick<HobbyTally, 'untracked'>>
 
 /** "3 painted · 5 built · 2 on sprue", followed by the models whose progress isn't tracked. */
-export const hobbyText = ({ painted, built, onSprue, untracked }: Progress): string =>
+export const hobbyProgressText = ({ painted, built, onSprue, untracked }: Progress): string =>
   tr('{painted} painted · {built} built · {onSprue} on sprue{v}', {
     painted,
     built,
@@ -74,7 +74,7 @@ export function HobbyLine({ entry, accent, open, onToggle }: HobbyLineProps) {
     >
       <View style={styles.summary}>
         <Text variant="caption" color={accent} style={styles.words}>
-          {hobby ? hobbyText(hobby) : tr('Not tracked')}
+          {hobby ? hobbyProgressText(hobby) : tr('Not tracked')}
         </Text>
         <Icon name={open ? 'chevron-down' : 'chevron-right'} size={12} color={accent} />
       </View>

@@ -14,7 +14,7 @@ import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { factionTheme, factionTitle } from './factionNames'
-import { HobbyBar, hobbyText } from './Hobby'
+import { HobbyBar, hobbyProgressText } from './Hobby'
 import { HH3 } from './records'
 import { modelCountText } from './ShelfCount'
 import {
@@ -158,7 +158,7 @@ function UnitLine({ unit, count, withHobby = false }: UnitLineProps) {
       {isTracked && (
         <>
           <Text variant="caption" tone="muted">
-            {hobbyText(unit.hobby)}
+            {hobbyProgressText(unit.hobby)}
           </Text>
           <HobbyBar tally={unit.hobby} accent={accent} />
         </>

@@ -5,7 +5,7 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import { useCollection } from './CollectionProvider'
-import { HobbyBar, hobbyText } from './Hobby'
+import { HobbyBar, hobbyProgressText } from './Hobby'
 import { collectionSummary, hobbyTotals, liveEntries } from './queries'
 import type { CollectionEdition } from './records'
 
@@ -36,7 +36,7 @@ export function TotalsPanel({ edition, factions, invitation, children }: TotalsP
           <View style={styles.hobby}>
             <HobbyBar tally={hobby} accent={accent} />
             <Text variant="caption" tone="secondary">
-              {hobbyText(hobby)}
+              {hobbyProgressText(hobby)}
             </Text>
           </View>
         )}

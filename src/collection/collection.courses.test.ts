@@ -1,6 +1,6 @@
 import { expect } from 'vitest'
 import { playRandomCourses } from '@/platform/testing/courses'
-import { accountWith, type Line, onSomeDevice, type TestAccount } from '@/sync/testing/devices'
+import { accountWith, type Line, moveOnRandomDevice, type TestAccount } from '@/sync/testing/devices'
 import { nextEdit } from '@/sync/testing/edits'
 import { earliestTimeAfter, instantOf } from '@/sync/times'
 import type { CollectionCloud, createCollectionStore } from './collectionStore'
@@ -52,7 +52,7 @@ const account = await accountWith(
     }),
 )
 
-const counts = onSomeDevice<Store, Counted>(({ store, device }, table, chance) => {
+const counts = moveOnRandomDevice<Store, Counted>(({ store, device }, table, chance) => {
   const unitId = chance.oneOf(['boyz', 'gretchin'])
   const target = { factionId: 'orks', unitId }
   const timeIn = (stored: unknown) => entryFor(readCollection(stored) ?? EMPTY_COLLECTION, target)?.updatedAt

@@ -3,12 +3,12 @@ import { afterNextPaint } from '@/platform/afterNextPaint'
 import { createTextQueue } from '@/platform/textQueue'
 import type { TextStore } from '@/platform/textStore'
 import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
-import { noteDamage } from '@/sync/damage'
-import { noteDataOnDevice } from '@/sync/dataOnDevice'
+import { reportDamagedData } from '@/sync/damage'
+import { recordDataLocation } from '@/sync/dataOnDevice'
 import { onBeforeSignOut } from '@/sync/lastChanges'
 import { sideKey } from '@/sync/savedItems'
-import { newLateKey } from '@/sync/shelf'
-import { ANON, adoptsWithoutAsking, isLateSignedOutChange } from '@/sync/signedOut'
+import { newTemporaryKey } from '@/sync/shelf'
+import { ANON, accountMayHaveAdoptedItems, autoAdoptsSignedOutData } from '@/sync/signedOut'
 import { createSyncRunner } from '@/sync/syncRunner'
 import { editTimeAfter, onForeground } from '@/sync/times'
 import { ownedModelCount } from './queries'
@@ -20,7 +20,7 @@ import {
   readCollection,
   serializeCollection,
 } from './savedCollection'
-import { splitDeclined, withSignedOutModels } from './signedOut'
+import { splitSignedOutEntries, withSignedOutModels } from './signedOut'
 
 const NAME = 'quorvel.collection'
 /** How many times to try a push, since another device may write first. */
@@ -102,7 +102,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     unread: false,
     offer: 0,
   }))
-  data.subscribe(({ collection }) => noteDataOnDevice(NAME, collection.entries.length ? 'account' : null))
+  data.subscribe(({ collection }) => recordDataLocation(NAME, collection.entries.length ? 'account' : null))
   const queue = createTextQueue(storage)
   const current = async (collection: Collection) =>
     needsUpgrade(collection) ? upgrade(collection) : collection
@@ -147,7 +147,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     if (store !== NAME) return
     const { identity: own, collection } = data.getState()
     const theirs = readCollection({ entries: changed })
-    const put = isLateSignedOutChange(identity, at) ? queue.renew : queue.put
+    const put = accountMayHaveAdoptedItems(identity, at) ? queue.renew : queue.put
     if (identity === own && theirs) change(mergeCollections(collection, theirs), true, put)
     // The collection that is being read may not have the change yet, so read it again.
     else if (identity && identity === wanted) void load(identity)
@@ -181,7 +181,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
         const text = textAt.get(key) ?? null
         const { collection: found, isWhole } = parseCollection(text)
         if (!isWhole) {
-          noteDamage()
+          reportDamagedData()
           changes.push([await sideKey(storage, key), text])
         }
         if (text && (!isWhole || key !== own)) changes.push([key, null])
@@ -204,7 +204,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
       changes.push([declinedKeyOf(identity), anon.collection.updatedAt])
     // Don't take over signed-out entries yet if they add no models, such as wishes, or if the player has to be asked
     // first.
-    if (!offer || !adoptsWithoutAsking(identity, ownedModelCount(collection)))
+    if (!offer || !autoAdoptsSignedOutData(identity, ownedModelCount(collection)))
       return { collection, changes, offer, taken }
     changes.push([keyOf(ANON), rest], [keyOf(identity), serializeCollection(all)])
     changes.push([takenKeyOf(identity), takenText(news)])
@@ -216,7 +216,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
    * this adds or changes (`news`), and the text of the declined entries, which aren't merged (`rest`).
    */
   function joinedWith(collection: Collection, anon: Collection, declined: string | null | undefined) {
-    const { open, left } = splitDeclined(anon, declined)
+    const { open, left } = splitSignedOutEntries(anon, declined)
     const all = withSignedOutModels(collection, open, editTimeAfter(collection.updatedAt))
     return {
       all,
@@ -268,7 +268,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
       console.warn('Failed to load the collection', error)
       if (own !== loads || (isSame && before.loaded)) return
       if (!isSame) {
-        lateKey = newLateKey(NAME, identity)
+        lateKey = newTemporaryKey(NAME, identity)
         data.setState({ identity, collection: EMPTY_COLLECTION, offer: 0 })
       }
       data.setState({ loaded: true, unread: true })
@@ -369,7 +369,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
         wanted = identity
         const { identity: owner, collection } = data.getState()
         if (!owner) {
-          lateKey = newLateKey(NAME, identity)
+          lateKey = newTemporaryKey(NAME, identity)
           if (collection.entries.length) queue.put(lateKey, serializeCollection(collection))
           data.setState({ identity })
         }

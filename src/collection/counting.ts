@@ -1,4 +1,4 @@
-import { ownValue } from '@/basics/ownValue'
+import { ownPropertyOf } from '@/basics/ownValue'
 
 /** The fields of a datasheet that the collection reads, in any game. */
 export interface CountableUnit {
@@ -53,7 +53,7 @@ export function unitBreakdown(
 ): UnitBreakdown {
   const ordered = [...sizes].sort((a, b) => b - a)
   if (stored) {
-    const bySize = ordered.map((size) => ({ size, units: wholeCount(ownValue(stored, String(size))) }))
+    const bySize = ordered.map((size) => ({ size, units: wholeCount(ownPropertyOf(stored, String(size))) }))
     const loose = bySize.reduce((left, { size, units }) => left - size * units, models)
     if (loose >= 0) return { bySize, loose }
   }

@@ -1,4 +1,4 @@
-import { ownValue } from '@/basics/ownValue'
+import { ownPropertyOf } from '@/basics/ownValue'
 import { type CountableUnit, type UnitSize, wholeCount } from './counting'
 import { entriesOfUnit, hobbyOf, type UnitIds } from './queries'
 import type { Collection, CollectionEntry, UnitMakeup } from './records'
@@ -34,7 +34,7 @@ export function makeupRowsOf(unit: CountableUnit | undefined): string[] {
 
 /** The smallest number in which a model is sold. */
 export function makeupBox(unit: CountableUnit, model: string): number {
-  const counts = sizesOf(unit).flatMap((size) => ownValue(size.counts, model) || [])
+  const counts = sizesOf(unit).flatMap((size) => ownPropertyOf(size.counts, model) || [])
   return counts.length ? Math.min(...counts) : 1
 }
 
@@ -71,7 +71,7 @@ export function storedMakeup(unit: CountableUnit, { models, makeup }: Counted): 
   const stored = Object.entries(makeup ?? {})
   const sum = stored.reduce((total, [, count]) => total + Math.max(0, count), 0)
   if (!makeup || sum !== models || stored.some(([model]) => !rows.includes(model))) return undefined
-  return Object.fromEntries(rows.map((model) => [model, wholeCount(ownValue(makeup, model))]))
+  return Object.fromEntries(rows.map((model) => [model, wholeCount(ownPropertyOf(makeup, model))]))
 }
 
 /** How many of each model an entry has: as the player entered it, or else a guess. */

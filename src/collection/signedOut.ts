@@ -9,7 +9,7 @@ import { mergeCollections } from './savedCollection'
  * Splits the entries made while signed out. `left` are those last edited by the time `upTo`, which the user has
  * declined to add to the account; `open` are all others, which can still be offered.
  */
-export function splitDeclined(anon: Collection, upTo: string | null | undefined) {
+export function splitSignedOutEntries(anon: Collection, upTo: string | null | undefined) {
   const isLeft = ({ updatedAt }: CollectionEntry) => Boolean(upTo) && instantOf(updatedAt) <= instantOf(upTo)
   return {
     open: { ...anon, entries: anon.entries.filter((entry) => !isLeft(entry)) },

@@ -7,7 +7,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Chip } from '@/ui/Chip'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import type { GeoLocation } from './places'
 import type { Venue } from './records'
 import { listHomeVenues } from './service/profiles'
@@ -53,7 +53,7 @@ interface VenuePickerProps extends CenterChooserProps {
 
 function VenuePicker({ text, onChangeText, onPick, onClose, style }: VenuePickerProps) {
   useThemeRepaint()
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const userId = useAuth().user?.id
   const homes = useQuery(userId, () => listHomeVenues(userId!)).data ?? []
   const [unpinned, setUnpinned] = useState<Venue>()

@@ -2,13 +2,13 @@ import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
 import { themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import { playerLabel } from './labels'
 import type { PlayerNames } from './records'
 
 /** A player's names in a row. Pressing them opens the player's page. */
 export function PersonNames({ player }: { player: PlayerNames }) {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const { username, displayName } = player
   return (
     <Pressable

@@ -7,7 +7,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Dialog } from '@/ui/Dialog'
 import { LinkButton } from '@/ui/LinkButton'
 import { SheetHeader } from '@/ui/SheetHeader'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
 import {
@@ -24,7 +24,7 @@ interface ReportNameProps extends Pick<NameReport, 'context' | 'contextId'> {
 
 /** Shown beside a name that another player has chosen. Renders nothing if there is no name. */
 export function ReportNameButton({ name = '', ...about }: ReportNameProps) {
-  const sheet = useSheetOf<string>()
+  const sheet = useSheetController<string>()
   if (!name.trim()) return null
   return (
     <View style={styles.link}>

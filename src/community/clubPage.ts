@@ -121,7 +121,7 @@ export async function readVenuePage(
 
 // ---- The reader of a club's page ----
 
-export interface ClubViewer {
+export interface ClubMembership {
   /** The reader's membership, even if they are still waiting to be let in. */
   me?: ClubMember
   /** An invitation that the reader hasn't answered yet. */
@@ -131,7 +131,7 @@ export interface ClubViewer {
   owns: boolean
 }
 
-export function clubViewer({ members, invites }: ClubPage, userId: string | undefined): ClubViewer {
+export function clubMembershipOf({ members, invites }: ClubPage, userId: string | undefined): ClubMembership {
   const me = userId ? members.find((member) => member.userId === userId) : undefined
   const invite = me ? undefined : invites.find((each) => each.userId === userId && each.status === 'open')
   const belongs = me?.status === 'active'

@@ -1,4 +1,4 @@
-import { decimalsLocal } from '@/i18n/tr'
+import { withLocalDecimals } from '@/i18n/tr'
 import { isValidHandle } from './handles'
 import type { NearbyPlace, Venue } from './records'
 
@@ -29,7 +29,7 @@ export const fromKm = (km: number, unit: DistanceUnit): number => (unit === 'mi'
 /** Formats a distance, with one decimal below 10 and none from 10 on. */
 export function distanceLabel(km: number, unit: DistanceUnit): string {
   const distance = fromKm(km, unit)
-  return `${distance < 10 ? decimalsLocal(distance.toFixed(1)) : Math.round(distance)} ${unit}`
+  return `${distance < 10 ? withLocalDecimals(distance.toFixed(1)) : Math.round(distance)} ${unit}`
 }
 
 const EARTH_DIAMETER_KM = 12_742

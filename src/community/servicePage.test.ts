@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { makeOwner } from './clubPage'
 import type { FoundResult } from './service/answers'
-import { createServicePage } from './servicePage'
+import { createPageLoader } from './servicePage'
 
 const service = vi.hoisted(() => {
   const state = { calls: [] as string[], refused: '' }
@@ -19,7 +19,7 @@ const ok = (data: string): FoundResult<string> => ({ data, error: null })
 /** A page whose requests are answered by hand. */
 function reading() {
   const answers: ((result: FoundResult<string>) => void)[] = []
-  const page = createServicePage<string>(() => new Promise((resolve) => answers.push(resolve)))
+  const page = createPageLoader<string>(() => new Promise((resolve) => answers.push(resolve)))
   return { page, answers, state: () => page.store.getState() }
 }
 

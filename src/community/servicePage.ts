@@ -2,7 +2,7 @@ import { createStore, type StoreApi } from 'zustand/vanilla'
 import type { CommunityResult, FoundResult } from './service/answers'
 
 /** The state of a page about a club or venue. */
-export interface ServicePageState<T> {
+export interface PageLoaderState<T> {
   /** The data as last loaded; null if there is none, undefined until that is known. */
   page?: T | null
   /** Why the data could not be loaded; cleared once it can. */
@@ -15,8 +15,8 @@ export interface ServicePageState<T> {
 
 type Action<R> = () => Promise<CommunityResult<R>>
 
-export interface ServicePage<T> {
-  store: StoreApi<ServicePageState<T>>
+export interface PageLoader<T> {
+  store: StoreApi<PageLoaderState<T>>
   /** Loads the page. If two loads overlap, the later one wins; a failed one keeps the page as it was. */
   load: () => Promise<void>
   /** Runs an action and then reloads the page. While one is running, any other is ignored and returns undefined. */
@@ -26,10 +26,10 @@ export interface ServicePage<T> {
   tell: (message: string | undefined) => void
 }
 
-export function createServicePage<T>(
+export function createPageLoader<T>(
   read: (before: T | null | undefined) => Promise<FoundResult<T>>,
-): ServicePage<T> {
-  const store = createStore<ServicePageState<T>>(() => ({ busy: false }))
+): PageLoader<T> {
+  const store = createStore<PageLoaderState<T>>(() => ({ busy: false }))
   const tell = (message: string | undefined) => store.setState({ message })
 
   let latest = 0
@@ -41,7 +41,7 @@ export function createServicePage<T>(
     else store.setState({ problem: result.error })
   }
 
-  const act: ServicePage<T>['act'] = async (action) => {
+  const act: PageLoader<T>['act'] = async (action) => {
     if (store.getState().busy) return undefined
     store.setState({ busy: true })
     try {
@@ -52,7 +52,7 @@ export function createServicePage<T>(
       store.setState({ busy: false })
     }
   }
-  const run: ServicePage<T>['run'] = async (action) => {
+  const run: PageLoader<T>['run'] = async (action) => {
     if (store.getState().busy) return false
     tell(undefined)
     const result = await act(action)

@@ -89,14 +89,14 @@ export function readGamePayload(value: unknown): SharedGamePayload {
 }
 
 /** The card of a shared game; cached, so that each is read only once. */
-export const gameCard = memoize((item: FeedItem): SharedGamePayload => readGamePayload(item.payload))
+export const gamePayloadOf = memoize((item: FeedItem): SharedGamePayload => readGamePayload(item.payload))
 
 /** Name of the venue, or the place that was typed in; undefined if the reader may not know the venue. */
 export const venueNameOf = (item: FeedItem): string | undefined =>
-  item.venueName ?? (item.kind === 'game' && !item.venueId ? gameCard(item).venueName : undefined)
+  item.venueName ?? (item.kind === 'game' && !item.venueId ? gamePayloadOf(item).venueName : undefined)
 
 /** Where the game was played, and for which club and event. */
-export const placeText = (item: FeedItem): string =>
+export const gamePlaceText = (item: FeedItem): string =>
   [venueNameOf(item), item.clubName, item.eventName].filter(Boolean).join(' · ')
 
 // ---- The feed ----
@@ -126,21 +126,21 @@ export function wasPlayedNear(item: FeedItem, center: Coordinates, radiusKm: num
 // ---- Where a tap leads ----
 
 /** What a tap on a card opens: a battle in this phone's log, or the shared game. */
-export type GameTarget = { kind: 'own'; battleId: string } | { kind: 'shared'; itemId: string }
+export type FeedGameTarget = { kind: 'own'; battleId: string } | { kind: 'shared'; itemId: string }
 
 export function feedGameTarget(
   item: FeedItem,
   viewerId: string | null | undefined,
   isLogged: (battleId: string) => boolean,
-): GameTarget | undefined {
+): FeedGameTarget | undefined {
   if (item.kind !== 'game') return undefined
-  const { gameKey } = gameCard(item)
+  const { gameKey } = gamePayloadOf(item)
   return viewerId && viewerId === item.authorId && gameKey && isLogged(gameKey)
     ? { kind: 'own', battleId: gameKey }
     : { kind: 'shared', itemId: item.id }
 }
 
-export function phoneRouteFor(target: GameTarget | undefined) {
+export function phoneRouteFor(target: FeedGameTarget | undefined) {
   if (!target) return undefined
   return target.kind === 'own'
     ? ({ pathname: '/battle/[id]', params: { id: target.battleId } } as const)

@@ -3,21 +3,21 @@ import { useStore } from 'zustand'
 import { usePageEffect } from '@/ui/pageOpening'
 import { useOnReturn } from '@/ui/useOnReturn'
 import type { FoundResult } from './service/answers'
-import { createServicePage, type ServicePage, type ServicePageState } from './servicePage'
+import { createPageLoader, type PageLoader, type PageLoaderState } from './servicePage'
 
-export type OpenServicePage<T> = ServicePageState<T> & Omit<ServicePage<T>, 'store'>
+export type LoadedPage<T> = PageLoaderState<T> & Omit<PageLoader<T>, 'store'>
 
 /**
  * Loads a page from the service, and again whenever the player returns to it or `key` changes. `key` must cover
  * everything that `read` depends on.
  */
-export function useServicePage<T>(
+export function useLoadedPage<T>(
   key: string | undefined,
   read: (before: T | null | undefined) => Promise<FoundResult<T>>,
-): OpenServicePage<T> {
+): LoadedPage<T> {
   const latest = useRef(read)
   latest.current = read
-  const [{ store, ...actions }] = useState(() => createServicePage<T>((before) => latest.current(before)))
+  const [{ store, ...actions }] = useState(() => createPageLoader<T>((before) => latest.current(before)))
   const { load } = actions
   usePageEffect(() => {
     if (key !== undefined) void load()

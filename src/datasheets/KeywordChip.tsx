@@ -4,7 +4,7 @@ import { lookupAbility } from '@/i18n/glossary'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
-import { Palette, type TypeVariant } from '@/theme/tokens'
+import { Palette, type TextVariant } from '@/theme/tokens'
 import { useGameText } from '@/ui/gameText'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
@@ -28,7 +28,7 @@ export interface KeywordChipProps {
   textStyle?: StyleProp<TextStyle>
   textColor?: string
   /** Text variant. Only used if `chipStyle` or `textStyle` is set. */
-  variant?: TypeVariant
+  variant?: TextVariant
   abilities?: Abilities
   /** The rule to show, or null if there is none. If undefined, the keyword is looked up. */
   entry?: KeywordEntry | null

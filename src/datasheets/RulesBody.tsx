@@ -9,7 +9,7 @@ import {
 } from 'react-native'
 import { memoize } from '@/basics/memoize'
 import { translatedLabels } from '@/i18n/content'
-import { withValueLetters } from '@/i18n/glossary'
+import { withLettersForValues } from '@/i18n/glossary'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import {
@@ -19,8 +19,8 @@ import {
   Radius,
   SMALLEST_TEXT,
   Spacing,
+  type TextVariant,
   Type,
-  type TypeVariant,
   themedSheet,
 } from '@/theme/tokens'
 import { useGameText } from '@/ui/gameText'
@@ -35,7 +35,7 @@ import {
 } from './rulesFormat'
 import { type KeywordEntry, keywordFormat, useRulesKeywords } from './rulesKeywords'
 import { rulesSections, sectionTurns } from './rulesSections'
-import { spanText } from './spanText'
+import { translatedSpanText } from './spanText'
 import { STRAT_TURN, type TurnKind } from './turns'
 
 /** The text element of one paragraph of rules. */
@@ -44,7 +44,7 @@ export const Paragraph = (props: TextProps) => <Text {...props} />
 export interface RulesBodyProps {
   /** English rules prose; it is shown in the language of the game data. */
   text: string | null | undefined
-  variant?: TypeVariant
+  variant?: TextVariant
   tone?: TextTone
   color?: ColorValue
   box?: ViewStyle
@@ -154,7 +154,7 @@ function Section({ turn, head, children }: SectionProps) {
 }
 
 interface Look {
-  variant: TypeVariant
+  variant: TextVariant
   tone: TextTone
   color?: ColorValue
 }
@@ -192,17 +192,19 @@ function RunsOfText(props: RunsProps) {
               variant={look.variant}
               color={accent}
               accessibilityRole="button"
-              accessibilityLabel={tr('{title}: tap for the rule', { title: withValueLetters(entry.title) })}
+              accessibilityLabel={tr('{title}: tap for the rule', {
+                title: withLettersForValues(entry.title),
+              })}
               onPress={() => onKeyword(entry, element.current)}
               style={inline.link}
             >
-              {spanText(span, tg)}
+              {translatedSpanText(span, tg)}
             </Text>
           )
         }
         return (
           <Text key={key} {...look} style={runStyle(span)}>
-            {spanText(span, tg)}
+            {translatedSpanText(span, tg)}
           </Text>
         )
       })}
@@ -211,7 +213,7 @@ function RunsOfText(props: RunsProps) {
 }
 
 /** Style of small capitals, whose font size doesn't follow the text scale. */
-const capsStyle = (variant: TypeVariant): TextStyle => ({
+const capsStyle = (variant: TextVariant): TextStyle => ({
   fontFamily: FontFamily.medium,
   fontSize: Math.max(SMALLEST_TEXT, Math.round(Type[variant].fontSize * 0.85)),
   letterSpacing: 0.4,

@@ -1,5 +1,5 @@
 import { isLetter, LETTER_CLASS } from '@/i18n/naming'
-import { RULE_NAME } from '@/i18n/sentences'
+import { RULE_NAME_PATTERN } from '@/i18n/sentences'
 
 // Splits the text of a rule into paragraphs of formatted runs.
 
@@ -131,7 +131,7 @@ const keywordRuns = (text: string, names: readonly string[] = []): KeywordRun[] 
   })
 
 const labelled = (names: string) => new RegExp(String.raw`(^|[.!?]\s+|:\s+)((?:${names})\u00a0?:)(?=\s)`, 'g')
-const LABELS = labelled(RULE_NAME)
+const LABELS = labelled(RULE_NAME_PATTERN)
 const labelPattern = patternFor((labels) => labelled(oneOf(labels)))
 
 const tidy = (text: unknown): string =>

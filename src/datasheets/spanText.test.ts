@@ -2,7 +2,7 @@ import { afterEach, expect, test } from 'vitest'
 import { contentKey, installContent } from '@/i18n/content'
 import { installCatalog } from '@/i18n/tr'
 import { formatRulesText } from './rulesFormat'
-import { printedRulesText, spanText } from './spanText'
+import { printedRulesText, translatedSpanText } from './spanText'
 
 afterEach(() => {
   installCatalog('en', new Map())
@@ -27,13 +27,17 @@ test('in a text without a translation, keywords are still shown in the reader’
       entries.map(([english]) => [contentKey(english.toLowerCase()), contentKey(english)]),
     ),
   })
-  expect(spanText({ text: 'INFANTRY', caps: true })).toBe('INFANTERIE')
-  expect(spanText({ text: 'vehicle', caps: true })).toBe('VEHICLE')
-  expect(spanText({ text: '[LETHAL HITS]', keyword: '[LETHAL HITS]' })).toBe('[TÖDLICHE TREFFER]')
-  expect(spanText({ text: 'Lethal Hits', keyword: 'Lethal Hits' })).toBe('Tödliche Treffer')
-  expect(spanText({ text: 'One NECRON WARRIORS unit gains 1CP.' })).toBe('One NECRON-KRIEGER unit gains 1CP.')
+  expect(translatedSpanText({ text: 'INFANTRY', caps: true })).toBe('INFANTERIE')
+  expect(translatedSpanText({ text: 'vehicle', caps: true })).toBe('VEHICLE')
+  expect(translatedSpanText({ text: '[LETHAL HITS]', keyword: '[LETHAL HITS]' })).toBe('[TÖDLICHE TREFFER]')
+  expect(translatedSpanText({ text: 'Lethal Hits', keyword: 'Lethal Hits' })).toBe('Tödliche Treffer')
+  expect(translatedSpanText({ text: 'One NECRON WARRIORS unit gains 1CP.' })).toBe(
+    'One NECRON-KRIEGER unit gains 1CP.',
+  )
   const runs = formatRulesText('Pick a friendly MONSTER or VEHICLE unit.').flat()
-  expect(runs.map((run) => spanText(run)).join('')).toBe('Pick a friendly MONSTER or FAHRZEUG unit.')
+  expect(runs.map((run) => translatedSpanText(run)).join('')).toBe(
+    'Pick a friendly MONSTER or FAHRZEUG unit.',
+  )
   expect(printedRulesText('INFANTRY units have [LETHAL HITS].\nIt has +1 AP.')).toBe(
     'INFANTERIE units have [TÖDLICHE TREFFER].\nHat +1 VP.',
   )

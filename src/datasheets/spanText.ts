@@ -13,7 +13,7 @@ const translateCapsKeywords = (text: string, game: typeof tg): string =>
   })
 
 /** The text of a run, with its keywords translated. */
-export function spanText({ text, caps, keyword, bold }: RulesSpan, game = tg): string {
+export function translatedSpanText({ text, caps, keyword, bold }: RulesSpan, game = tg): string {
   // Translate "Vehicle", which is a keyword, but not "vehicle", which is a plain word.
   if (caps) return (/^[a-z]/.test(text) ? text : game(text)).toUpperCase()
   // Leave ordinary words as they are, such as the "or" between two keywords. Translate only names in capitals.
@@ -33,6 +33,6 @@ export const printedRulesText = (text: string): string =>
 
 const withTranslatedKeywords = (line: string): string =>
   translateCapsKeywords(
-    line.replace(/\[[^[\]]+\]/g, (keyword) => spanText({ text: keyword, keyword })),
+    line.replace(/\[[^[\]]+\]/g, (keyword) => translatedSpanText({ text: keyword, keyword })),
     tg,
   )

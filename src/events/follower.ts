@@ -1,5 +1,5 @@
 import { createStore, type StoreApi } from 'zustand/vanilla'
-import { isWithin } from '@/basics/isWithin'
+import { isRecent } from '@/basics/isWithin'
 import { appActivity } from '@/platform/appState'
 import { onNetworkLoss, onNetworkReturn } from '@/platform/network'
 import { onForeground } from '@/sync/times'
@@ -105,7 +105,7 @@ export function followEvent(code: string): EventFollower {
         resting = undefined
         reread()
       },
-      isWithin(began, MIN_FETCH_GAP_MS) ? began + MIN_FETCH_GAP_MS - Date.now() : 0,
+      isRecent(began, MIN_FETCH_GAP_MS) ? began + MIN_FETCH_GAP_MS - Date.now() : 0,
     )
   }
 

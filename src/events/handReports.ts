@@ -7,7 +7,7 @@ import type { Pairing } from './records'
 export const HAND_SCORE_MAX = 100
 
 /** The scores of a game, the reporting player's first. */
-export interface HandScores {
+export interface ReportedScores {
   mine: number
   theirs: number
 }
@@ -21,7 +21,7 @@ export function opponentIn({ p1, p2 }: Pick<Pairing, 'p1' | 'p2'>, player: strin
 }
 
 /** The report of the player ("mine") or the opponent ("theirs"), as seen by the player. */
-export function reportBy(game: Game, player: string, side: 'mine' | 'theirs'): HandScores | undefined {
+export function reportBy(game: Game, player: string, side: 'mine' | 'theirs'): ReportedScores | undefined {
   const first = player === game.p1
   if (!first && player !== game.p2) return undefined
   const report = first === (side === 'mine') ? game.p1Report : game.p2Report
@@ -104,7 +104,7 @@ export function isReportedFromBattle(
  */
 export type ReportEffect = 'new' | 'sets' | 'corrects' | 'confirms' | 'disputes' | 'ruled'
 
-export function reportEffect(game: Game | undefined, player: string, scores: HandScores): ReportEffect {
+export function reportEffect(game: Game | undefined, player: string, scores: ReportedScores): ReportEffect {
   if (!game) return 'new'
   if (game.organizerRuled) return 'ruled'
   const theirs = reportBy(game, player, 'theirs')
@@ -120,7 +120,7 @@ export const canCorrect = (game: Game, player: string, running: boolean): boolea
 const ruledText = () => tr('The organizer has ruled on this game; ask them to change it.')
 
 /** Tells the player, before the report is sent, what it will do. */
-export function reportHint(effect: ReportEffect | undefined, name: string, theirs?: HandScores): string {
+export function reportHint(effect: ReportEffect | undefined, name: string, theirs?: ReportedScores): string {
   if (effect === 'ruled') return ruledText()
   if (effect === 'corrects') return tr('This replaces the result that you reported before.')
   if (effect === 'confirms') return tr('This matches {name}’s report: the result will stand.', { name })

@@ -54,7 +54,7 @@ export const teamFormatFor = (kind: EventKind): EventKindDetails['teams'] => KIN
 
 export const pairingForKind = (kind: EventKind): PairingMethod => KINDS[kind].pairing
 
-export const pointsForKind = (kind: EventKind): number | undefined => BY_NAME.get(kind)?.points
+export const pointsLimitForKind = (kind: EventKind): number | undefined => BY_NAME.get(kind)?.points
 
 /** Whether the organizer chooses the pairing method. League players always log their games; teams meet in rounds. */
 export const hasPairingChoice = (kind: EventKind): boolean =>

@@ -1,12 +1,18 @@
-import { COUNTER_OF_RESULT } from '@/basics/gameResult'
+import { COUNT_FIELD_OF_RESULT } from '@/basics/gameResult'
 import { groupBy } from '@/basics/grouping'
 import { shuffle } from '@/basics/shuffle'
 import { tr, trn } from '@/i18n/tr'
 import { dayOfTime, prettyDate } from '@/ui/dates'
 import { ADJUSTMENT_POINTS, ADJUSTMENT_REASON, ESCALATION_POINTS, ESCALATION_WEEKS } from './kinds'
 import type { EscalationStep, Event, EventAdjustment, EventPlayer, LeagueSettings, Pairing } from './records'
-import { isPlayed, type Played, resultForSeat } from './seatResult'
-import { byText, matchAvoidingRematches, type ProposedPairing, playedSet, proposedPairings } from './swiss'
+import { isPlayed, type PlayedPairing, resultForSeat } from './seatResult'
+import {
+  compareTexts,
+  matchAvoidingRematches,
+  type ProposedPairing,
+  playedSet,
+  proposedPairings,
+} from './swiss'
 
 // Leagues and other events whose players log their own games: which games count, standings, points limits by week,
 // rounds.
@@ -55,7 +61,7 @@ const sideKey = (game: string, player: string): string => `${game}|${player}`
 export function countingGames(pairings: readonly Game[], settings: Settings) {
   const recorded = pairings
     .filter(isPlayed)
-    .sort((a, b) => byText(a.createdAt, b.createdAt) || byText(a.id, b.id))
+    .sort((a, b) => compareTexts(a.createdAt, b.createdAt) || compareTexts(a.id, b.id))
   const { maxGames = Number.POSITIVE_INFINITY, maxGamesPerOpponent = Number.POSITIVE_INFINITY } = settings
   const tally = new Map<string, number>()
   const played = (key: string) => tally.get(key) ?? 0
@@ -111,13 +117,13 @@ const newRow = (playerId: string): LeagueStanding => ({
   opponents: [],
 })
 
-function noteGame(row: LeagueStanding, game: Played<Game>, settings: LeagueSettings): void {
+function noteGame(row: LeagueStanding, game: PlayedPairing<Game>, settings: LeagueSettings): void {
   const seat = row.playerId === game.p1 ? 'p1' : 'p2'
   row.played += 1
   row.opponents.push(seat === 'p1' ? game.p2 : game.p1)
   row.vp += (seat === 'p1' ? game.p1Score : game.p2Score) ?? 0
   const outcome = resultForSeat(seat, game.result)
-  row[COUNTER_OF_RESULT[outcome]] += 1
+  row[COUNT_FIELD_OF_RESULT[outcome]] += 1
   row.points += settings[`${outcome}Points`]
 }
 
@@ -134,7 +140,7 @@ export function computeLeagueStandings(
   const isLadder = settings.ranking === 'ladder'
   const { counts, counted, recorded } = countingGames(pairings, settings)
   const rows = new Map(players.map(({ id }) => [id, newRow(id)]))
-  const sidesOf = ({ p1, p2 }: Played<Game>) =>
+  const sidesOf = ({ p1, p2 }: PlayedPairing<Game>) =>
     [rows.get(p1), rows.get(p2)].filter((row) => row !== undefined)
   for (const game of recorded) for (const row of sidesOf(game)) row.recorded += 1
   for (const game of counted)
@@ -153,7 +159,10 @@ export function computeLeagueStandings(
     .map((row) => ({ ...row, winRate: winRateOf(row), ranked: row.played >= minGames }))
     .sort(
       (a, b) =>
-        Number(b.ranked) - Number(a.ranked) || place(a, b) || b.vp - a.vp || byText(a.playerId, b.playerId),
+        Number(b.ranked) - Number(a.ranked) ||
+        place(a, b) ||
+        b.vp - a.vp ||
+        compareTexts(a.playerId, b.playerId),
     )
 }
 
@@ -239,7 +248,7 @@ interface Dated {
 }
 
 const newestFirst = <T extends Dated>(rows: readonly T[]): T[] =>
-  [...rows].sort((a, b) => byText(b.createdAt, a.createdAt) || byText(b.id, a.id))
+  [...rows].sort((a, b) => compareTexts(b.createdAt, a.createdAt) || compareTexts(b.id, a.id))
 
 export const adjustmentsNewestFirst = (adjustments: readonly EventAdjustment[]): EventAdjustment[] =>
   newestFirst(adjustments)

@@ -39,7 +39,7 @@ export const plannedRounds = ({ pairing, rounds }: Event, pairings: readonly Pai
   pairing === 'swiss' && !pairings.some(isCutGame) ? rounds : 0
 
 /** Everything that a draw depends on, as a key: once it changes, the plan is out of date. */
-export const planInputsKey = ({ players, pairings, teams, matches }: EventBundle): string =>
+export const roundPlanInputsKey = ({ players, pairings, teams, matches }: EventBundle): string =>
   JSON.stringify([
     players.map(({ id, dropped, teamId }) => [id, dropped, teamId]),
     pairings.map(({ id, result, p1Score, p2Score }) => [id, result, p1Score, p2Score]),

@@ -1,7 +1,7 @@
 import { backend } from '@/backend/client'
-import { dataOf } from '@/backend/rows'
+import { dataOrThrow } from '@/backend/rows'
 import { type Event, type EventPlayer, toEvent, toPlayer } from './records'
-import { attempt, type EventServiceResult } from './service/answers'
+import { type EventServiceResult, resultOrError } from './service/answers'
 
 /** An event that a list was entered in. */
 export interface ListSubmission {
@@ -36,8 +36,8 @@ export const registrationOf = (
 type Row = Record<string, unknown>
 
 export const listMyRegistrations = (userId: string): Promise<EventServiceResult<Registration[]>> =>
-  attempt(async () => {
-    const rows = await dataOf<(Row & { event: Row | null })[]>(
+  resultOrError(async () => {
+    const rows = await dataOrThrow<(Row & { event: Row | null })[]>(
       backend
         .from('event_players')
         .select('army_name, faction_id, dropped, event:events(id, name, status, league)')

@@ -1,4 +1,4 @@
-import { COUNTER_OF_RESULT, type GameResult } from '@/basics/gameResult'
+import { COUNT_FIELD_OF_RESULT, type GameResult } from '@/basics/gameResult'
 import { groupBy } from '@/basics/grouping'
 import { shuffle } from '@/basics/shuffle'
 import { tr } from '@/i18n/tr'
@@ -11,7 +11,7 @@ type Entry = Pick<EventPlayer, 'id' | 'dropped'>
 type Game = Pick<Pairing, 'round' | 'p1' | 'p2' | 'result' | 'p1Score' | 'p2Score' | 'tableNo'>
 type Random = () => number
 
-export const byText = (a = '', b = ''): number => (a < b ? -1 : a > b ? 1 : 0)
+export const compareTexts = (a = '', b = ''): number => (a < b ? -1 : a > b ? 1 : 0)
 
 // ---- Standings ----
 
@@ -44,7 +44,7 @@ const MATCH_POINTS = { win: 3, draw: 1, loss: 0 } as const
 
 function note(row: Tally, round: number, outcome: GameResult): void {
   row.letters.push([round, LETTER[outcome]])
-  row[COUNTER_OF_RESULT[outcome]] += 1
+  row[COUNT_FIELD_OF_RESULT[outcome]] += 1
   row.matchPoints += MATCH_POINTS[outcome]
 }
 
@@ -109,7 +109,7 @@ export function computeStandings(players: readonly Entry[], pairings: readonly G
     })
     .sort(
       (a, b) =>
-        b.matchPoints - a.matchPoints || b.sos - a.sos || b.vp - a.vp || byText(a.playerId, b.playerId),
+        b.matchPoints - a.matchPoints || b.sos - a.sos || b.vp - a.vp || compareTexts(a.playerId, b.playerId),
     )
 }
 

@@ -1,9 +1,9 @@
-import { COUNTER_OF_RESULT, type GameResult } from '@/basics/gameResult'
+import { COUNT_FIELD_OF_RESULT, type GameResult } from '@/basics/gameResult'
 import { groupBy } from '@/basics/grouping'
 import { within } from '@/basics/readers'
 import { tr, trn } from '@/i18n/tr'
 import type { EventPlayer, EventTeam, Pairing, SeatResult, TeamMatch } from './records'
-import { isPlayed, resultForSeat, seatResult } from './seatResult'
+import { isPlayed, resultForSeat, seatResultFromScores } from './seatResult'
 import { type ProposedPairing, pairSimilarResults, playedSet } from './swiss'
 
 // Events in which teams or pairs meet: scoring of matches, standings, the next round, and checks of a team's line-up.
@@ -74,7 +74,7 @@ export function teamMatchOutcome(
   second: number,
   size: number,
 ): Required<Pick<TeamMatch, 'result' | 't1Tp' | 't2Tp'>> {
-  const result = seatResult(first, second, teamWinMargin(size))
+  const result = seatResultFromScores(first, second, teamWinMargin(size))
   const [t1Tp, t2Tp] = TEAM_POINTS[result]
   return { result, t1Tp, t2Tp }
 }
@@ -150,7 +150,7 @@ const newRow = (teamId: string): TeamStanding => ({
 
 function note(row: TeamStanding, outcome: GameResult, points = POINTS_BY_RESULT[outcome]): void {
   row.played += 1
-  row[COUNTER_OF_RESULT[outcome]] += 1
+  row[COUNT_FIELD_OF_RESULT[outcome]] += 1
   row.teamPoints += points
 }
 

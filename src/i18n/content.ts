@@ -2,7 +2,7 @@ import { createSignal } from '@/platform/signal'
 import { ruleTitle } from './naming'
 import { mapLines, sentencesOf } from './sentences'
 import { languageState } from './state'
-import { colonOf, diceInLanguage, type TranslationCatalog } from './tr'
+import { colonInLanguage, diceInLanguage, type TranslationCatalog } from './tr'
 
 /** The game texts of one language. Their keys are hashes of the English texts. */
 export interface ContentPack {
@@ -66,7 +66,7 @@ export function contentLines(text: string): string {
     .replace(/\n{3,}/g, '\n\n')
 }
 
-export interface ContentParts {
+export interface NameParts {
   pre: string
   body: string
   mode?: string
@@ -74,7 +74,7 @@ export interface ContentParts {
 }
 
 /** The parts of "➤ Plasma pistol - supercharge (Codex)"; null for a plain name. */
-export function contentParts(text: string): ContentParts | null {
+export function namePartsOf(text: string): NameParts | null {
   const [, pre = '', body = '', mode, post = ''] =
     /^(➤\s*)?([\s\S]+?)(?:\s+-\s+([\s\S]+?))?(\s+\(Codex\))?$/.exec(text.trim()) ?? []
   return pre || mode || post ? { pre, body, mode, post } : null
@@ -145,7 +145,7 @@ function translated(text: string): string | null {
 }
 
 function fromParts(text: string, lookup: (part: string) => string | null): string | null {
-  const parts = contentParts(text)
+  const parts = namePartsOf(text)
   if (!parts) return null
   const { pre, body, mode, post } = parts
   const whole = mode && lookup(`${body} - ${mode}`)
@@ -179,7 +179,7 @@ function labelledText(text: string): string | null {
   const [, english, value] = /^([A-Z][A-Z ]{1,23}):[ \t]+(\S.*)$/.exec(text) ?? []
   if (!english || !value) return null
   const label = languageState.language === 'en' ? english : plainEntry(languageState.catalog, english)
-  return label && `${label}${colonOf(languageState.language)} ${tg(value)}`
+  return label && `${label}${colonInLanguage(languageState.language)} ${tg(value)}`
 }
 
 /** Translates two names with a colon between them: "Oath of Moment: Guided Fire". */
@@ -187,7 +187,7 @@ function pairedText(text: string): string | null {
   const [, first, second] = /^([^:]{2,60}): ([^:]{2,80})$/.exec(text) ?? []
   const one = first && lookupContent(first)
   const two = second && (lookupContent(second) ?? targetsText(second))
-  return one && two ? `${one}${colonOf(languageState.dataLanguage)} ${two}` : null
+  return one && two ? `${one}${colonInLanguage(languageState.dataLanguage)} ${two}` : null
 }
 
 /** Translates an Anti keyword: "Anti-Monster/Vehicle 4+". */
@@ -229,7 +229,9 @@ function sentencedText(text: string): string | null {
   const sentences = sentencesOf(text).map(({ label, text: sentence }) => {
     // A text in capitals only is a name or a value, and stays as it is.
     const local = lookupContent(sentence) ?? (/[a-z]{2}/.test(sentence) ? null : sentence)
-    return label && local ? `${localLabel(label)}${colonOf(languageState.dataLanguage)} ${local}` : local
+    return label && local
+      ? `${localLabel(label)}${colonInLanguage(languageState.dataLanguage)} ${local}`
+      : local
   })
   return sentences.includes(null) ? null : sentences.join(' ')
 }
@@ -294,7 +296,7 @@ function entryApart(kind: 'rule' | 'model' | 'label' | 'hh3', name: string): str
 }
 
 /** Whether the installed language translates the names of units and models. */
-export const unitNamesTranslated = (): boolean => content.hasNames
+export const hasTranslatedUnitNames = (): boolean => content.hasNames
 
 export interface ContentOptions {
   englishNames?: boolean

@@ -1,4 +1,11 @@
-import { fetchPack, isPackEntry, isSamePack, type PackEntry, type PackFiles, readPack } from '@/platform/pack'
+import {
+  fetchPack,
+  hasSameHash,
+  isPackEntry,
+  type PackEntry,
+  type PackFiles,
+  readPack,
+} from '@/platform/pack'
 import { webService } from '@/platform/webService'
 import type { ContentPack } from './content'
 
@@ -53,7 +60,7 @@ function download(language: string, entry: PackEntry): Promise<ContentPack> {
 /** Looks for a newer pack, which is used from the next start on. */
 async function refresh(language: string, cached: { sha256: string }): Promise<void> {
   const entry = await fetchEntry(language)
-  if (entry && !isSamePack(entry, cached)) await download(language, entry)
+  if (entry && !hasSameHash(entry, cached)) await download(language, entry)
 }
 
 /**

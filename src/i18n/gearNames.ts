@@ -2,10 +2,17 @@ import { tg } from './content'
 import { dataLanguage, type Lang } from './tr'
 
 /** The word "and" in each language. */
-export const AND_WORDS: Record<Lang, string> = { en: 'and', de: 'und', fr: 'et', es: 'y', it: 'e', pl: 'i' }
+export const WORDS_FOR_AND: Record<Lang, string> = {
+  en: 'and',
+  de: 'und',
+  fr: 'et',
+  es: 'y',
+  it: 'e',
+  pl: 'i',
+}
 
 /** The word "with" in each language. */
-export const WITH_WORDS: Record<Lang, string> = {
+export const WORDS_FOR_WITH: Record<Lang, string> = {
   en: 'with',
   de: 'mit',
   fr: 'avec',
@@ -18,7 +25,7 @@ export const WITH_WORDS: Record<Lang, string> = {
  * Translates wargear of several pieces, such as "Bolt pistol and power fist" or "2 lascannon", that has no name of its
  * own in a language: each piece with a known name is translated.
  */
-export function translatedPieces(
+export function translatedGearPieces(
   name: string,
   nameOf: (part: string) => string | null | undefined,
   lang: Lang,
@@ -31,7 +38,7 @@ export function translatedPieces(
   return pieces
     .map((piece, at) => {
       if (at % 2 === 0) return names[at / 2] ?? piece
-      return piece.startsWith(',') ? ', ' : ` ${AND_WORDS[lang]} `
+      return piece.startsWith(',') ? ', ' : ` ${WORDS_FOR_AND[lang]} `
     })
     .join('')
 }
@@ -55,7 +62,7 @@ export function translatedGear(text: string): string {
     const local = tg(part)
     return local === part ? undefined : local
   }
-  const joined = translatedPieces(text.slice(count.length), translation, lang)
+  const joined = translatedGearPieces(text.slice(count.length), translation, lang)
   return joined === undefined ? text : count + joined
 }
 

@@ -1,15 +1,15 @@
 import { tg } from './content'
 import { translatedGear } from './gearNames'
-import { colonOf, dataLanguage, type Lang, type PluralForms, pluralCategory } from './tr'
+import { colonInLanguage, dataLanguage, type Lang, type PluralForms, pluralCategory } from './tr'
 
 export type ListLang = Exclude<Lang, 'en'>
 
 /** The languages that a pasted list may have, in the order in which they are tried. */
 export const LIST_LANGS: readonly ListLang[] = ['de', 'fr', 'es', 'it', 'pl']
 
-export type ListCount = 'points' | 'Detachment Points' | 'issues' | 'units'
+export type CountedListWord = 'points' | 'Detachment Points' | 'issues' | 'units'
 
-const ENGLISH_COUNTS: Record<ListCount, PluralForms> = {
+const ENGLISH_COUNTS: Record<CountedListWord, PluralForms> = {
   points: { one: '{n} points', other: '{n} points' },
   'Detachment Points': { one: '{n} Detachment Point', other: '{n} Detachment Points' },
   issues: { one: '{n} issue', other: '{n} issues' },
@@ -230,7 +230,7 @@ export const LIST_WORDS = {
   },
 } as const satisfies Record<ListLang, Record<string, string | PluralForms>>
 
-export type ListWord = Exclude<keyof (typeof LIST_WORDS)['de'], ListCount>
+export type ListWord = Exclude<keyof (typeof LIST_WORDS)['de'], CountedListWord>
 
 type Aliases = Partial<Record<ListWord | 'Detachment Points', readonly string[]>>
 
@@ -300,7 +300,7 @@ const SIZES: readonly string[] = [
 export interface ListVoice {
   lang: Lang
   word: (key: ListWord) => string
-  count: (key: ListCount, n: number) => string
+  count: (key: CountedListWord, n: number) => string
   name: (englishName: string) => string
   gear: (englishName: string) => string
 }
@@ -332,7 +332,7 @@ export function listVoice(localized = false): ListVoice {
 }
 
 export function labelled(voice: ListVoice, key: ListWord): string {
-  return voice.word(key) + colonOf(voice.lang)
+  return voice.word(key) + colonInLanguage(voice.lang)
 }
 
 export function listSizeName(voice: ListVoice, size: string): string {

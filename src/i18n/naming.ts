@@ -1,4 +1,4 @@
-export interface StripProfile {
+export interface WeaponStripProfile {
   kind?: 'ranged' | 'melee'
   range?: string
   a?: string
@@ -8,7 +8,7 @@ export interface StripProfile {
   d?: string
 }
 
-interface Profile extends StripProfile {
+interface Profile extends WeaponStripProfile {
   name: string
 }
 
@@ -17,7 +17,7 @@ interface Option {
   weapons?: readonly Profile[]
 }
 
-export interface StripLabels {
+export interface WeaponStripLabels {
   a: string
   bs: string
   ws: string
@@ -73,13 +73,13 @@ export function optionProfileLabel(
   return weaponProfileLabel(weapon.name) ?? (weapon.kind === 'melee' ? 'Melee' : 'Ranged')
 }
 
-const ENGLISH_LABELS: StripLabels = { a: 'A', bs: 'BS', ws: 'WS', s: 'S', ap: 'AP', d: 'D' }
+const ENGLISH_LABELS: WeaponStripLabels = { a: 'A', bs: 'BS', ws: 'WS', s: 'S', ap: 'AP', d: 'D' }
 
 /** A weapon's profile on one line: `18"  A3  BS3+  S5  AP-1  D1`. */
 export function weaponProfileStrip(
-  weapon: StripProfile,
+  weapon: WeaponStripProfile,
   meleeWord = 'Melee',
-  labels: StripLabels = ENGLISH_LABELS,
+  labels: WeaponStripLabels = ENGLISH_LABELS,
 ): string {
   const melee = weapon.kind !== 'ranged'
   const column = (label: string, value: string | undefined) =>

@@ -3,8 +3,8 @@
 const SMALL_WORD = '(?:of|the|and|in|to|an?|for|from|with)'
 const BIG_WORD = String.raw`[A-Z][^\s:.!?]*`
 /** Matches a rule's name before a colon, such as "Martial Mastery" or "Visions of Pain (Psychic)". */
-export const RULE_NAME = String.raw`${BIG_WORD}(?:\s+(?:${BIG_WORD}|${SMALL_WORD})){0,5}(?:\s+\([^)]{1,24}\))?`
-const LABEL = new RegExp(String.raw`^(${RULE_NAME}):\s+(?=\S)`)
+export const RULE_NAME_PATTERN = String.raw`${BIG_WORD}(?:\s+(?:${BIG_WORD}|${SMALL_WORD})){0,5}(?:\s+\([^)]{1,24}\))?`
+const LABEL = new RegExp(String.raw`^(${RULE_NAME_PATTERN}):\s+(?=\S)`)
 /** The blank between two sentences, recognised by how the first one ends and the next one begins. */
 const SENTENCE_END = /(?<=[.!?]["'’”)]?)\s+(?=[A-Z0-9"'“‘([+-])/
 

@@ -1,6 +1,5 @@
 import { afterEach, expect, test } from 'vitest'
 import {
-  decimalsLocal,
   formatDateLocal,
   formatNumberLocal,
   installCatalog,
@@ -12,6 +11,7 @@ import {
   tr,
   trc,
   trn,
+  withLocalDecimals,
 } from './tr'
 
 afterEach(() => installCatalog('en', new Map()))
@@ -85,9 +85,13 @@ test('dates, numbers and ordinals are written in the app’s language', () => {
   expect(formatDateLocal(new Date(0), { year: 'numeric' })).toBeNull()
   expect([1, 2, 11, 23, 111].map(ordinalLabel)).toEqual(['1ST', '2ND', '11TH', '23RD', '111TH'])
   expect(formatNumberLocal(1234.5)).toBe('1,234.5')
-  expect(decimalsLocal('2.5')).toBe('2.5')
+  expect(withLocalDecimals('2.5')).toBe('2.5')
   installCatalog('de', new Map())
-  expect(['0.75', '60 x 35.5 mm', '3. Mai'].map(decimalsLocal)).toEqual(['0,75', '60 x 35,5 mm', '3. Mai'])
+  expect(['0.75', '60 x 35.5 mm', '3. Mai'].map(withLocalDecimals)).toEqual([
+    '0,75',
+    '60 x 35,5 mm',
+    '3. Mai',
+  ])
   expect(printedDateLocal(' 5 march 2025 ')).toBe('5. März 2025')
   expect(printedDateLocal('October 2026')).toBe('Oktober 2026')
   expect(['5 Mar 2025', 'March 5 2025'].map(printedDateLocal)).toEqual(['5 Mar 2025', 'March 5 2025'])

@@ -20,14 +20,14 @@ export function trk<T extends string>(text: T): T {
   return text
 }
 
-export interface LanguageRow {
+export interface LanguageInfo {
   code: Lang
   name: string
   english: string
   locale: string
 }
 
-export const LANGUAGES: readonly LanguageRow[] = [
+export const LANGUAGES: readonly LanguageInfo[] = [
   { code: 'en', name: 'English', english: trk('English'), locale: 'en-GB' },
   { code: 'de', name: 'Deutsch', english: trk('German'), locale: 'de-DE' },
   { code: 'fr', name: 'Français', english: trk('French'), locale: 'fr-FR' },
@@ -84,7 +84,7 @@ export const joinWithColon = (name: TextValue, text: TextValue): string =>
   tr('{name}: {text}', { name, text })
 
 /** French puts a non-breaking space before the colon. */
-export const colonOf = (language: Lang): string => (language === 'fr' ? '\u00a0:' : ':')
+export const colonInLanguage = (language: Lang): string => (language === 'fr' ? '\u00a0:' : ':')
 
 const DIE: Partial<Record<Lang, string>> = { de: 'W', pl: 'K' }
 
@@ -166,7 +166,7 @@ export function formatNumberLocal(value: number): string {
 }
 
 /** Writes a text's decimals as the app's language does: "2.5" has a comma in all but English. */
-export const decimalsLocal = (text: string): string =>
+export const withLocalDecimals = (text: string): string =>
   languageState.language === 'en' ? text : text.replace(/(\d)\.(?=\d)/g, '$1,')
 
 export function ordinalLabel(n: number): string {

@@ -1,5 +1,5 @@
 import { tg } from './content'
-import { type StripLabels, type StripProfile, weaponProfileStrip } from './naming'
+import { type WeaponStripLabels, type WeaponStripProfile, weaponProfileStrip } from './naming'
 import { trc } from './tr'
 
 const WEAPON_LABELS = new Map([
@@ -41,7 +41,7 @@ export function profileLabel(key: string): string | undefined {
   return PROFILE_LABELS.get(key)?.()
 }
 
-export function weaponStripLabels(): StripLabels {
+export function weaponStripLabels(): WeaponStripLabels {
   return {
     a: weaponLabel('A'),
     bs: weaponLabel('BS'),
@@ -53,7 +53,7 @@ export function weaponStripLabels(): StripLabels {
 }
 
 /** A weapon's profile on one line, as the reader's cards print it: `18"  A W6  BF3+  S5  DS-1  SW1`. */
-export function weaponStrip(weapon: StripProfile): string {
+export function weaponStrip(weapon: WeaponStripProfile): string {
   const figures = (['range', 'a', 'skill', 's', 'ap', 'd'] as const).map((key) => [
     key,
     tg(weapon[key] ?? ''),

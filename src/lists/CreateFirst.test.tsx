@@ -2,7 +2,7 @@
 import { act, useEffect } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
-import { useCreateFirst } from './CreateFirst'
+import { useCreateFirstItem } from './CreateFirst'
 
 vi.mock('expo-router', () => ({ useRouter: () => ({ push: () => {} }) }))
 vi.mock('@/ui/useFocusEffect', () => ({ useFocusEffect: useEffect }))
@@ -11,7 +11,7 @@ const picked: string[] = []
 const goMake = new Map<string, () => void>()
 
 function Side({ name, lists }: { name: string; lists: readonly string[] }) {
-  const make = useCreateFirst(lists, (list) => picked.push(`${name}: ${list}`))
+  const make = useCreateFirstItem(lists, (list) => picked.push(`${name}: ${list}`))
   goMake.set(name, () => make('/roster/new'))
   return null
 }

@@ -11,7 +11,7 @@ let asking: unknown
  * For a player who has nothing to choose from yet: opens the page on which the first item is created. When the player
  * comes back, `onMade` gets that item.
  */
-export function useCreateFirst<T>(items: readonly T[], onMade: (item: T) => void): (place: Href) => void {
+export function useCreateFirstItem<T>(items: readonly T[], onMade: (item: T) => void): (place: Href) => void {
   const router = useRouter()
   const latest = useRef(onMade)
   latest.current = onMade
@@ -30,14 +30,14 @@ export function useCreateFirst<T>(items: readonly T[], onMade: (item: T) => void
   }
 }
 
-interface CreateFirstProps {
+interface CreateFirstItemProps {
   /** Says that there is nothing to choose from yet. Undefined if there is something already. */
   text: string | undefined
   title: string
   onMake: () => void
 }
 
-export const CreateFirst = ({ text, title, onMake }: CreateFirstProps) => (
+export const CreateFirstItem = ({ text, title, onMake }: CreateFirstItemProps) => (
   <>
     {text !== undefined && <Text tone="muted">{text}</Text>}
     <AccentButton variant="outline" size="sm" title={title} onPress={onMake} />

@@ -5,7 +5,7 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { inkOn, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Icon } from '@/ui/Icon'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 
 interface NewAndImportProps {
   /** Label of the first button, which creates a list or force. */
@@ -16,7 +16,7 @@ interface NewAndImportProps {
 
 /** Buttons for creating or importing a list or force. */
 export function NewAndImport({ title, newPage, importPage }: NewAndImportProps) {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const { accent } = useFactionTheme().faction
   return (
     <View style={styles.buttons}>

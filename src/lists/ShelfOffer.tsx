@@ -1,6 +1,6 @@
 import { View } from 'react-native'
 import { tr, trn } from '@/i18n/tr'
-import type { AnonOffer } from '@/sync/signedOut'
+import type { SignedOutItemsOffer } from '@/sync/signedOut'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { LinkButton } from '@/ui/LinkButton'
@@ -11,11 +11,11 @@ import { Text } from '@/ui/Text'
  * Offer to an account that has nothing on this device yet. It says "If it is yours", since a friend may have signed in
  * here only for a moment.
  */
-export const madeSignedOutText = () =>
+export const madeBeforeSignInText = () =>
   tr('This was made on this device before you signed in. If it is yours, add it to your account.')
 
-interface ShelfOfferProps {
-  offer: AnonOffer | null
+interface SignedOutOfferPanelProps {
+  offer: SignedOutItemsOffer | null
   /**
    * Hides the offer unless it matters for playing: it includes a battle, or the account has nothing here to play with.
    */
@@ -28,7 +28,13 @@ interface ShelfOfferProps {
 }
 
 /** Asks whether to add to the account what was made before signing in. */
-export function ShelfOffer({ offer, forBattle, title, caption, onAnswer }: ShelfOfferProps) {
+export function SignedOutOfferPanel({
+  offer,
+  forBattle,
+  title,
+  caption,
+  onAnswer,
+}: SignedOutOfferPanelProps) {
   const hasBattle = Boolean(offer?.extras?.battle)
   if (!offer || (forBattle && !hasBattle && !offer.isFirst)) return null
   const names = offer.names.filter(Boolean)
@@ -37,7 +43,7 @@ export function ShelfOffer({ offer, forBattle, title, caption, onAnswer }: Shelf
     <Panel accent title={title}>
       <View style={styles.body}>
         <Text variant="bodySm" tone="secondary">
-          {offer.isFirst ? madeSignedOutText() : caption}
+          {offer.isFirst ? madeBeforeSignInText() : caption}
         </Text>
         {hasBattle && (
           <Text variant="bodySm" tone="secondary">

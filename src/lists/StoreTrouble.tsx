@@ -2,7 +2,7 @@ import { tr } from '@/i18n/tr'
 import { Text } from '@/ui/Text'
 
 /** Tells the player that the stored lists can't be read. A failure to store them is shown above every page. */
-export function StoreTrouble({ trouble }: { trouble: 'unread' | 'unsaved' | null }) {
+export function UnreadableListsNotice({ trouble }: { trouble: 'unread' | 'unsaved' | null }) {
   if (trouble !== 'unread') return null
   return (
     <Text tone="danger">

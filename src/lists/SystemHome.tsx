@@ -17,9 +17,9 @@ import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import { Screen } from '@/ui/Screen'
 import { Text } from '@/ui/Text'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import { useLayout } from '@/ui/windowLayout'
-import { StoreTrouble } from './StoreTrouble'
+import { UnreadableListsNotice } from './StoreTrouble'
 
 /** A button to a page. */
 interface Way {
@@ -82,12 +82,12 @@ type ActivePanelProps = Omit<SystemHomeProps, 'system' | 'simulator' | 'tiles' |
 
 function ActivePanel({ title, trouble, inUse, none, battle, otherPlayed }: ActivePanelProps) {
   const router = useRouter()
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const { accent } = useFactionTheme().faction
   return (
     <Panel accent title={title}>
       <View style={rowStyles.roomy}>
-        <StoreTrouble trouble={trouble} />
+        <UnreadableListsNotice trouble={trouble} />
         {inUse ? (
           <>
             <View>

@@ -7,14 +7,14 @@ import { testGang, testBattle as withGang } from '@/necromunda/testing'
 import { type Courses, playRandomCourses } from '@/platform/testing/courses'
 import {
   accountWith,
-  FIXED_CHANCE,
-  onSomeDevice,
+  FIXED_RANDOM_SOURCE,
+  moveOnRandomDevice,
   sync,
   type TestAccount,
   type TestApp,
 } from '@/sync/testing/devices'
-import { type EditedAccount, editIn, editsOf, nextEdit, noEdits } from '@/sync/testing/edits'
-import type { ShelfBattle, ShelfItem, ShelfState, SystemShelf } from './systemShelf'
+import { type EditedAccount, editNameOf, editsOf, nextEdit, noEdits } from '@/sync/testing/edits'
+import type { SmallGameBattle, SmallGameItem, SmallGameState, SmallGameStore } from './systemShelf'
 
 interface Played<Shelf> extends EditedAccount<Shelf> {
   /** The item that each logged game and each unfinished battle was played with. */
@@ -37,17 +37,17 @@ const now = () => new Date().toISOString()
 /** The original id of an item. Copies that keep conflicting versions have a longer one. */
 const originOf = (id: string) => /^item-e\d+/.exec(id)![0]
 
-const battlesIn = <B>({ view }: { view(): Pick<ShelfState<unknown, B>, 'battle' | 'waiting'> }): B[] =>
+const battlesIn = <B>({ view }: { view(): Pick<SmallGameState<unknown, B>, 'battle' | 'waiting'> }): B[] =>
   [view().battle, ...view().waiting].flatMap((battle) => battle ?? [])
 
 /** Random moves for any game: editing items, and beginning and ending battles with them. */
-function movesWith<T extends ShelfItem, B extends ShelfBattle & { id: string }>(game: {
+function movesWith<T extends SmallGameItem, B extends SmallGameBattle & { id: string }>(game: {
   make(id: string, name: string): T
   battle(item: T, id: string): B
   playedWith(battle: B): string
   games?(item: T): string[]
-}): Courses<Played<SystemShelf<T, B>>>['moves'] {
-  type Shelf = SystemShelf<T, B>
+}): Courses<Played<SmallGameStore<T, B>>>['moves'] {
+  type Shelf = SmallGameStore<T, B>
   const edits = editsOf<Shelf, Played<Shelf>>({
     items: (store) => store.view().items,
     add: (store, id, name) => store.add(game.make(id, name)),
@@ -63,7 +63,7 @@ function movesWith<T extends ShelfItem, B extends ShelfBattle & { id: string }>(
       store.remove(id)
     },
   })
-  const begins = onSomeDevice<Shelf, Played<Shelf>>(({ store }, table, chance) => {
+  const begins = moveOnRandomDevice<Shelf, Played<Shelf>>(({ store }, table, chance) => {
     const { items, battle } = store.view()
     const item = chance.oneOf(items)
     if (!item || battle) return
@@ -72,7 +72,7 @@ function movesWith<T extends ShelfItem, B extends ShelfBattle & { id: string }>(
     table.played.set(id, originOf(item.id))
     return `begins battle ${id} with ${item.name}`
   })
-  const ends = onSomeDevice<Shelf, Played<Shelf>>(({ store }, { played }) => {
+  const ends = moveOnRandomDevice<Shelf, Played<Shelf>>(({ store }, { played }) => {
     const { battle } = store.view()
     if (!battle) return
     store.setBattle(null)
@@ -82,14 +82,15 @@ function movesWith<T extends ShelfItem, B extends ShelfBattle & { id: string }>(
   return [...edits, [2, begins], [2, ends]]
 }
 
-const battleIdsIn = <T extends ShelfItem, B extends ShelfBattle & { id: string }>({
+const battleIdsIn = <T extends SmallGameItem, B extends SmallGameBattle & { id: string }>({
   apps,
-}: TestAccount<SystemShelf<T, B>>) => apps.flatMap(({ store }) => battlesIn(store)).map(({ id }) => id)
+}: TestAccount<SmallGameStore<T, B>>) => apps.flatMap(({ store }) => battlesIn(store)).map(({ id }) => id)
 
-type GangShelf = SystemShelf<NecroGang, NecroBattle>
+type GangShelf = SmallGameStore<NecroGang, NecroBattle>
 const gangs = await accountWith(
   async () => ({ ...(await import('./systemShelf')), ...(await import('@/necromunda/lists/savedGangs')) }),
-  ({ createSystemShelf, GANGS }, storage, cloud): GangShelf => createSystemShelf(storage, GANGS, cloud),
+  ({ createSmallGameStore, GANG_STORE_CONFIG }, storage, cloud): GangShelf =>
+    createSmallGameStore(storage, GANG_STORE_CONFIG, cloud),
 )
 
 playRandomCourses<Played<GangShelf>>('no edit of a gang is lost, nor a battle that is played with it', {
@@ -106,20 +107,21 @@ playRandomCourses<Played<GangShelf>>('no edit of a gang is lost, nor a battle th
   ],
   async end(table) {
     const there = await gangs.rest(table, (store) => store.view().items)
-    expect(there.map(editIn)).toEqual(expect.arrayContaining([...table.wanted]))
+    expect(there.map(editNameOf)).toEqual(expect.arrayContaining([...table.wanted]))
     expect(battleIdsIn(table)).toEqual(expect.arrayContaining([...table.played.keys()]))
   },
   clear: gangs.clear,
 })
 
-type RosterShelf = SystemShelf<KTRoster, KTBattle>
+type RosterShelf = SmallGameStore<KTRoster, KTBattle>
 const rosters = await accountWith(
   async () => ({ ...(await import('./systemShelf')), ...(await import('@/killteam/lists/savedRosters')) }),
-  ({ createSystemShelf, ROSTERS }, storage, cloud): RosterShelf => createSystemShelf(storage, ROSTERS, cloud),
+  ({ createSmallGameStore, ROSTER_STORE_CONFIG }, storage, cloud): RosterShelf =>
+    createSmallGameStore(storage, ROSTER_STORE_CONFIG, cloud),
 )
 const gamesIn = ({ games = [] }: KTRoster) => games.map(({ id }) => id)
 
-const logs = onSomeDevice<RosterShelf, Played<RosterShelf>>(({ store }, table, chance) => {
+const logs = moveOnRandomDevice<RosterShelf, Played<RosterShelf>>(({ store }, table, chance) => {
   const roster = chance.oneOf(store.view().items)
   if (!roster) return
   const id = nextEdit(table)
@@ -128,15 +130,17 @@ const logs = onSomeDevice<RosterShelf, Played<RosterShelf>>(({ store }, table, c
   return `logs game ${id} with ${roster.name}`
 })
 
-const takesOut = onSomeDevice<RosterShelf, Played<RosterShelf>>(({ store }, { played, mistaken }, chance) => {
-  const roster = chance.oneOf(store.view().items)
-  const [game] = roster ? gamesIn(roster) : []
-  if (!roster || !game) return
-  store.editAside(roster.id, (before) => removeGame(before, game))
-  played.delete(game)
-  mistaken.add(game)
-  return `takes game ${game} out of ${roster.name}`
-})
+const takesOut = moveOnRandomDevice<RosterShelf, Played<RosterShelf>>(
+  ({ store }, { played, mistaken }, chance) => {
+    const roster = chance.oneOf(store.view().items)
+    const [game] = roster ? gamesIn(roster) : []
+    if (!roster || !game) return
+    store.editAside(roster.id, (before) => removeGame(before, game))
+    played.delete(game)
+    mistaken.add(game)
+    return `takes game ${game} out of ${roster.name}`
+  },
+)
 
 playRandomCourses<Played<RosterShelf>>('no game of a roster is lost, nor a battle that is played with it', {
   times: 50,
@@ -159,7 +163,7 @@ playRandomCourses<Played<RosterShelf>>('no game of a roster is lost, nor a battl
     expect([...games, ...battleIdsIn(table)]).toEqual(expect.arrayContaining([...table.played.keys()]))
     expect(games.filter((id) => table.mistaken.has(id))).toEqual([])
     // A deleted roster may have come back in an earlier version, from a device that has logged a game with it.
-    const former = there.map(editIn).filter((edit) => table.former.has(edit))
+    const former = there.map(editNameOf).filter((edit) => table.former.has(edit))
     if (!table.deleted.size) expect(former).toEqual([])
   },
   clear: rosters.clear,
@@ -177,7 +181,7 @@ describe('cases that the random tests meet only once in thousands of runs', () =
   afterEach(() => void vi.useRealTimers())
 
   test('an edit is not overwritten by a later automatic merge on another device', async () => {
-    const { apps } = await rosters.begin(FIXED_CHANCE)
+    const { apps } = await rosters.begin(FIXED_RANDOM_SOURCE)
     const [phone, tablet] = apps as [TestApp<RosterShelf>, TestApp<RosterShelf>]
     const rename = (name: string) => tablet.store.edit('i', (roster) => ({ ...roster, name }))
     phone.store.add(testRoster('i', { updatedAt: now() }))
@@ -201,7 +205,7 @@ describe('cases that the random tests meet only once in thousands of runs', () =
   })
 
   test('all versions of a gang are kept, even if two devices whose clocks are behind give theirs the same time', async () => {
-    const { apps } = await gangs.begin(FIXED_CHANCE)
+    const { apps } = await gangs.begin(FIXED_RANDOM_SOURCE)
     const [first, second, ahead] = apps as [TestApp<GangShelf>, TestApp<GangShelf>, TestApp<GangShelf>]
     const rename = ({ store }: TestApp<GangShelf>, name: string) =>
       store.edit('i', (gang) => ({ ...gang, name }))
@@ -212,12 +216,13 @@ describe('cases that the random tests meet only once in thousands of runs', () =
     at('11:10')
     rename(ahead, 'e4')
     for (const app of [...apps, ...apps]) await sync(app)
-    for (const { store } of apps) expect(store.view().items.map(editIn).sort()).toEqual(['e2', 'e3', 'e4'])
+    for (const { store } of apps)
+      expect(store.view().items.map(editNameOf).sort()).toEqual(['e2', 'e3', 'e4'])
     gangs.clear({ apps })
   })
 
   test('deleting a gang loses no edit made elsewhere, even if the device doesn’t know the account’s version yet', async () => {
-    const { apps } = await gangs.begin(FIXED_CHANCE)
+    const { apps } = await gangs.begin(FIXED_RANDOM_SOURCE)
     const [phone, tablet] = apps as [TestApp<GangShelf>, TestApp<GangShelf>]
     const rename = ({ store }: TestApp<GangShelf>, name: string) =>
       store.edit('i', (gang) => ({ ...gang, name }))
@@ -234,12 +239,12 @@ describe('cases that the random tests meet only once in thousands of runs', () =
     await vi.advanceTimersByTimeAsync(2000)
     phone.device.hears = true
     for (const app of [phone, tablet, phone]) await sync(app)
-    for (const { store } of [phone, tablet]) expect(store.view().items.map(editIn)).toEqual(['e2'])
+    for (const { store } of [phone, tablet]) expect(store.view().items.map(editNameOf)).toEqual(['e2'])
     gangs.clear({ apps })
   })
 
   test('a conflicting copy that was deleted elsewhere does not come back from the device that made the edit', async () => {
-    const { apps, rows } = await gangs.begin(FIXED_CHANCE)
+    const { apps, rows } = await gangs.begin(FIXED_RANDOM_SOURCE)
     const [phone, tablet] = apps as [TestApp<GangShelf>, TestApp<GangShelf>]
     const rename = ({ store }: TestApp<GangShelf>, name: string) =>
       store.edit('i', (gang) => ({ ...gang, name }))
@@ -256,12 +261,12 @@ describe('cases that the random tests meet only once in thousands of runs', () =
     tablet.device.hears = true
     await sync(tablet)
     expect([...rows.values()].map(({ deleted }) => deleted)).toEqual([false, true])
-    expect(tablet.store.view().items.map(editIn)).toEqual(['e3'])
+    expect(tablet.store.view().items.map(editNameOf)).toEqual(['e3'])
     gangs.clear({ apps })
   })
 
   test('a roster that one window brings back, since a game was played with it, is not deleted by another window', async () => {
-    const { apps } = await rosters.begin(FIXED_CHANCE)
+    const { apps } = await rosters.begin(FIXED_RANDOM_SOURCE)
     const [phone, , first, second] = apps as [
       TestApp<RosterShelf>,
       unknown,
@@ -284,7 +289,7 @@ describe('cases that the random tests meet only once in thousands of runs', () =
   })
 
   test('a window that was frozen does not overwrite a game that was logged elsewhere in the meantime', async () => {
-    const { apps } = await rosters.begin(FIXED_CHANCE)
+    const { apps } = await rosters.begin(FIXED_RANDOM_SOURCE)
     const [, tablet, first, second] = apps as [
       unknown,
       TestApp<RosterShelf>,
@@ -311,7 +316,7 @@ describe('cases that the random tests meet only once in thousands of runs', () =
   })
 
   test('a window that was frozen does not offer to add a gang that the account already has', async () => {
-    const { apps } = await gangs.begin(FIXED_CHANCE)
+    const { apps } = await gangs.begin(FIXED_RANDOM_SOURCE)
     const [first, second] = apps.slice(2) as [TestApp<GangShelf>, TestApp<GangShelf>]
     first.device.identity = 'anon'
     for (const app of [first, second]) await sync(app)
@@ -329,7 +334,7 @@ describe('cases that the random tests meet only once in thousands of runs', () =
   })
 
   test('a gang made signed out is kept even if only another window was open long enough to store it', async () => {
-    const { apps } = await gangs.begin(FIXED_CHANCE)
+    const { apps } = await gangs.begin(FIXED_RANDOM_SOURCE)
     const [first, second] = apps.slice(2) as [TestApp<GangShelf>, TestApp<GangShelf>]
     const { device } = first
     device.identity = 'anon'
@@ -347,7 +352,7 @@ describe('cases that the random tests meet only once in thousands of runs', () =
   })
 
   test('two windows show the same version of a gang that two devices changed at the same time', async () => {
-    const { apps } = await gangs.begin(FIXED_CHANCE)
+    const { apps } = await gangs.begin(FIXED_RANDOM_SOURCE)
     const [phone, , first, second] = apps as [
       TestApp<GangShelf>,
       unknown,

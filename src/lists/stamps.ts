@@ -5,13 +5,13 @@ interface Stamped {
 }
 
 /** Marks a content edit at `time`. */
-export function stampEdit<T extends Stamped>(item: T, time: string): T {
+export function withEditTime<T extends Stamped>(item: T, time: string): T {
   const { editedAt: _, ...rest } = item
   return { ...(rest as T), updatedAt: time }
 }
 
 /** Marks a change at `time` that isn't a content edit, and keeps the time of the last edit in `editedAt`. */
-export const stampWithoutEdit = <T extends Stamped>(item: T, time: string): T => ({
+export const withNonEditChangeTime = <T extends Stamped>(item: T, time: string): T => ({
   ...item,
   updatedAt: time,
   editedAt: item.editedAt ?? item.updatedAt,

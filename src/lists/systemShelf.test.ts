@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { createMemoryStore, type MemoryStore } from '@/platform/testing/memoryStore'
 import { onOtherWindow } from '@/platform/windows'
-import { createSystemShelf, type ShelfConfig, type ShelfItem } from './systemShelf'
+import { createSmallGameStore, type SmallGameItem, type SmallGameStoreConfig } from './systemShelf'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {}, appActivity: () => 'active' }))
@@ -26,10 +26,10 @@ interface Battle {
 
 const BATTLE: Battle = { gang: 'gang', points: 1, startedAt: '2026-01-01T00:00:00.000Z' }
 
-const FORM: ShelfConfig<ShelfItem, Battle> = {
+const FORM: SmallGameStoreConfig<SmallGameItem, Battle> = {
   system: 'necromunda',
   items: 'gangs',
-  read: (value) => value as ShelfItem,
+  read: (value) => value as SmallGameItem,
   readBattle: (value) => value as Battle,
   playedWith: ({ gang }) => gang,
 }
@@ -37,7 +37,7 @@ const FORM: ShelfConfig<ShelfItem, Battle> = {
 test('two windows share one battle, and changes in either window are kept', async () => {
   const storage = createMemoryStore()
   const open = async () => {
-    const shelf = createSystemShelf(storage, FORM)
+    const shelf = createSmallGameStore(storage, FORM)
     shelf.follow('anon', null)
     await vi.waitFor(() => expect(shelf.view().loaded).toBe(true))
     return shelf
@@ -69,7 +69,7 @@ test.each(['anon', 'ann'])(
     storage.getMany = () => Promise.reject(new Error('unreadable'))
     vi.spyOn(console, 'warn').mockImplementation(() => {})
     const open = async (identity: string, storage: MemoryStore) => {
-      const shelf = createSystemShelf(storage, FORM)
+      const shelf = createSmallGameStore(storage, FORM)
       shelf.follow(identity, null)
       await vi.waitFor(() => expect(shelf.view().loaded).toBe(true))
       return shelf
@@ -91,7 +91,7 @@ test.each(['anon', 'ann'])(
 test('a window that opens while another one is storing a change to the battle shows that change, too', async () => {
   const storage = createMemoryStore()
   const open = (store: MemoryStore) => {
-    const shelf = createSystemShelf(store, FORM)
+    const shelf = createSmallGameStore(store, FORM)
     shelf.follow('anon', null)
     return shelf
   }

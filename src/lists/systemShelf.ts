@@ -8,15 +8,15 @@ import type { ItemKind } from '@/sync/itemKind'
 import type { SyncedItem } from '@/sync/records'
 import { readArray } from '@/sync/savedItems'
 import { isConflictCopyId, isConflictCopyOf, isSameTime } from '@/sync/seen'
-import type { AnonOffer } from '@/sync/signedOut'
+import type { SignedOutItemsOffer } from '@/sync/signedOut'
 import { createSyncedStore, type ItemCloud } from '@/sync/syncedStore'
-import { type ShelfExtra, type ShelfSystem, systemKeys } from '@/sync/systemKeys'
+import { type SmallGameExtraTextName, type SmallGameId, smallGameStorageKeys } from '@/sync/systemKeys'
 import { instantOf } from '@/sync/times'
 import { whenLoaded } from '@/sync/whenLoaded'
-import { stampEdit, stampWithoutEdit } from './stamps'
+import { withEditTime, withNonEditChangeTime } from './stamps'
 
 /** A roster or gang of one of the smaller games. */
-export interface ShelfItem extends SyncedItem {
+export interface SmallGameItem extends SyncedItem {
   name: string
   createdAt: string
   updatedAt: string
@@ -29,13 +29,13 @@ export interface ShelfItem extends SyncedItem {
   returnedAt?: string
 }
 
-export interface ShelfBattle {
+export interface SmallGameBattle {
   startedAt: string
 }
 
-export interface ShelfConfig<T extends ShelfItem, B extends ShelfBattle>
+export interface SmallGameStoreConfig<T extends SmallGameItem, B extends SmallGameBattle>
   extends Pick<ItemKind<T, string>, 'read' | 'setApart' | 'withRest'> {
-  system: ShelfSystem
+  system: SmallGameId
   /** The word for the items in storage keys. */
   items: 'rosters' | 'gangs'
   /** Reads the running battle from a stored record; undefined if it isn't valid. */
@@ -61,7 +61,7 @@ interface BattleMessage extends Partial<Battles> {
 }
 
 /** The state that the pages of a game read. */
-export interface ShelfState<T, B> {
+export interface SmallGameState<T, B> {
   /** Newest first. */
   items: readonly T[]
   /** The running battle; null if there is none, or if its roster or gang no longer exists. */
@@ -74,9 +74,9 @@ export interface ShelfState<T, B> {
   active: T | undefined
   /** True once the stored items have been read, or could not be. */
   loaded: boolean
-  trouble: StoreData<T, ShelfExtra>['trouble']
+  trouble: StoreData<T, SmallGameExtraTextName>['trouble']
   /** Items made while signed out, which the account can take over. */
-  offer: AnonOffer | null
+  offer: SignedOutItemsOffer | null
   /** Names of the copies that keep another device's conflicting edits; cleared once the player has been told. */
   setApart: readonly string[]
 }
@@ -85,7 +85,7 @@ const serializeBattles = (battles: readonly unknown[]): string | null =>
   battles.length ? JSON.stringify(battles) : null
 
 /** If both the account and the signed-out user have a running battle, the account's goes on and the other one waits. */
-const joinExtras: ItemKind<never, ShelfExtra>['joinExtras'] = (own, signedOut) => ({
+const joinExtras: ItemKind<never, SmallGameExtraTextName>['joinExtras'] = (own, signedOut) => ({
   battle: own.battle ?? signedOut.battle,
   active: own.active ?? signedOut.active,
   waiting: serializeBattles([
@@ -95,14 +95,14 @@ const joinExtras: ItemKind<never, ShelfExtra>['joinExtras'] = (own, signedOut) =
   ]),
 })
 
-export type SystemShelf<T extends ShelfItem, B extends ShelfBattle> = ReturnType<
-  typeof createSystemShelf<T, B>
+export type SmallGameStore<T extends SmallGameItem, B extends SmallGameBattle> = ReturnType<
+  typeof createSmallGameStore<T, B>
 >
 
 /** The player's items of one game, the one in use and the running battle, on the device and in the account. */
-export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
+export function createSmallGameStore<T extends SmallGameItem, B extends SmallGameBattle>(
   storage: TextStore,
-  config: ShelfConfig<T, B>,
+  config: SmallGameStoreConfig<T, B>,
   cloud: ItemCloud<T> = createCloudTable({
     table: 'system_shelves',
     key: 'user_id,system,id',
@@ -110,7 +110,7 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
   }),
 ) {
   const { read, setApart, withRest, system } = config
-  const kind: ItemKind<T, ShelfExtra> = {
+  const kind: ItemKind<T, SmallGameExtraTextName> = {
     // Must not begin with `quorvel.killteam.` or `quorvel.necromunda.`: only keys with these beginnings contain no user
     // id when signed out.
     name: `quorvel.shelf.${system}`,
@@ -129,9 +129,9 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
         instantOf(returnedAt) > instantOf(startedAt) && instantOf(deleted) >= instantOf(returnedAt)
       return !battlesWith(id).every(isKnown)
     },
-    stampAside: (item, time) => ({ ...stampWithoutEdit(item, time), returnedAt: time }),
+    stampAside: (item, time) => ({ ...withNonEditChangeTime(item, time), returnedAt: time }),
     joinExtras,
-    keys: (identity) => systemKeys(system, config.items, identity),
+    keys: (identity) => smallGameStorageKeys(system, config.items, identity),
   }
   const store = createSyncedStore(storage, kind, cloud)
   const { data, get, change } = store
@@ -168,7 +168,7 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
     ),
   )
 
-  const viewOf = memoize((state: StoreData<T, ShelfExtra>): ShelfState<T, B> => {
+  const viewOf = memoize((state: StoreData<T, SmallGameExtraTextName>): SmallGameState<T, B> => {
     const { extras, loaded, trouble, offer } = state
     const items = newestFirst(state.items)
     const battle = battleIn(extras.battle)
@@ -194,7 +194,7 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
     return [battle, ...waiting].flatMap((one) => (one && config.playedWith(one) === id ? one : []))
   }
 
-  const extrasWith = (next: Partial<Record<ShelfExtra, string | null>>) => ({
+  const extrasWith = (next: Partial<Record<SmallGameExtraTextName, string | null>>) => ({
     extras: { ...data.getState().extras, ...next },
   })
 
@@ -286,9 +286,9 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
     /** Makes changes from other devices arrive within seconds, while an item is open. */
     watch: store.watch,
     /** Changes the item as it is stored now. Returning the same object changes nothing. */
-    edit: (id: string, next: (item: T) => T) => replace(id, next, stampEdit),
+    edit: (id: string, next: (item: T) => T) => replace(id, next, withEditTime),
     /** Like `edit`, but for changes that aren't edits of the item itself, such as recording a game. */
-    editAside: (id: string, next: (item: T) => T) => replace(id, next, stampWithoutEdit),
+    editAside: (id: string, next: (item: T) => T) => replace(id, next, withNonEditChangeTime),
     /** Adds a new item and makes it the one in use. */
     add: (item: T) => change({ items: [item, ...data.getState().items], ...extrasWith({ active: item.id }) }),
     /** Whether an unfinished battle is played with the item. */

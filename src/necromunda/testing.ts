@@ -51,7 +51,7 @@ export const testBattle = (gang: NecroGang, more: Partial<NecroBattle> = {}): Ne
   ...more,
 })
 
-export const testOutcome = (more: Partial<NecroOutcome> = {}): NecroOutcome => ({
+export const testBattleOutcome = (more: Partial<NecroOutcome> = {}): NecroOutcome => ({
   result: 'win',
   credits: 0,
   reputation: 0,

@@ -82,7 +82,7 @@ th { font-size: 7.4pt; font-weight: 600; color: var(--muted); text-align: center
 .an { font-weight: 700; }
 .tag { font-size: 7.2pt; font-weight: 600; text-transform: uppercase; letter-spacing: 0.5px;
   color: var(--muted); }
-/* A card that is a little too long would leave them alone on a page. */
+/* Keep the keywords of a card from ending up alone on the next page if the card is a little too long. */
 .kw { break-before: avoid; }
 .kws { display: flex; flex-wrap: wrap; gap: 3px; }
 .k { font-size: 7.6pt; border: 1px solid var(--line); border-radius: 2px; padding: 0 4px; }
@@ -108,7 +108,7 @@ h2 { margin: 8px 0 5px; }
 .list, .rules { columns: 2; column-gap: 5mm; }
 .list h2, .rules h2 { column-span: all; break-inside: avoid; }
 .list h2::after, .rules h2::after { content: ''; display: block; height: 30mm; margin-bottom: -30mm; }
-/* A long army rule would leave the heading behind. */
+/* Let a long army rule continue on the next page. Kept whole, it would move there and leave its heading behind. */
 .rules .ab { break-inside: auto; }
 .rules .an { break-after: avoid; }
 .sheet { columns: 2; column-gap: 5mm; padding: 3px 6px; margin-bottom: 4px; }
@@ -178,7 +178,7 @@ export function referenceCss(options: ReferenceOptions, extra = ''): string {
   print-color-adjust: exact; }
 :root { ${colours(options)} }
 @page { margin: ${themed ? 10 : 12}mm; ${themed ? DARK_MARGINS : ''} }
-/* Letters as wide as whole pixels, as screens may have them, would run small words into one another. */
+/* Use exact letter widths. Rounded to whole pixels, as on some screens, small words would run into one another. */
 html, body { background: var(--bg); color: var(--ink); text-rendering: geometricPrecision; }
 body { font: 9.2pt/1.34 ${themed ? "'Chakra Petch', " : ''}${DEVICE_FONTS}; }
 ${BASE}${layoutCss(layout)}${extra}`

@@ -34,7 +34,7 @@ ${sections}
 </body>
 </html>`.text
 
-export function checkPrinting(): void {
+export function throwIfCannotPrint(): void {
   if (!canPrint()) throw new Error('PDF rendering arrives with the next app update.')
 }
 
@@ -44,7 +44,7 @@ export async function printReference(
   choices: Omit<ReferenceOptions, 'dateLabel' | 'fontCss'>,
   build: (options: ReferenceOptions) => string,
 ): Promise<void> {
-  checkPrinting()
+  throwIfCannotPrint()
   const fontCss = choices.themed ? await embeddedFontCss() : undefined
   const document = build({ ...choices, fontCss, dateLabel: musteredLabel() })
   await printDocument(document, joinWithColon(name, tr('Battle reference')))

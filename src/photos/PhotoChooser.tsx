@@ -1,12 +1,12 @@
 import { type ReactNode, use, useState } from 'react'
 import { useStore } from 'zustand'
-import { datasheetPhotoKeyOf, isBannerKey, isCopyPhotoKey } from '@/basics/photoKeys'
+import { datasheetPhotoKeyOf, isBannerKey, isSingleUnitPhotoKey } from '@/basics/photoKeys'
 import { tr } from '@/i18n/tr'
 import { pickPhoto } from '@/platform/photoPicker'
 import { NoPictureError } from '@/platform/pickedPhoto'
 import { confirm } from '@/ui/confirm'
 import { BANNER_ASPECT, needsBand } from '@/ui/coverFit'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { useStoreWhileVisible } from '@/ui/useStoreWhileVisible'
 import type { PressHandlers } from '@/ui/wayTo'
 import { PhotoBandSheet, type PhotoFraming } from './PhotoBandSheet'
@@ -47,13 +47,13 @@ export function PhotoChooser(props: ChooserProps) {
 
 function Chooser({ photos, photoKey, title, copies = 1, children }: ChooserProps & { photos: Photos }) {
   const photo = useStoreWhileVisible(photos.data, (state) => photos.resolve(photoKey, state))
-  const viewer = useSheetOf<'photo'>()
-  const framer = useSheetOf<Framed>()
+  const viewer = useSheetController<'photo'>()
+  const framer = useSheetController<Framed>()
   const [busy, setBusy] = useState(false)
   const [problem, setProblem] = useState<string>()
   const syncOn = useStore(photos.sync.data, ({ enabled }) => enabled)
   const target = photo?.key ?? datasheetPhotoKeyOf(photoKey)
-  const ownCopy = isCopyPhotoKey(target)
+  const ownCopy = isSingleUnitPhotoKey(target)
 
   async function attempt(work: () => Promise<void>): Promise<void> {
     setBusy(true)
@@ -111,7 +111,7 @@ function Chooser({ photos, photoKey, title, copies = 1, children }: ChooserProps
         }
       : undefined
   const forThisCopy =
-    isCopyPhotoKey(photoKey) && !ownCopy && copies > 1 ? () => void choose(photoKey) : undefined
+    isSingleUnitPhotoKey(photoKey) && !ownCopy && copies > 1 ? () => void choose(photoKey) : undefined
   return (
     <>
       {children(photo ? wayToPhoto : { onPress: () => void choose(target) }, photo !== undefined)}

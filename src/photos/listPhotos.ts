@@ -1,4 +1,4 @@
-import { copyPhotoKey, datasheetPhotoKeyOf } from '@/basics/photoKeys'
+import { datasheetPhotoKeyOf, singleUnitPhotoKey } from '@/basics/photoKeys'
 
 // The parts of army lists, in any game, that the pictures of their units depend on.
 
@@ -8,7 +8,7 @@ export interface PhotoUnit {
   alliedFactionId?: string
 }
 
-export interface PhotoList {
+export interface PhotoArmyList {
   id: string
   factionId: string
   units: readonly PhotoUnit[]
@@ -16,22 +16,22 @@ export interface PhotoList {
 
 /** Changes to lists. After some of them, pictures have to be copied, moved or deleted. */
 export type ListChange =
-  | { type: 'created' | 'imported' | 'deleted'; roster: PhotoList }
-  | { type: 'duplicated' | 'set-apart'; from: PhotoList; to: PhotoList }
-  | { type: 'unit-removed'; roster: PhotoList; unit: PhotoUnit }
-  | { type: 'unit-rebuilt'; roster: PhotoList; from: PhotoUnit; to: PhotoUnit }
+  | { type: 'created' | 'imported' | 'deleted'; roster: PhotoArmyList }
+  | { type: 'duplicated' | 'set-apart'; from: PhotoArmyList; to: PhotoArmyList }
+  | { type: 'unit-removed'; roster: PhotoArmyList; unit: PhotoUnit }
+  | { type: 'unit-rebuilt'; roster: PhotoArmyList; from: PhotoUnit; to: PhotoUnit }
 
-const factionOf = (list: PhotoList, unit: PhotoUnit): string => unit.alliedFactionId ?? list.factionId
+const factionOf = (list: PhotoArmyList, unit: PhotoUnit): string => unit.alliedFactionId ?? list.factionId
 
 /** Key for the picture of this one copy of a unit. */
-export const listUnitPhotoKey = (list: PhotoList, unit: PhotoUnit): string =>
-  copyPhotoKey(factionOf(list, unit), unit.unitId, unit.uid)
+export const listUnitPhotoKey = (list: PhotoArmyList, unit: PhotoUnit): string =>
+  singleUnitPhotoKey(factionOf(list, unit), unit.unitId, unit.uid)
 
 /**
  * All keys under which the units of these lists can have pictures. An army mustered from a Crusade force has the same
  * keys as the force.
  */
-export const photoKeysOf = (lists: readonly PhotoList[]): Set<string> =>
+export const photoKeysOf = (lists: readonly PhotoArmyList[]): Set<string> =>
   new Set(
     lists.flatMap((list) =>
       list.units.flatMap((unit) => {
@@ -42,7 +42,10 @@ export const photoKeysOf = (lists: readonly PhotoList[]): Set<string> =>
   )
 
 /** How many units of the list have the same datasheet, this one included. */
-export function copiesInList(list: PhotoList | null | undefined, unit: PhotoUnit | null | undefined): number {
+export function copiesInList(
+  list: PhotoArmyList | null | undefined,
+  unit: PhotoUnit | null | undefined,
+): number {
   if (!list || !unit) return 1
   const isCopy = (other: PhotoUnit) =>
     other.unitId === unit.unitId && factionOf(list, other) === factionOf(list, unit)
@@ -52,7 +55,11 @@ export function copiesInList(list: PhotoList | null | undefined, unit: PhotoUnit
 type Has = (key: string) => boolean
 
 /** Keys of the pictures that belong to a single copy of a unit, and have to be copied when its list is duplicated. */
-export function photosToDuplicate(from: PhotoList, to: PhotoList, has: Has): { from: string; to: string }[] {
+export function photosToDuplicate(
+  from: PhotoArmyList,
+  to: PhotoArmyList,
+  has: Has,
+): { from: string; to: string }[] {
   return from.units.flatMap((unit, at) => {
     const twin = to.units[at]
     const isSame = twin?.unitId === unit.unitId && factionOf(to, twin) === factionOf(from, unit)

@@ -1,7 +1,7 @@
 import { sha256 } from '@noble/hashes/sha2.js'
 import { bytesToHex } from '@noble/hashes/utils.js'
 import { expect, vi } from 'vitest'
-import { type Chance, type CourseMove, playRandomCourses } from '@/platform/testing/courses'
+import { type CourseMove, playRandomCourses, type RandomSource } from '@/platform/testing/courses'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 import { type BrowserWindow, type BrowserWindows, inWindowOf } from '@/platform/testing/windows'
 import type { PhotoStore } from './photoStore'
@@ -67,7 +67,7 @@ function versionIn({ store, device }: App, key: string): string | undefined {
   return gone ? `deletion ${gone}` : undefined
 }
 
-async function begin(chance: Chance): Promise<Table> {
+async function begin(chance: RandomSource): Promise<Table> {
   const devices = new Map<BrowserWindows, Device>()
   const listeners = new Map<App, (envelope: unknown) => void>()
   const apps: App[] = []
@@ -116,7 +116,7 @@ async function begin(chance: Chance): Promise<Table> {
 }
 
 const somewhere =
-  (act: (app: App, table: Table, chance: Chance) => Promise<string | undefined>): CourseMove<Table> =>
+  (act: (app: App, table: Table, chance: RandomSource) => Promise<string | undefined>): CourseMove<Table> =>
   async (table, chance) => {
     const app = chance.oneOf(table.apps)
     app.window?.thaw()

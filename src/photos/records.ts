@@ -1,4 +1,4 @@
-import { datasheetPhotoKeyOf, isCopyPhotoKey } from '@/basics/photoKeys'
+import { datasheetPhotoKeyOf, isSingleUnitPhotoKey } from '@/basics/photoKeys'
 import { asRecord, asText, finiteNumber } from '@/basics/readers'
 
 /** The largest size of a picture's file. */
@@ -93,7 +93,7 @@ export function resolvePhoto(
   const sheet = datasheetPhotoKeyOf(key)
   const older = olderKeys(sheet)
   const uid = key.slice(sheet.length)
-  const copies = isCopyPhotoKey(key) ? [key, ...older.map((other) => other + uid)] : []
+  const copies = isSingleUnitPhotoKey(key) ? [key, ...older.map((other) => other + uid)] : []
   for (const candidate of [...copies, sheet, ...older]) {
     const photo = index.get(candidate)
     if (photo) return photo

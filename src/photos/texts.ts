@@ -1,4 +1,4 @@
-import { decimalsLocal, tr, trk, trn } from '@/i18n/tr'
+import { tr, trk, trn, withLocalDecimals } from '@/i18n/tr'
 import { isWebApp } from '@/platform/webApp'
 import type { PhotoSyncStatus, SyncPeer } from './sync/engine'
 import type { PhotoSyncState } from './sync/session'
@@ -6,7 +6,7 @@ import type { PhotoSyncState } from './sync/session'
 export function formatBytes(bytes: number): string {
   if (bytes < 1024) return `${bytes} B`
   if (bytes < 1024 ** 2) return `${Math.round(bytes / 1024)} KB`
-  return `${decimalsLocal((bytes / 1024 ** 2).toFixed(bytes < 10 * 1024 ** 2 ? 1 : 0))} MB`
+  return `${withLocalDecimals((bytes / 1024 ** 2).toFixed(bytes < 10 * 1024 ** 2 ? 1 : 0))} MB`
 }
 
 /** Where a picture is kept, and who gets to see it. */

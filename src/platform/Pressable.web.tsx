@@ -14,7 +14,7 @@ import {
   removeNode,
 } from 'react-native-web/dist/modules/useResponderEvents/ResponderSystem'
 import type { ElementStyle } from './browser/element'
-import { REACH_PROPS } from './browser/layers'
+import { HIT_SLOP_PROPS } from './browser/layers'
 import { viewElement } from './browser/View'
 import { DOUBLE_TAP_MS, forgetTap, isStrayDoubleTap, noteTap, pressHandlerOf } from './doubleTap'
 
@@ -45,7 +45,7 @@ export function Pressable(props: Props) {
       onContextMenu: onLongPress && !disabled ? keepMenuAway : undefined,
       children: hitSlop ? (
         <>
-          <div {...REACH_PROPS} style={reachOf(hitSlop)} />
+          <div {...HIT_SLOP_PROPS} style={reachOf(hitSlop)} />
           {content}
         </>
       ) : (

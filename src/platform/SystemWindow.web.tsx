@@ -1,7 +1,7 @@
 import { type CSSProperties, useState } from 'react'
 import { createPortal } from 'react-dom'
 import type { ModalProps } from 'react-native'
-import { type Motion, useMotion } from './browser/motion'
+import { type Motion, useEnterExitAnimation } from './browser/motion'
 
 /**
  * A modal window above the page; only one is open at a time. The `Modal` of react-native-web opens in three steps, each
@@ -27,7 +27,7 @@ interface FrameProps extends Pick<ModalProps, 'transparent' | 'children'> {
 }
 
 function Frame({ visible, motion, onStill, transparent, children }: FrameProps) {
-  const id = useMotion({ visible, motion, duration: 300, onStill })
+  const id = useEnterExitAnimation({ visible, motion, duration: 300, onStill })
   return (
     <div id={id} style={visible ? FRAME : LEAVING_FRAME}>
       <div aria-modal role="dialog" style={transparent ? CONTENT : OPAQUE_CONTENT}>

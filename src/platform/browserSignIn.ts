@@ -20,4 +20,4 @@ export const openBrowserSignIn = (address: string): Promise<{ type: string; url?
   WebBrowser.openAuthSessionAsync(address, redirectAddress)
 
 /** The link that has opened the app. */
-export const launchLink = (): Promise<string | null> => Linking.getInitialURL()
+export const linkThatOpenedApp = (): Promise<string | null> => Linking.getInitialURL()

@@ -33,5 +33,5 @@ export async function svgToPngBase64(view: unknown, size?: CaptureSize): Promise
 }
 
 /** Captures a drawn vector view as a PNG file, to be shared later. */
-export const stageDrawing = async (view: unknown, size: CaptureSize, file: SharedFile): Promise<StagedFile> =>
+export const svgToPngFile = async (view: unknown, size: CaptureSize, file: SharedFile): Promise<StagedFile> =>
   stageBase64File(await svgToPngBase64(view, size), file)

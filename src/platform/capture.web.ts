@@ -22,7 +22,7 @@ export const svgToPngBase64 = async (view: unknown, size?: CaptureSize): Promise
   blobAsBase64(await pngOf(view, size))
 
 /** Captures a drawn vector view as a PNG file, to be shared later. */
-export const stageDrawing = (view: unknown, size: CaptureSize): Promise<StagedFile> => pngOf(view, size)
+export const svgToPngFile = (view: unknown, size: CaptureSize): Promise<StagedFile> => pngOf(view, size)
 
 /**
  * Renders the picture as the page shows it. Since that happens outside the page, it needs a copy of the page's styles

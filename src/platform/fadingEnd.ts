@@ -3,4 +3,4 @@ import type { ScrollViewProps } from 'react-native'
 /**
  * For a row that scrolls sideways: fades out its end if it continues there, even if the edge falls between two items.
  */
-export const fadingEnd: ScrollViewProps = { fadingEdgeLength: 24 }
+export const fadingEdgeProps: ScrollViewProps = { fadingEdgeLength: 24 }

@@ -26,4 +26,4 @@ export const installOffer = {
 }
 
 /** Whether this browser deletes a page's stored data if it isn't opened for a week, as on iPhones and iPads. */
-export const deletesUnvisitedData = (): boolean => false
+export const browserDeletesUnusedData = (): boolean => false

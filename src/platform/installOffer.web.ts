@@ -62,4 +62,4 @@ export const installOffer = {
   on: changed.on,
 }
 
-export const deletesUnvisitedData = (): boolean => isApple() && !isInstalled()
+export const browserDeletesUnusedData = (): boolean => isApple() && !isInstalled()

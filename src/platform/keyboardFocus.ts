@@ -10,7 +10,7 @@ const releaseNothing = () => {}
 export const saveFocus = (): (() => void) => releaseNothing
 
 /** Focuses a text field during the tap that shows it: some browsers open the keyboard only then. */
-export const focusWithinTap = (_field: unknown): (() => void) => releaseNothing
+export const focusDuringTap = (_field: unknown): (() => void) => releaseNothing
 
 /**
  * Moves the focus from a row into the pane that it opened beside the list, and back to the row when the Tab key leaves

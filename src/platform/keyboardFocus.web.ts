@@ -72,7 +72,7 @@ export function moveFocusTo(place: unknown): void {
  * An iPhone opens its keyboard only for a field that is focused during the tap itself. On a page that was rendered in
  * advance, the field can't take the focus until the page shows, so this tries again then.
  */
-export function focusWithinTap(field: unknown): () => void {
+export function focusDuringTap(field: unknown): () => void {
   if (!isApple() || !(field instanceof HTMLElement)) return () => {}
   const take = () => field.focus()
   const stop = pageShown.on(take)

@@ -29,7 +29,7 @@ export function isPackEntry(value: unknown): value is PackEntry {
   return typeof url === 'string' && /^\/(?!\/)/.test(url) && typeof hash === 'string'
 }
 
-export const isSamePack = (a: PackEntry, b: { sha256: string }): boolean =>
+export const hasSameHash = (a: PackEntry, b: { sha256: string }): boolean =>
   a.sha256.toLowerCase() === String(b.sha256).toLowerCase()
 
 /** The pack on the device; null when there is none that `parse` accepts. */
@@ -59,7 +59,7 @@ export async function fetchPack<T>(
   const status = await download(webService + entry.url, part)
   if (status !== 200) throw new Error(`data download failed (${status ?? 'no response'})`)
   const text = await readTextFile(part)
-  if (!isSamePack(entry, { sha256: await sha256(text) })) {
+  if (!hasSameHash(entry, { sha256: await sha256(text) })) {
     await removeFile(part).catch(() => {})
     throw new Error('data integrity check failed; try again')
   }

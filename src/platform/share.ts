@@ -14,9 +14,9 @@ export interface SharedFile {
 export type StagedFile = string | Blob
 
 /** How a text left the app: through the share sheet, or through the clipboard if the device has no share sheet. */
-export type TextHandover = 'shared' | 'copied'
+export type TextShareResult = 'shared' | 'copied'
 
-export async function shareText(text: string): Promise<TextHandover> {
+export async function shareText(text: string): Promise<TextShareResult> {
   await Share.share({ message: text })
   return 'shared'
 }

@@ -1,7 +1,7 @@
 import { copyToClipboard } from './clipboard'
-import type { SharedFile, StagedFile, TextHandover } from './share'
+import type { SharedFile, StagedFile, TextShareResult } from './share'
 
-export async function shareText(text: string): Promise<TextHandover> {
+export async function shareText(text: string): Promise<TextShareResult> {
   if ('share' in navigator) {
     await handOver({ text })
     return 'shared'

@@ -1,2 +1,2 @@
 /** For several texts that screen readers should read as one. */
-export const spokenAs = (label: string) => ({ accessible: true, accessibilityLabel: label })
+export const screenReaderLabelProps = (label: string) => ({ accessible: true, accessibilityLabel: label })

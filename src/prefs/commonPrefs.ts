@@ -1,5 +1,5 @@
 import { pref } from './pref'
-import { isNotOff, isOn, oneOf, onOrOff, readFoldsOf, validatedBy } from './readers'
+import { collapsedSectionsReader, isNotOff, isOn, oneOf, onOrOff, validatedBy } from './readers'
 import { ROSTER_SORTS } from './rosterSort'
 import { readSectionOrder } from './sectionOrder'
 import { DEFAULT_TRACKING, isTrackingMode } from './trackingMode'
@@ -85,7 +85,7 @@ export type TrackerPanel = (typeof TRACKER_PANELS)[number]
 export const trackerFolds = pref({
   key: 'trackerFolds',
   first: {},
-  read: readFoldsOf(TRACKER_PANELS),
+  read: collapsedSectionsReader(TRACKER_PANELS),
   synced: true,
   tidy: true,
 })

@@ -67,13 +67,15 @@ const HH3_PREVIEW_RELEASED = true
 
 export const hh3Visible = (): boolean => HH3_PREVIEW_RELEASED
 
-export const PRESENT_SYSTEM = GAME_SYSTEMS.find(({ edition }) => edition === PRESENT_EDITION) as GameSystem
+export const DEFAULT_GAME_SYSTEM = GAME_SYSTEMS.find(
+  ({ edition }) => edition === PRESENT_EDITION,
+) as GameSystem
 
 export const gameSystem = (id: unknown): GameSystem =>
-  GAME_SYSTEMS.find((row) => row.id === id) ?? PRESENT_SYSTEM
+  GAME_SYSTEMS.find((row) => row.id === id) ?? DEFAULT_GAME_SYSTEM
 
 export const systemOfEdition = (edition: EditionId): GameSystem =>
-  GAME_SYSTEMS.find((row) => row.edition === edition) ?? PRESENT_SYSTEM
+  GAME_SYSTEMS.find((row) => row.edition === edition) ?? DEFAULT_GAME_SYSTEM
 
 export const systemOffered = (row: GameSystem, includeUnreleased = false): boolean =>
   includeUnreleased || !row.unreleased
@@ -89,7 +91,7 @@ export function offeredSystem(id: GameSystemId | null | undefined): GameSystemId
 
 export function homeOf(id: GameSystemId | null | undefined): string {
   const offered = offeredSystem(id)
-  return offered ? gameSystem(offered).appPath : PRESENT_SYSTEM.appPath
+  return offered ? gameSystem(offered).appPath : DEFAULT_GAME_SYSTEM.appPath
 }
 
 // ---- The last chosen system ----
@@ -126,7 +128,7 @@ export function markLaunchDecided(home: string | null): void {
 }
 
 /** Makes the app go through its launch again, when the player retries after a crash. */
-export function repeatLaunch(): void {
+export function resetLaunchDecision(): void {
   launchDecided = false
 }
 

@@ -16,7 +16,7 @@ import {
   type TranslationCatalog,
 } from '@/i18n/tr'
 import { locale, pageLanguage, setPageLanguage } from '@/platform/environment'
-import { type Pref, pref, settlePrefs, whenPrefsLoaded } from './pref'
+import { type Pref, pref, reloadAndSavePrefs, whenPrefsLoaded } from './pref'
 import { isOn, validatedBy } from './readers'
 
 const language = pref({ key: 'language', first: 'auto', read: validatedBy(isLangPref), synced: false })
@@ -197,7 +197,7 @@ const chooser =
   <T>({ set }: Pref<T>) =>
   (choice: T) => {
     set(choice)
-    return settlePrefs()
+    return reloadAndSavePrefs()
   }
 
 export const setLanguagePref = chooser(language)

@@ -24,10 +24,10 @@ async function start(texts: Record<string, string> = {}) {
 }
 
 test('a start stores nothing, since defaults are not choices', async () => {
-  const { whenPrefsLoaded: prefsRead, settlePrefs, storage, sent } = await start({ [ORDER]: '{}' })
+  const { whenPrefsLoaded: prefsRead, reloadAndSavePrefs, storage, sent } = await start({ [ORDER]: '{}' })
   await import('@/w40k/screens/shared/sheetPrefs')
   await prefsRead()
-  await settlePrefs()
+  await reloadAndSavePrefs()
   expect([storage.writes, sent.mock.calls.length]).toEqual([0, 0])
 })
 
@@ -46,14 +46,14 @@ test('changes that two windows make at the same moment appear in both', async ()
 
 test('a change made before the stored values were read is applied on top of them', async () => {
   const kept = { '11e': { order: ['a'], hidden: [] } }
-  const { trackerOrder, unitSort, settlePrefs, storage } = await start({
+  const { trackerOrder, unitSort, reloadAndSavePrefs, storage } = await start({
     [ORDER]: JSON.stringify(kept),
     [SORT]: 'alpha',
   })
   const hh3 = { order: ['b'], hidden: [] }
   trackerOrder.set((orders) => ({ ...orders, hh3 }))
   unitSort.set('category')
-  await settlePrefs()
+  await reloadAndSavePrefs()
   expect(trackerOrder.get()).toEqual({ ...kept, hh3 })
   expect([JSON.parse(storage.texts.get(ORDER)!), storage.texts.get(SORT)]).toEqual([
     { ...kept, hh3 },
@@ -66,7 +66,7 @@ test('if the storage fails, nothing in it is overwritten, and waiting changes ar
     unitSort,
     legendsShown,
     whenPrefsLoaded: prefsRead,
-    settlePrefs,
+    reloadAndSavePrefs,
     storage,
     sent,
   } = await start({ [SORT]: 'alpha' })
@@ -74,31 +74,38 @@ test('if the storage fails, nothing in it is overwritten, and waiting changes ar
   storage.fail = true
   await prefsRead()
   legendsShown.set(false)
-  expect([await settlePrefs(), legendsShown.get(), unitSort.get()]).toEqual([false, false, 'category'])
+  expect([await reloadAndSavePrefs(), legendsShown.get(), unitSort.get()]).toEqual([false, false, 'category'])
   storage.fail = false
   expect(sent).not.toHaveBeenCalled()
   unitSort.set((before) => (before === 'alpha' ? 'points' : before))
-  expect(await settlePrefs()).toBe(true)
+  expect(await reloadAndSavePrefs()).toBe(true)
   expect([SORT, 'quorvel.prefs.showLegends'].map((key) => storage.texts.get(key))).toEqual(['points', '0'])
   expect(sent).toHaveBeenCalledTimes(1)
 })
 
 test('a value stored by a sync or by another window is shown, and neither sent back nor undone', async () => {
-  const { unitSort, trackerOrder, whenPrefsLoaded: prefsRead, settlePrefs, storage, sent } = await start()
+  const {
+    unitSort,
+    trackerOrder,
+    whenPrefsLoaded: prefsRead,
+    reloadAndSavePrefs,
+    storage,
+    sent,
+  } = await start()
   await prefsRead()
-  await settlePrefs()
+  await reloadAndSavePrefs()
   sent.mockClear()
   storage.texts.set(SORT, 'alpha')
-  await settlePrefs([SORT])
+  await reloadAndSavePrefs([SORT])
   expect([unitSort.get(), sent.mock.calls.length]).toEqual(['alpha', 0])
   storage.texts.delete(SORT)
-  await settlePrefs([SORT])
+  await reloadAndSavePrefs([SORT])
   expect(unitSort.get()).toBe('alpha')
 
   const theirs = { order: ['a'], hidden: [] }
   storage.texts.set(ORDER, JSON.stringify({ theirs }))
   trackerOrder.set((orders) => ({ ...orders, mine: theirs }))
-  await settlePrefs()
+  await reloadAndSavePrefs()
   expect(JSON.parse(storage.texts.get(ORDER)!)).toEqual({ theirs, mine: theirs })
 })
 
@@ -115,7 +122,7 @@ function Reader<T>({ of, drawn }: { of: Pref<T>; drawn: T[] }) {
 
 test('a component re-renders only for its own preference, and only if that changes', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
-  const { pref, unitSort, settlePrefs, storage } = await start()
+  const { pref, unitSort, reloadAndSavePrefs, storage } = await start()
   const folds = pref({ key: 'trackerFolds', first: {}, read: readObject, synced: true })
   const drawn: Record<string, unknown>[] = []
   const root = createRoot(document.createElement('div'))
@@ -123,7 +130,7 @@ test('a component re-renders only for its own preference, and only if that chang
   await act(async () => unitSort.set('points'))
   await act(async () => folds.set({ log: true }))
   storage.texts.set('quorvel.prefs.trackerFolds', '{ "log": true }')
-  await act(async () => void (await settlePrefs(['quorvel.prefs.trackerFolds'])))
+  await act(async () => void (await reloadAndSavePrefs(['quorvel.prefs.trackerFolds'])))
   expect(drawn).toEqual([{}, { log: true }])
   await act(async () => root.unmount())
 })

@@ -67,7 +67,7 @@ export const onSyncedPrefStored = syncedPrefStored.on
 /** Resolves once all preferences have been read for the first time, or reading them has failed. */
 export function whenPrefsLoaded(): Promise<void> {
   firstRead ??= new Promise((resolve) => {
-    void settlePrefs(SYNCED_PREF_KEYS, resolve).then(() => resolve())
+    void reloadAndSavePrefs(SYNCED_PREF_KEYS, resolve).then(() => resolve())
   })
   return firstRead
 }
@@ -77,7 +77,7 @@ export function whenPrefsLoaded(): Promise<void> {
  * If reading fails, nothing is overwritten, and the changes wait for the next call. Resolves to false if something is
  * waiting.
  */
-export function settlePrefs(keys: readonly string[] = [], onRead = () => {}): Promise<boolean> {
+export function reloadAndSavePrefs(keys: readonly string[] = [], onRead = () => {}): Promise<boolean> {
   for (const key of keys) due.add(key)
   return inTurn(async () => {
     const batch = [...due]
@@ -112,7 +112,7 @@ export function settlePrefs(keys: readonly string[] = [], onRead = () => {}): Pr
       for (const key of batch) due.add(key)
       if (toWrite.length) noteSaveResult(due, false)
       clearTimeout(retry)
-      retry = setTimeout(settlePrefs, RETRY_MS)
+      retry = setTimeout(reloadAndSavePrefs, RETRY_MS)
       return false
     }
   })
@@ -120,13 +120,13 @@ export function settlePrefs(keys: readonly string[] = [], onRead = () => {}): Pr
 
 /** Shows what a sync has stored, in the other windows too. */
 export function showStoredPrefs(keys: readonly string[]): void {
-  void settlePrefs(keys)
+  void reloadAndSavePrefs(keys)
   tellOtherWindows({ store: WINDOWS, keys })
 }
 
 onOtherWindow((message) => {
   const { store, keys } = message as { store: string; keys: string[] }
-  if (store === WINDOWS) void settlePrefs(keys)
+  if (store === WINDOWS) void reloadAndSavePrefs(keys)
 })
 
 function textOf(value: unknown): string {
@@ -183,7 +183,7 @@ export function pref<T, K extends string>(declaration: Declaration<T, K>): Pref<
   const ahead = readAhead.get(key)
   if (ahead !== undefined) take(ahead)
   due.add(key)
-  if (firstRead) void settlePrefs()
+  if (firstRead) void reloadAndSavePrefs()
 
   return {
     get: () => value,
@@ -194,8 +194,8 @@ export function pref<T, K extends string>(declaration: Declaration<T, K>): Pref<
       tell()
       due.add(key)
       clearTimeout(resting)
-      if (restMs) resting = setTimeout(settlePrefs, restMs)
-      else void settlePrefs()
+      if (restMs) resting = setTimeout(reloadAndSavePrefs, restMs)
+      else void reloadAndSavePrefs()
     },
     on: changed.on,
   }

@@ -1,5 +1,5 @@
 import { expect, vi } from 'vitest'
-import { type Chance, type CourseMove, playRandomCourses } from '@/platform/testing/courses'
+import { type CourseMove, playRandomCourses, type RandomSource } from '@/platform/testing/courses'
 import { createMemoryStore, type MemoryStore } from '@/platform/testing/memoryStore'
 import type { PrefRow } from './prefsSync'
 
@@ -30,7 +30,7 @@ interface Table {
   wanted: Set<string>
 }
 
-function begin(chance: Chance): Table {
+function begin(chance: RandomSource): Table {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const rows = new Map<string, PrefRow>()
   const line = { isOnline: true, hears: true }

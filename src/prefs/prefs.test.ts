@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isNotOff, isOn, oneOf, onOrOff, readFoldsOf } from './readers'
+import { collapsedSectionsReader, isNotOff, isOn, oneOf, onOrOff } from './readers'
 import { arrangeSections, moveSection, readSectionOrder } from './sectionOrder'
 import { trackingForSession, trackingToOffer } from './trackingMode'
 
@@ -22,10 +22,10 @@ test.each<[string, unknown, unknown]>([
   ['a choice that is not on offer', ['b', 'length'].map(oneOf(['a', 'b'])), ['b', undefined]],
   [
     'only known folds that are on',
-    readFoldsOf(['ranged', 'melee'])('{"ranged":true,"melee":false,"x":true}'),
+    collapsedSectionsReader(['ranged', 'melee'])('{"ranged":true,"melee":false,"x":true}'),
     { ranged: true },
   ],
-  ['folds in a list', readFoldsOf(['0'])('[true]'), {}],
+  ['folds in a list', collapsedSectionsReader(['0'])('[true]'), {}],
 ])('%s', (_, given, expected) => {
   expect(given).toEqual(expected)
 })

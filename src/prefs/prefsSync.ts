@@ -1,7 +1,7 @@
 import { backend } from '@/backend/client'
 import type { TextStore } from '@/platform/textStore'
 import { instantOf } from '@/sync/times'
-import { AGREED_PREFS_KEY, SYNCED_PREF_KEYS } from './syncedKeys'
+import { LAST_SYNCED_PREFS_KEY, SYNCED_PREF_KEYS } from './syncedKeys'
 
 type PrefsStorage = Pick<TextStore, 'edit'>
 
@@ -148,7 +148,7 @@ async function mergeRows(storage: PrefsStorage, userId: string, found: readonly 
   const rows = new Map(found.map((row) => [row.key, row]))
   const taken: string[] = []
   const toSend: [key: string, value: string | null][] = []
-  await storage.edit([AGREED_PREFS_KEY, ...SYNCED_PREF_KEYS], ([metaText, ...texts]) => {
+  await storage.edit([LAST_SYNCED_PREFS_KEY, ...SYNCED_PREF_KEYS], ([metaText, ...texts]) => {
     if (user !== userId) return []
     const { keys: meta, sent } = readMeta(metaText, userId)
     // If the account holds values from this device's last upload, record them as synced: the answer to that upload may
@@ -168,7 +168,7 @@ async function mergeRows(storage: PrefsStorage, userId: string, found: readonly 
     })
     const next: Meta = { user: userId, keys: meta, sent: toSend.length ? now : sent }
     const nextText = JSON.stringify(next)
-    return nextText === metaText ? changes : [...changes, [AGREED_PREFS_KEY, nextText]]
+    return nextText === metaText ? changes : [...changes, [LAST_SYNCED_PREFS_KEY, nextText]]
   })
   return { taken, toSend }
 }
@@ -190,9 +190,11 @@ async function run(reason: string): Promise<void> {
     { onConflict: 'user_id,key' },
   )
   if (write.error) return console.warn('prefs sync write', reason, write.error.message)
-  await storage.edit([AGREED_PREFS_KEY], ([metaText]) => {
+  await storage.edit([LAST_SYNCED_PREFS_KEY], ([metaText]) => {
     const { keys, sent } = readMeta(metaText, userId)
     for (const [key, value] of toSend) keys[key] = { v: value, at: now }
-    return [[AGREED_PREFS_KEY, JSON.stringify({ user: userId, keys, sent: sent === now ? undefined : sent })]]
+    return [
+      [LAST_SYNCED_PREFS_KEY, JSON.stringify({ user: userId, keys, sent: sent === now ? undefined : sent })],
+    ]
   })
 }

@@ -31,11 +31,11 @@ export function readObject(text: Stored): Record<string, unknown> {
 }
 
 /** Which parts of a screen are folded. */
-export type Folds = Readonly<Record<string, boolean | undefined>>
+export type CollapsedSections = Readonly<Record<string, boolean | undefined>>
 
-export const readFoldsOf =
+export const collapsedSectionsReader =
   (keys: readonly string[]) =>
-  (text: Stored): Folds => {
+  (text: Stored): CollapsedSections => {
     const stored = readObject(text)
     return Object.fromEntries(keys.filter((key) => stored[key] === true).map((key) => [key, true]))
   }

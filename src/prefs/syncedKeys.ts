@@ -48,4 +48,4 @@ export const SYNCED_PREF_KEYS = [
 export type SyncedPrefKey = (typeof SYNCED_PREF_KEYS)[number]
 
 /** Key of the values on which the device and its user's account last agreed. */
-export const AGREED_PREFS_KEY = 'quorvel.prefs.cloud.v1'
+export const LAST_SYNCED_PREFS_KEY = 'quorvel.prefs.cloud.v1'

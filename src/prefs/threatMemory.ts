@@ -7,7 +7,7 @@ import {
   isMapOf,
   isRecord,
   isRecords,
-  keepOnly,
+  validEntries,
 } from '@/basics/readers'
 import { pref } from './pref'
 import { readObject } from './readers'
@@ -144,7 +144,7 @@ const isLoadout = (value: unknown): value is Loadout => {
   return isRecord(counts) && isMapOf(isRecord)(weapons) && (inst == null || isMapOf(isRecords)(inst))
 }
 
-const texts = (value: unknown): string[] => keepOnly(value, (entry) => typeof entry === 'string')
+const texts = (value: unknown): string[] => validEntries(value, (entry) => typeof entry === 'string')
 
 /**
  * Reads one side's setup from storage, without any damaged fields; undefined if `source` is neither "build" nor

@@ -2,8 +2,8 @@ import { useState } from 'react'
 import { View } from 'react-native'
 import { useAnswerModelsOffer, useCollection } from '@/collection/CollectionProvider'
 import { tr, trn } from '@/i18n/tr'
-import { madeSignedOutText } from '@/lists/ShelfOffer'
-import type { AnonOffer } from '@/sync/signedOut'
+import { madeBeforeSignInText } from '@/lists/ShelfOffer'
+import type { SignedOutItemsOffer } from '@/sync/signedOut'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { LinkButton } from '@/ui/LinkButton'
@@ -27,7 +27,7 @@ export function AnonRostersPrompt() {
 }
 
 interface OfferProps {
-  lists: AnonOffer | null
+  lists: SignedOutItemsOffer | null
   games: number
   tournaments: number
   models: number
@@ -72,7 +72,7 @@ function Offer({ lists, games, tournaments, models }: OfferProps) {
                 'You built an army before signing in, and this account already has lists on this device. Add it too?',
                 'You built {n} armies before signing in, and this account already has lists on this device. Add them too?',
               )
-            : madeSignedOutText()
+            : madeBeforeSignInText()
         }
       />
       <View style={styles.names}>

@@ -4,7 +4,7 @@ import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native'
 import { recordCrash } from '@/app-services/crashLog'
 import { tr } from '@/i18n/tr'
 import { updateId } from '@/platform/environment'
-import { homeOf, lastSystem, repeatLaunch } from '@/prefs/gameSystems'
+import { homeOf, lastSystem, resetLaunchDecision } from '@/prefs/gameSystems'
 
 function describe(error: unknown): { message: string; stack: string } {
   const thrown = error as { message?: unknown; stack?: unknown } | null | undefined
@@ -22,7 +22,7 @@ export function ErrorScreen({ error, retry }: ErrorBoundaryProps) {
   const update = updateId()
 
   const tryAgain = () => {
-    repeatLaunch()
+    resetLaunchDecision()
     void retry()
   }
   const backToHq = () => {

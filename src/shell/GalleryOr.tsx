@@ -14,14 +14,14 @@ const Gallery: ComponentType<GalleryProps> | null =
 
 const SHARED: Sections | undefined =
   process.env.EXPO_PUBLIC_GALLERY === '1'
-    ? require('@/w40k/screens/shared/gallery').SHARED_SECTIONS
+    ? require('@/w40k/screens/shared/gallery').W40K_GALLERY_SECTIONS
     : undefined
 
 /**
  * In development and test builds, `?gallery=sheets` in the address shows the gallery of UI components instead of the
  * app.
  */
-export function GalleryOr({ children }: { children: ReactNode }) {
+export function GalleryOrApp({ children }: { children: ReactNode }) {
   // Read the address only once: if the gallery rendered one of the app's pages in advance, the address would change and
   // the gallery would close.
   const [{ gallery }] = useState(useGlobalSearchParams<{ gallery?: string }>())

@@ -11,7 +11,7 @@ import { newId } from '@/basics/ids'
 import { afterNextPaint } from '@/platform/afterNextPaint'
 import { createSignal } from '@/platform/signal'
 import { showPage } from '@/platform/stackedPages.web'
-import { BUILT_AHEAD_KEPT_MS } from '@/ui/buildAhead'
+import { PRERENDER_KEPT_MS } from '@/ui/buildAhead'
 import { StackedPage } from './StackedPage.web'
 
 type State = StackNavigationState<ParamListBase>
@@ -53,7 +53,7 @@ function createPreparedPages() {
     const page = { key: newId(name), name, params }
     setPages([...others(name), page])
     if (!stays)
-      setTimeout(() => pages.includes(page) && page !== shown && setPages(others(name)), BUILT_AHEAD_KEPT_MS)
+      setTimeout(() => pages.includes(page) && page !== shown && setPages(others(name)), PRERENDER_KEPT_MS)
   }
 
   /** Opens the page that was prepared for this name and these parameters, if there is one. */

@@ -34,7 +34,12 @@ import { fetchFactions } from '@/w40k/data/packedFactions'
 import { getUnit } from '@/w40k/data/registry'
 import { KeywordsOfEdition } from '@/w40k/datasheets/KeywordsOfEdition'
 import { onRosterEvent } from '@/w40k/lists/events'
-import { PageListsProvider, RostersProvider, useRosters, whenListsLoaded } from '@/w40k/lists/RostersProvider'
+import {
+  RostersForPageProvider,
+  RostersProvider,
+  useRosters,
+  whenListsLoaded,
+} from '@/w40k/lists/RostersProvider'
 // Imported for their side effects before the router, the preferences and the first datasheet: otherwise these modules
 // would run later, or never.
 import '@/app-services/install/offer'
@@ -47,19 +52,19 @@ import { AppServices } from './AppServices'
 import { fetchArmiesAtStart } from './armiesAtStart'
 import { DisplayNamePrompt } from './DisplayNamePrompt'
 import { FONT_FACES } from './fonts'
-import { GalleryOr } from './GalleryOr'
+import { GalleryOrApp } from './GalleryOr'
 import { LockedListNotice } from './LockedListNotice'
 import { LookChooser } from './LookChooser'
 import { GameSystemGate, SplashGate } from './launchGates'
 import { LoadingPage } from './lazyPart'
 import { PageStack } from './PageStack'
 import { PrefsCloudBridge } from './PrefsCloudBridge'
-import { partAtStart } from './pagesAhead'
+import { partToFetchFirst } from './pagesAhead'
 import { DamageNotice, PagesWithSaveNotice } from './StorageNotices'
 import { SubmissionsWatch } from './SubmissionsWatch'
 import { TwoVersionsNotice } from './TwoVersionsNotice'
 import { useIsPageInFront } from './useIsPageInFront'
-import { useShortRouteSearch } from './useShortRouteSearch'
+import { useFasterRouteMatching } from './useShortRouteSearch'
 
 export { ErrorScreen as ErrorBoundary } from './ErrorScreen'
 
@@ -113,7 +118,7 @@ function usePreparations(): boolean {
   useMarkNetworkBusy(!prepared)
   // biome-ignore lint/correctness/useExhaustiveDependencies: only the page that the app is opened with counts
   useEffect(() => {
-    void primeLastSystem().then((system) => partAtStart(address, system)?.fetch())
+    void primeLastSystem().then((system) => partToFetchFirst(address, system)?.fetch())
     const looks = Promise.allSettled([loadFonts(FONT_FACES), preloadBanners()])
     const read = reading ?? readForStart()
     reading = undefined
@@ -127,7 +132,7 @@ function usePreparations(): boolean {
 
 export function RootLayout() {
   useAppKeepAwake()
-  useShortRouteSearch()
+  useFasterRouteMatching()
   if (usePreparations()) return <App />
   // In a browser, the page behind the app already has a background and a loading sign.
   return <View style={[styles.fill, !isWebApp && { backgroundColor: Palette.background }]} />
@@ -149,14 +154,14 @@ const App = memo(function App() {
                       <PhotosOfLists>
                         <ListTheme>
                           <AppChrome>
-                            <GalleryOr>
+                            <GalleryOrApp>
                               <PagesWithSaveNotice>
                                 <AppStack />
                               </PagesWithSaveNotice>
                               <Questions />
                               <SplashGate />
                               <GameSystemGate />
-                            </GalleryOr>
+                            </GalleryOrApp>
                           </AppChrome>
                         </ListTheme>
                       </PhotosOfLists>
@@ -243,9 +248,9 @@ function Page({ children }: { children: ReactNode }) {
   const inFront = useIsPageInFront()
   return (
     <ThemeOfPage covered={!inFront}>
-      <PageListsProvider covered={!inFront}>
+      <RostersForPageProvider covered={!inFront}>
         <PageOpeningProvider inFront={inFront}>{children}</PageOpeningProvider>
-      </PageListsProvider>
+      </RostersForPageProvider>
     </ThemeOfPage>
   )
 }

@@ -2,7 +2,7 @@ import { useSegments } from 'expo-router'
 import { memo, type ReactNode, useLayoutEffect, useState } from 'react'
 import { ThemeOfPage, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette } from '@/theme/tokens'
-import { createPageCovered, PageCoveredContext } from '@/ui/pageCovered'
+import { createPageCoveredStore, PageCoveredContext } from '@/ui/pageCovered'
 import { PageOpeningProvider } from '@/ui/pageOpening'
 import { SectionHomeContext } from '@/ui/sectionHome'
 import { PageStack } from './PageStack'
@@ -10,7 +10,7 @@ import { useIsPageInFront } from './useIsPageInFront'
 
 function Page({ children }: { children: ReactNode }) {
   const covered = !useIsPageInFront()
-  const [cover] = useState(() => createPageCovered(covered))
+  const [cover] = useState(() => createPageCoveredStore(covered))
   useLayoutEffect(() => cover.setState({ covered }), [cover, covered])
   return (
     <PageCoveredContext value={cover}>

@@ -8,10 +8,10 @@ import { textZoom } from '@/platform/textZoom'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { FontFamily, Palette } from '@/theme/tokens'
-import { BUILT_AHEAD_KEPT_MS } from '@/ui/buildAhead'
+import { PRERENDER_KEPT_MS } from '@/ui/buildAhead'
 import { FitText } from '@/ui/FitText'
 import { Icon } from '@/ui/Icon'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import { TabPage } from './TabPage'
 
 const BAR_HEIGHT = 56
@@ -66,7 +66,7 @@ function useTabAhead() {
     }),
   )
   useEffect(() => {
-    const timer = ahead && setTimeout(() => setAhead(undefined), BUILT_AHEAD_KEPT_MS)
+    const timer = ahead && setTimeout(() => setAhead(undefined), PRERENDER_KEPT_MS)
     return () => clearTimeout(timer)
   }, [ahead])
   return { ahead, router }
@@ -85,7 +85,7 @@ interface TabButtonProps extends ComponentProps<typeof PlatformPressable> {
 }
 
 function TabButton({ route, front, unheard, available, onPress, ...button }: TabButtonProps) {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   // Without this, a press is reported with a delay in browsers.
   const atOnce = { delayPressIn: 0 }
   const open: typeof onPress = (event) => {

@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { useStore } from 'zustand'
-import { startTipReminder } from '@/app-services/tips/reminder'
+import { startSupportReminder } from '@/app-services/tips/reminder'
 import { UpdateNotice } from '@/app-services/updates/UpdateNotice'
 import { UpdateRequiredGate } from '@/app-services/updates/UpdateRequiredGate'
 import { cacheAppForOffline } from '@/platform/appUpdates'
@@ -16,7 +16,7 @@ export default function LateServices() {
   }, [isInUse])
   useEffect(() => {
     cacheAppForOffline()
-    startTipReminder()
+    startSupportReminder()
     void loadRulesRef()
   }, [])
   return (

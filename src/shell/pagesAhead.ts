@@ -11,7 +11,7 @@ import { parts } from './parts'
  * The part to fetch first: the one with the page at which the app was opened, or else the one of the game that the
  * player used last.
  */
-export function partAtStart([section]: readonly string[], system: GameSystemId | null) {
+export function partToFetchFirst([section]: readonly string[], system: GameSystemId | null) {
   const named = (name: string | null | undefined) =>
     Object.entries(parts).find(([part]) => part === name)?.[1]
   if (!section || section === '(tabs)') return named(system)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { routesLike } from './routesLike'
+import { candidateRoutesFor } from './routesLike'
 
 const HH3 = { path: 'hh3', screens: { index: '', 'unit/[id]': 'unit/:id' } }
 const TABS = { path: '(tabs)', screens: { index: '', rosters: 'rosters' } }
@@ -26,6 +26,6 @@ test.each([
   '%s is matched against the routes with the same beginning, and those that match any address',
   (address, own) => {
     const screens = { '(tabs)': TABS, ...own, '+not-found': '*not-found' }
-    expect(routesLike(address, ROUTES)).toEqual({ root: { path: '', screens } })
+    expect(candidateRoutesFor(address, ROUTES)).toEqual({ root: { path: '', screens } })
   },
 )

@@ -7,12 +7,12 @@ export interface Routes {
 const ANYWHERE = /^($|[(:*])/
 
 /** The routes that an address can match: those that begin with the same word. */
-export function routesLike(address: string, routes: Routes): Routes {
+export function candidateRoutesFor(address: string, routes: Routes): Routes {
   const word = /^\/*([^/?#]*)/.exec(address)?.[1]
   const found: Record<string, Routes[string]> = {}
   for (const [name, route] of Object.entries(routes)) {
     const { path = '', screens = undefined } = typeof route === 'string' ? { path: route } : route
-    if (path === '' && screens) found[name] = { path, screens: routesLike(address, screens) }
+    if (path === '' && screens) found[name] = { path, screens: candidateRoutesFor(address, screens) }
     else if (ANYWHERE.test(path) || path.split('/')[0] === word) found[name] = route
   }
   return found

@@ -1,4 +1,4 @@
-import { PRESENT_SYSTEM, rememberSystem } from '@/prefs/gameSystems'
+import { DEFAULT_GAME_SYSTEM, rememberSystem } from '@/prefs/gameSystems'
 import { useEdition } from '@/w40k/data/edition'
 import { PRESENT_EDITION } from '@/w40k/data/editionIds'
 
@@ -9,7 +9,7 @@ import { PRESENT_EDITION } from '@/w40k/data/editionIds'
 export function useBackToPresentEdition(): () => void {
   const { setEdition } = useEdition()
   return () => {
-    rememberSystem(PRESENT_SYSTEM.id)
+    rememberSystem(DEFAULT_GAME_SYSTEM.id)
     setEdition(PRESENT_EDITION)
   }
 }

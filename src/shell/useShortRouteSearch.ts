@@ -1,12 +1,12 @@
 import { LinkingContext } from 'expo-router/react-navigation'
 import { use, useEffect } from 'react'
-import { type Routes, routesLike } from './routesLike'
+import { candidateRoutesFor, type Routes } from './routesLike'
 
 /**
  * Gives the router only the routes that an address can match: it compiles the patterns of all its routes again for each
  * page that it opens.
  */
-export function useShortRouteSearch(): void {
+export function useFasterRouteMatching(): void {
   const { options } = use(LinkingContext)
   useEffect(() => {
     const search = options?.getStateFromPath
@@ -14,7 +14,7 @@ export function useShortRouteSearch(): void {
     options.getStateFromPath = (address, config) =>
       search(
         address,
-        config && { ...config, screens: routesLike(address, config.screens as Routes) as object },
+        config && { ...config, screens: candidateRoutesFor(address, config.screens as Routes) as object },
       )
     return () => {
       options.getStateFromPath = search

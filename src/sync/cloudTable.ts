@@ -4,8 +4,8 @@ import { portionsOf } from '@/backend/portions'
 import { readAllPages } from '@/backend/readAllPages'
 import { withSessionRetry } from '@/backend/session'
 import type { PulledRow, SyncedItem, VersionRow } from './records'
-import { createRefusals, pushOneByOne, TRANSIENT_STATUSES } from './refusals'
-import type { FindHeldRow } from './seen'
+import { createRefusedItemTracker, pushOneByOne, TRANSIENT_STATUSES } from './refusals'
+import type { LocalRowFinder } from './seen'
 import type { ItemCloud } from './syncedStore'
 import { instantOf } from './times'
 
@@ -51,7 +51,7 @@ export function createCloudTable<T extends SyncedItem>({
   columns,
   onLanded,
 }: CloudTableConfig<T>) {
-  const refusals = createRefusals()
+  const refusals = createRefusedItemTracker()
 
   const rowOf = (userId: string, item: T) => ({
     ...columns,
@@ -107,7 +107,7 @@ export function createCloudTable<T extends SyncedItem>({
   }
 
   /** All rows of the user. For items that the device already holds, only the version is fetched. */
-  async function readNews(userId: string, held: FindHeldRow) {
+  async function readNews(userId: string, held: LocalRowFinder) {
     const versions = await readRows<VersionRow>(userId, 'id, updated_at, deleted')
     if (versions.error) return versions
     const known = new Map(versions.data.flatMap((row) => held(row) ?? []).map((row) => [row.id, row]))

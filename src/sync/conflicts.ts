@@ -33,7 +33,7 @@ const isFirst = ({ createdAt, updatedAt }: SyncedItem): boolean =>
   createdAt !== undefined && createdAt === updatedAt
 
 /** The versions in the cloud, as known after reading these rows; returns `before` if nothing is new. */
-export function seenFromRows(rows: readonly PulledRow[], before: SeenVersions): SeenVersions {
+export function seenVersionsFromRows(rows: readonly PulledRow[], before: SeenVersions): SeenVersions {
   const seen = new Map(
     rows.map((row) => {
       const known = before.get(row.id)
@@ -74,7 +74,7 @@ export function lostVersions<T extends SyncedItem>(
  * After a conflict between devices, adds to each item whatever only its losing version has. The item's time rises just
  * enough for other devices to notice, so that any later edit still wins.
  */
-export function withLostParts<T extends SyncedItem>(
+export function withPartsOfLostVersions<T extends SyncedItem>(
   { withRest }: Pick<ItemKind<T, string>, 'withRest'>,
   items: T[],
   lost: readonly T[],
@@ -92,7 +92,7 @@ export function withLostParts<T extends SyncedItem>(
  * If only the losing version of a conflict must stay as it is (`isHeld`), such as a submitted list, lets it win
  * instead.
  */
-export function withHeldVersions<T extends SyncedItem>(
+export function preferProtectedVersions<T extends SyncedItem>(
   { isHeld = () => false }: Pick<ItemKind<T, string>, 'isHeld'>,
   items: T[],
   lost: readonly T[],

@@ -3,5 +3,5 @@ import { createStore } from 'zustand/vanilla'
 /** Whether something stored on this device turned out to be damaged; reset once the player has been told. */
 export const damage = createStore(() => ({ isFound: false }))
 
-export const noteDamage = (): void => damage.setState({ isFound: true })
+export const reportDamagedData = (): void => damage.setState({ isFound: true })
 export const acknowledgeDamage = (): void => damage.setState({ isFound: false })

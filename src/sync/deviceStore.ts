@@ -4,26 +4,26 @@ import { createSignal } from '@/platform/signal'
 import { createTextQueue } from '@/platform/textQueue'
 import type { TextStore } from '@/platform/textStore'
 import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
-import { noteDamage } from './damage'
-import { extraNames, type ItemKind } from './itemKind'
+import { reportDamagedData } from './damage'
+import { extraTextNames, type ItemKind } from './itemKind'
 import { changesAsRows, mergeItems, withoutOldRows } from './merge'
 import { addPending, deletionOf, dropPending, serializePending } from './pendingDeletes'
 import type { PendingDelete, PulledRow, SyncedItem } from './records'
 import { readSavedItems, serializeItems, sideKey } from './savedItems'
-import { type SeenVersion, serializeSeen, withSeen } from './seen'
+import { type SeenVersion, serializeSeenVersions, withSeenVersions } from './seen'
 import {
-  adoptedExtras,
-  emptyShelf,
-  lateExtrasKey,
-  leftWithAnon,
-  newLateKey,
-  openShelf,
-  type Shelf,
+  emptyUserItemData,
+  newTemporaryKey,
+  readUserItemData,
+  temporaryExtraTextsKey,
+  type UserItemData,
+  withSignedOutExtraTexts,
+  writesForSignedOutItems,
 } from './shelf'
-import { ANON, answerAnon, declinedIds, isLateSignedOutChange, storeDeclined } from './signedOut'
+import { ANON, accountMayHaveAdoptedItems, answerAnon, declinedIds, storeDeclined } from './signedOut'
 import { editTimeAfter, onForeground } from './times'
 
-export interface StoreData<T, Extra extends string> extends Shelf<T, Extra> {
+export interface StoreData<T, Extra extends string> extends UserItemData<T, Extra> {
   /** Whose items these are: the previous user's until the current user's have been read. */
   identity: string | null
   loaded: boolean
@@ -68,7 +68,7 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
   kind: ItemKind<T, Extra>,
 ) {
   type Data = StoreData<T, Extra>
-  const empty = emptyShelf<T, Extra>(kind.keys(ANON))
+  const empty = emptyUserItemData<T, Extra>(kind.keys(ANON))
   const data = createStore<Data>(() => ({ ...empty, identity: null, loaded: false, trouble: null }))
   const { on, emit } = createSignal<StoreEvent<T>>()
   const queue = createTextQueue(storage, (stored) => {
@@ -88,7 +88,7 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
 
   // ---- Changes ----
 
-  function change(next: Partial<Shelf<T, Extra>>, heard = false, put = queue.put): void {
+  function change(next: Partial<UserItemData<T, Extra>>, heard = false, put = queue.put): void {
     const before = data.getState()
     data.setState(next)
     const now = data.getState()
@@ -101,14 +101,14 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
     const keys = kind.keys(identity)
     if (items !== before.items) put(unreadKey ?? keys.items, () => serializeItems(items))
     if (unreadKey) {
-      if (extras !== before.extras) put(lateExtrasKey(unreadKey), JSON.stringify(extras))
+      if (extras !== before.extras) put(temporaryExtraTextsKey(unreadKey), JSON.stringify(extras))
       readAgain()
       return
     }
     if (pending !== before.pending && keys.deleted && identity !== ANON)
       put(keys.deleted, serializePending(pending))
-    if (seen !== before.seen && keys.seen) put(keys.seen, () => serializeSeen(seen))
-    for (const name of extraNames(keys)) {
+    if (seen !== before.seen && keys.seen) put(keys.seen, () => serializeSeenVersions(seen))
+    for (const name of extraTextNames(keys)) {
       if (extras[name] !== before.extras[name]) put(keys.extras[name], extras[name])
     }
   }
@@ -122,7 +122,7 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
   }
 
   /** Deletes an item, and makes the changes in `along` at the same time. */
-  function remove(item: T, along: Partial<Shelf<T, Extra>> = {}): void {
+  function remove(item: T, along: Partial<UserItemData<T, Extra>> = {}): void {
     const { identity, items, pending } = data.getState()
     const left = items.filter((other) => other !== item)
     const entry = deletionOf(item)
@@ -182,7 +182,7 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
       return
     }
     const { at } = message as WindowMessage<T>
-    const put = isLateSignedOutChange(identity, at) ? queue.renew : queue.put
+    const put = accountMayHaveAdoptedItems(identity, at) ? queue.renew : queue.put
     if (settled.length) change({ pending: dropPending(data.getState().pending, settled) }, true, put)
     const rows = [
       ...withoutOldRows(changesAsRows(changed), known),
@@ -194,7 +194,7 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
       {
         items,
         pending: deleted.reduce(addPending, data.getState().pending),
-        seen: withSeen(known, seen),
+        seen: withSeenVersions(known, seen),
       },
       true,
       put,
@@ -210,12 +210,16 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
     try {
       const { pending } = same ? before : empty
       const meanwhile = unreadKey ? { key: unreadKey, pending } : undefined
-      const { shelf, changes, damaged } = await openShelf(kind, identity, { storage, queue, meanwhile })
+      const { shelf, changes, damaged } = await readUserItemData(kind, identity, {
+        storage,
+        queue,
+        meanwhile,
+      })
       if (own !== loads) return
       // Read again if the previous user's items have changed since they were read: this account may be taking them in.
       if (!same && data.getState().items !== before.items) return load(identity)
       unreadKey = null
-      if (damaged) noteDamage()
+      if (damaged) reportDamagedData()
       for (const [key, text] of changes) queue.put(key, text)
       const adopted = shelf.adopted || (same ? before.adopted : 0)
       const setApart = same ? before.setApart : []
@@ -224,7 +228,7 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
       console.warn(`Failed to load ${kind.name}`, error)
       if (own !== loads || (same && before.loaded)) return
       if (!same) {
-        unreadKey = newLateKey(kind.name, identity)
+        unreadKey = newTemporaryKey(kind.name, identity)
         data.setState({ ...empty, identity })
       }
       data.setState({ loaded: true, trouble: 'unread' })
@@ -247,7 +251,7 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
     change({ offer: null })
     try {
       const anonKeys = kind.keys(ANON)
-      const names = extraNames(anonKeys)
+      const names = extraTextNames(anonKeys)
       const [anonText = null, declinedText, ...anonExtras] = await queue.read([
         anonKeys.items,
         declinedKey,
@@ -261,7 +265,7 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
       if (!yes) return
       // Store the account's and the signed-out user's items together, so that a moved item is never missing from both.
       // If both have an item, its newer version wins.
-      const extras = adoptedExtras(
+      const extras = withSignedOutExtraTexts(
         kind,
         data.getState().extras,
         stay,
@@ -269,7 +273,7 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
       )
       change({ items: merged(changesAsRows(take)), extras })
       if (aside) queue.put(aside, anonText)
-      for (const [key, text] of leftWithAnon(anonKeys, stay)) queue.put(key, text)
+      for (const [key, text] of writesForSignedOutItems(anonKeys, stay)) queue.put(key, text)
     } catch (error) {
       console.warn(`Failed to answer the offer of ${kind.name} made signed out`, error)
     }
@@ -295,9 +299,9 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
       wanted = identity
       const { identity: owner, items, extras } = data.getState()
       if (!owner) {
-        unreadKey = newLateKey(kind.name, identity)
+        unreadKey = newTemporaryKey(kind.name, identity)
         if (items.length) queue.put(unreadKey, serializeItems(items))
-        if (extras !== empty.extras) queue.put(lateExtrasKey(unreadKey), JSON.stringify(extras))
+        if (extras !== empty.extras) queue.put(temporaryExtraTextsKey(unreadKey), JSON.stringify(extras))
         data.setState({ identity })
       }
       data.setState({ loaded: false })

@@ -1,7 +1,7 @@
 import type { SyncedItem } from './records'
 
 /** The storage keys of one user's items on the device. */
-export interface ShelfKeys<Extra extends string> {
+export interface UserItemStorageKeys<Extra extends string> {
   items: string
   extras: Record<Extra, string>
   /** Key of the deletions that haven't reached the account's cloud yet. */
@@ -19,9 +19,9 @@ export interface ShelfKeys<Extra extends string> {
  * All storage keys of a new kind of item that syncs with the account. Keep their form: when an account is deleted, it
  * decides which data stays on the device.
  */
-export const accountKeys =
+export const userItemStorageKeys =
   <Extra extends string = never>(name: string, ...extras: Extra[]) =>
-  (identity: string): Required<ShelfKeys<Extra>> => {
+  (identity: string): Required<UserItemStorageKeys<Extra>> => {
     const key = (part = '') => `${name}${part}.v1:${identity}`
     return {
       items: key(),
@@ -40,7 +40,7 @@ export interface ItemKind<T extends SyncedItem, Extra extends string> {
   name: string
   /** Reads a stored or received record and updates it to the current format; undefined if it isn't an item. */
   read(value: unknown): T | undefined
-  keys(identity: string): ShelfKeys<Extra>
+  keys(identity: string): UserItemStorageKeys<Extra>
   /** Where the items were stored before each user had keys of their own; the first user takes them over. */
   oldKeys?: { items: string; extras: Partial<Record<Extra, string>> }
   /**
@@ -71,5 +71,5 @@ export interface ItemKind<T extends SyncedItem, Extra extends string> {
   withRest?(item: T, gone: T): T
 }
 
-export const extraNames = <Extra extends string>({ extras }: ShelfKeys<Extra>): Extra[] =>
+export const extraTextNames = <Extra extends string>({ extras }: UserItemStorageKeys<Extra>): Extra[] =>
   Object.keys(extras) as Extra[]

@@ -2,7 +2,7 @@ import { expect } from 'vitest'
 import { playRandomCourses } from '@/platform/testing/courses'
 import type { createSyncedStore } from './syncedStore'
 import { accountWith } from './testing/devices'
-import { type EditedAccount, editIn, editsOf, noEdits } from './testing/edits'
+import { type EditedAccount, editNameOf, editsOf, noEdits } from './testing/edits'
 import { ITEM_KINDS } from './testing/kinds'
 
 type Item = ReturnType<(typeof ITEM_KINDS)[number]['make']>
@@ -32,7 +32,7 @@ for (const [at, { title, make }] of ITEM_KINDS.entries()) {
       }),
     ],
     async end(table) {
-      const there = (await account.rest(table, ({ data }) => data.getState().items)).map(editIn)
+      const there = (await account.rest(table, ({ data }) => data.getState().items)).map(editNameOf)
       expect(there).toEqual(expect.arrayContaining([...table.wanted]))
       expect(new Set(there).size, `${there}`).toBe(there.length)
     },

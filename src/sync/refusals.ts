@@ -1,5 +1,5 @@
 import { type BackendError, messageOf } from '@/backend/errors'
-import { isWithin } from '@/basics/isWithin'
+import { isRecent } from '@/basics/isWithin'
 import { createSignal } from '@/platform/signal'
 
 const REFUSED_RETRY_MS = 300_000
@@ -15,7 +15,7 @@ export interface RefusedItem {
 }
 
 /** Keeps track of the refused items of one kind, so that they aren't resent for a while and screens can list them. */
-export function createRefusals() {
+export function createRefusedItemTracker() {
   const refused = new Map<string, RefusedItem>()
   const { on, emit } = createSignal()
   let entries: readonly RefusedItem[] = []
@@ -34,7 +34,7 @@ export function createRefusals() {
     /** The same array until the refused items change. */
     entries: () => entries,
     isHeld: (id: string, now: number): boolean =>
-      isWithin(refused.get(id)?.at ?? -Infinity, REFUSED_RETRY_MS, now),
+      isRecent(refused.get(id)?.at ?? -Infinity, REFUSED_RETRY_MS, now),
     /** Forgets refused items that are not among these. */
     keep(items: readonly { id: string }[]) {
       if (!refused.size) return
@@ -54,7 +54,7 @@ const sessionLike = ({ code, message }: BackendError): boolean =>
  */
 export const TRANSIENT_STATUSES = [0, 401, 408, 429, 502, 503, 504]
 
-export interface RowAnswer {
+export interface RowPushAnswer {
   error: BackendError | null
   status: number
   /** The rows that were written, if the answer includes them. */
@@ -74,11 +74,11 @@ interface OneByOne<Row> {
  */
 export async function pushOneByOne<Row>(
   rows: readonly Row[],
-  send: (row: Row) => PromiseLike<RowAnswer>,
+  send: (row: Row) => PromiseLike<RowPushAnswer>,
   accepted?: Row,
 ): Promise<OneByOne<Row>> {
   const outcome: OneByOne<Row> = { landed: [], refused: [], settled: true }
-  const trySend = async (row: Row): Promise<RowAnswer> => {
+  const trySend = async (row: Row): Promise<RowPushAnswer> => {
     try {
       return await send(row)
     } catch (thrown) {

@@ -1,4 +1,4 @@
-import { storable } from '@/backend/storable'
+import { toStorableJson } from '@/backend/storable'
 import { memoize } from '@/basics/memoize'
 import type { TextStore } from '@/platform/textStore'
 import { intactEntries } from './tornText'
@@ -57,7 +57,7 @@ export async function sideKey(storage: Pick<TextStore, 'keys'>, key: string): Pr
 /**
  * An item as JSON, without characters that the cloud can't store, so that the text is the same for the cloud's copy.
  */
-export const itemJson = memoize((item: object) => storable(JSON.stringify(item)))
+export const itemJson = memoize((item: object) => toStorableJson(JSON.stringify(item)))
 
 /**
  * The items as one JSON array. Each item's text is cached, so that it isn't serialised again when only others change.

@@ -48,13 +48,13 @@ function isEntry(value: unknown): value is [string, SeenVersion] {
   return isTime(version) && isTime(sent)
 }
 
-export const readSeen = (text: string | null | undefined): SeenVersions =>
+export const readSeenVersions = (text: string | null | undefined): SeenVersions =>
   new Map(readArray(text).filter(isEntry))
 
-export const serializeSeen = (seen: SeenVersions): string => JSON.stringify([...seen])
+export const serializeSeenVersions = (seen: SeenVersions): string => JSON.stringify([...seen])
 
 /** Adds newer knowledge about the cloud's versions; ignores entries older than what is already known. */
-export function withSeen(
+export function withSeenVersions(
   seen: SeenVersions,
   more: readonly (readonly [id: string, SeenVersion])[],
 ): SeenVersions {
@@ -82,14 +82,14 @@ export function unsentItems<T extends SyncedItem>(
 }
 
 /** The full row for a version, if the device already holds exactly that version. */
-export type FindHeldRow = (version: VersionRow) => PulledRow | undefined
+export type LocalRowFinder = (version: VersionRow) => PulledRow | undefined
 
 /**
  * Finds the rows that needn't be downloaded: deletions of items that this device doesn't have, and versions that it
  * holds and has already seen in the cloud. Comparing times alone isn't enough, since two devices can make different
  * versions at the same time.
  */
-export function heldRows(items: readonly SyncedItem[], seen: SeenVersions): FindHeldRow {
+export function createLocalRowFinder(items: readonly SyncedItem[], seen: SeenVersions): LocalRowFinder {
   const here = new Map(items.map((item) => [item.id, item]))
   return (row) => {
     const item = here.get(row.id)

@@ -1,27 +1,33 @@
 import { genId } from '@/basics/ids'
 import type { QueuedText, TextQueue } from '@/platform/textQueue'
 import type { TextStore } from '@/platform/textStore'
-import { extraNames, type ItemKind, type ShelfKeys } from './itemKind'
+import { extraTextNames, type ItemKind, type UserItemStorageKeys } from './itemKind'
 import { changesAsRows, mergeItems } from './merge'
 import { addPending, readPending, serializePending } from './pendingDeletes'
 import type { PendingDelete, SyncedItem } from './records'
 import { readArray, readSavedItems, serializeItems, sideKey } from './savedItems'
-import { readSeen, type SeenVersions } from './seen'
-import { ANON, type AnonOffer, adoptsWithoutAsking, anonDecision, declinedIds } from './signedOut'
+import { readSeenVersions, type SeenVersions } from './seen'
+import {
+  ANON,
+  anonDecision,
+  autoAdoptsSignedOutData,
+  declinedIds,
+  type SignedOutItemsOffer,
+} from './signedOut'
 
 /** Short texts that a store keeps beside its items, such as the id of the active one. */
-export type Extras<Extra extends string> = Readonly<Record<Extra, string | null>>
+export type ExtraTexts<Extra extends string> = Readonly<Record<Extra, string | null>>
 
 /** Everything that the device keeps for one user, of one kind of item. */
-export interface Shelf<T, Extra extends string> {
+export interface UserItemData<T, Extra extends string> {
   items: T[]
-  extras: Extras<Extra>
+  extras: ExtraTexts<Extra>
   pending: PendingDelete[]
   seen: SeenVersions
   /** Names of the copies made of conflicting edits; cleared once the player has been told. */
   setApart: readonly string[]
   /** Items made while signed out, which the account may take in. */
-  offer: AnonOffer | null
+  offer: SignedOutItemsOffer | null
   /** How many signed-out items the account has just taken in without asking. */
   adopted: number
 }
@@ -43,13 +49,17 @@ interface Device {
 }
 
 function extrasBy<Extra extends string>(
-  keys: ShelfKeys<Extra>,
+  keys: UserItemStorageKeys<Extra>,
   value: (name: Extra) => string | null | undefined,
-): Extras<Extra> {
-  return Object.fromEntries(extraNames(keys).map((name) => [name, value(name) ?? null])) as Extras<Extra>
+): ExtraTexts<Extra> {
+  return Object.fromEntries(
+    extraTextNames(keys).map((name) => [name, value(name) ?? null]),
+  ) as ExtraTexts<Extra>
 }
 
-export const emptyShelf = <T, Extra extends string>(keys: ShelfKeys<Extra>): Shelf<T, Extra> => ({
+export const emptyUserItemData = <T, Extra extends string>(
+  keys: UserItemStorageKeys<Extra>,
+): UserItemData<T, Extra> => ({
   items: [],
   extras: extrasBy(keys, () => null),
   pending: [],
@@ -62,23 +72,23 @@ export const emptyShelf = <T, Extra extends string>(keys: ShelfKeys<Extra>): She
 const lateKeys = (name: string) => `${name}.late.v1.`
 
 /** A new, unique key for items made while the stored ones can't be read. */
-export const newLateKey = (name: string, identity: string): string =>
+export const newTemporaryKey = (name: string, identity: string): string =>
   `${lateKeys(name)}${genId()}:${identity}`
 
 const EXTRAS = '.extras'
 /**
  * Storage key for the extra texts, such as the id of the active item, that belong to the items under a temporary key.
  */
-export const lateExtrasKey = (lateKey: string): string => lateKey.replace(':', `${EXTRAS}:`)
+export const temporaryExtraTextsKey = (lateKey: string): string => lateKey.replace(':', `${EXTRAS}:`)
 const isOfExtras = (lateKey: string) => lateKey.includes(`${EXTRAS}:`)
 
-export const waitingKeyPrefix = (name: string) => `${name}.waiting.v1.`
+export const waitingBattleKeyPrefix = (name: string) => `${name}.waiting.v1.`
 
 /** A new key for a battle that is set aside while another one is played. */
-export const newWaitingKey = (name: string, identity: string): string =>
-  `${waitingKeyPrefix(name)}${genId()}:${identity}`
+export const newWaitingBattleKey = (name: string, identity: string): string =>
+  `${waitingBattleKeyPrefix(name)}${genId()}:${identity}`
 
-type ItemsAndDeletions<T> = Pick<Shelf<T, string>, 'items' | 'pending'>
+type ItemsAndDeletions<T> = Pick<UserItemData<T, string>, 'items' | 'pending'>
 
 /** Merges what was done while the stored items couldn't be read, by the same rules as changes from another device. */
 function withLate<T extends SyncedItem>(
@@ -93,7 +103,10 @@ function withLate<T extends SyncedItem>(
 }
 
 /** The writes that leave the signed-out user only the items in `stay`, once an account has taken the others. */
-export function leftWithAnon<T extends SyncedItem>(keys: ShelfKeys<string>, stay: readonly T[]): Changes {
+export function writesForSignedOutItems<T extends SyncedItem>(
+  keys: UserItemStorageKeys<string>,
+  stay: readonly T[],
+): Changes {
   const changes: Changes = [[keys.items, stay.length ? serializeItems(stay) : null]]
   if (!stay.length) changes.push(...Object.values(keys.extras).map((key) => [key, null] as const))
   return changes
@@ -103,20 +116,20 @@ export function leftWithAnon<T extends SyncedItem>(keys: ShelfKeys<string>, stay
  * An account's extra texts, such as the id of the active item, after it has taken in signed-out items. The signed-out
  * user's texts are included only if that user has no items left, since they may refer to one.
  */
-export function adoptedExtras<Extra extends string>(
+export function withSignedOutExtraTexts<Extra extends string>(
   { keys, joinExtras }: Pick<ItemKind<never, Extra>, 'keys' | 'joinExtras'>,
-  own: Extras<Extra>,
+  own: ExtraTexts<Extra>,
   stay: readonly unknown[],
   anon: (name: Extra) => string | null | undefined,
-): Extras<Extra> {
+): ExtraTexts<Extra> {
   return stay.length ? own : joinedExtras({ keys, joinExtras }, own, extrasBy(keys(ANON), anon))
 }
 
 const joinedExtras = <Extra extends string>(
   { keys, joinExtras }: Pick<ItemKind<never, Extra>, 'keys' | 'joinExtras'>,
-  own: Extras<Extra>,
-  others: Extras<Extra>,
-): Extras<Extra> =>
+  own: ExtraTexts<Extra>,
+  others: ExtraTexts<Extra>,
+): ExtraTexts<Extra> =>
   joinExtras ? joinExtras(own, others) : extrasBy(keys(ANON), (name) => own[name] ?? others[name])
 
 /** All storage keys in a nested object. */
@@ -131,16 +144,16 @@ async function readTexts(queue: Pick<TextQueue, 'read'>, keys: readonly string[]
 }
 
 /** Reads everything that the device keeps for a user. Throws if that can't be read; nothing may be overwritten then. */
-export async function openShelf<T extends SyncedItem, Extra extends string>(
+export async function readUserItemData<T extends SyncedItem, Extra extends string>(
   kind: ItemKind<T, Extra>,
   identity: string,
   { storage, queue, meanwhile }: Device,
-): Promise<{ shelf: Shelf<T, Extra>; changes: Changes; damaged: boolean }> {
+): Promise<{ shelf: UserItemData<T, Extra>; changes: Changes; damaged: boolean }> {
   const keys = kind.keys(identity)
   const anonKeys = kind.keys(ANON)
   const { oldKeys } = kind
   const storedLate = await storage.keys(lateKeys(kind.name))
-  const newLate = meanwhile ? [meanwhile.key, lateExtrasKey(meanwhile.key)] : []
+  const newLate = meanwhile ? [meanwhile.key, temporaryExtraTextsKey(meanwhile.key)] : []
   const late = [...new Set([...storedLate, ...newLate])]
   const text = await readTexts(queue, [...keysIn({ keys, anonKeys, oldKeys }), ...late])
   const changes: Changes = []
@@ -156,27 +169,27 @@ export async function openShelf<T extends SyncedItem, Extra extends string>(
   const saved = readSavedItems(text(moved ? oldKeys?.items : keys.items), kind.read)
   if (moved) changes.push(...keysIn(oldKeys).map((key) => [key, null] as const))
   if (saved.needsSideCopy) await keepAside(keys.items, saved.text)
-  let shelf: Shelf<T, Extra> = {
-    ...emptyShelf(keys),
+  let shelf: UserItemData<T, Extra> = {
+    ...emptyUserItemData(keys),
     items: saved.items,
     extras: withLateExtras(
       identity,
       extrasBy(keys, (name) => text(keys.extras[name]) ?? (moved ? text(oldKeys?.extras[name]) : null)),
     ),
     pending: identity === ANON ? [] : readPending(text(keys.deleted)),
-    seen: readSeen(text(keys.seen)),
+    seen: readSeenVersions(text(keys.seen)),
   }
 
   /**
    * Adds the extra texts that were saved under temporary keys while the user's stored ones couldn't be read, and
    * removes those keys.
    */
-  function withLateExtras(owner: string, stored: Extras<Extra>): Extras<Extra> {
+  function withLateExtras(owner: string, stored: ExtraTexts<Extra>): ExtraTexts<Extra> {
     return late.reduce((extras, key) => {
       const found = text(key)
       if (!found || !isOfExtras(key) || !key.endsWith(`:${owner}`)) return extras
       changes.push([key, null])
-      const [waiting] = readArray(`[${found}]`) as Partial<Extras<Extra>>[]
+      const [waiting] = readArray(`[${found}]`) as Partial<ExtraTexts<Extra>>[]
       return joinedExtras(
         kind,
         extras,
@@ -185,8 +198,8 @@ export async function openShelf<T extends SyncedItem, Extra extends string>(
     }, stored)
   }
 
-  function keepExtras(at: ShelfKeys<Extra>, extras: Extras<Extra>): void {
-    for (const name of extraNames(at)) {
+  function keepExtras(at: UserItemStorageKeys<Extra>, extras: ExtraTexts<Extra>): void {
+    for (const name of extraTextNames(at)) {
       const key = at.extras[name]
       if (extras[name] !== text(key)) changes.push([key, extras[name]])
     }
@@ -216,28 +229,28 @@ export async function openShelf<T extends SyncedItem, Extra extends string>(
     const lateAnon = await takeLate(ANON)
     if (lateAnon.length) {
       anon.items = withLate(kind, { ...anon, pending: [] }, { items: lateAnon, pending: [] }).items
-      changes.push(...leftWithAnon(anonKeys, anon.items))
+      changes.push(...writesForSignedOutItems(anonKeys, anon.items))
     }
     const anonExtras = withLateExtras(
       ANON,
       extrasBy(anonKeys, (name) => text(anonKeys.extras[name])),
     )
     keepExtras(anonKeys, anonExtras)
-    const isUnasked = adoptsWithoutAsking(identity, shelf.items.length)
+    const isUnasked = autoAdoptsSignedOutData(identity, shelf.items.length)
     const decision = anonDecision(isUnasked, anon.items, declinedIds(text(keys.declined)))
     if (saved.needsSideCopy || anon.needsSideCopy) {
       // Don't move signed-out items into the account yet: it may look empty only because its stored text is damaged.
       // Damaged texts are being repaired, so the next launch decides.
-      if (anon.needsSideCopy) changes.push(...leftWithAnon(anonKeys, anon.items))
+      if (anon.needsSideCopy) changes.push(...writesForSignedOutItems(anonKeys, anon.items))
     } else if (decision.kind === 'offer') {
       const isAll = decision.offer.count === anon.items.length
       const extras = isAll ? anonExtras : undefined
       shelf = { ...shelf, offer: { ...decision.offer, extras, isFirst: !shelf.items.length } }
     } else if (decision.kind === 'adopt') {
       const { take, stay } = decision
-      const extras = adoptedExtras(kind, shelf.extras, stay, (name) => anonExtras[name])
+      const extras = withSignedOutExtraTexts(kind, shelf.extras, stay, (name) => anonExtras[name])
       shelf = { ...shelf, items: take, extras, adopted: take.length }
-      changes.push(...leftWithAnon(anonKeys, stay))
+      changes.push(...writesForSignedOutItems(anonKeys, stay))
     }
   }
 

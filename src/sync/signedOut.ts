@@ -11,7 +11,7 @@ const LATE_MS = 2000
  * have taken in the items by now. This window then mustn't store them again. It does store changes that arrive in time,
  * since the other window may close before it has saved them.
  */
-export const isLateSignedOutChange = (identity: string | null, toldAt = Date.now()): boolean =>
+export const accountMayHaveAdoptedItems = (identity: string | null, toldAt = Date.now()): boolean =>
   identity === ANON && Math.abs(Date.now() - toldAt) > LATE_MS
 
 /** Accounts that were already in use when they signed in on this device. */
@@ -22,13 +22,13 @@ export const noteAccountInUse = (identity: string): void => void inUse.add(ident
  * Whether an account takes in signed-out items without asking. Not if it is in use elsewhere: a friend who signs in for
  * a moment would take all of them along.
  */
-export const adoptsWithoutAsking = (identity: string, accountItems: number): boolean =>
+export const autoAdoptsSignedOutData = (identity: string, accountItems: number): boolean =>
   accountItems <= 0 && !inUse.has(identity)
 
 const OFFER_NAMES = 4
 
 /** Items made while signed out, which an account may take in. */
-export interface AnonOffer {
+export interface SignedOutItemsOffer {
   count: number
   names: string[]
   /** True if the account had no items on this device when the player was asked whether to add the signed-out ones. */
@@ -41,7 +41,7 @@ export interface AnonOffer {
 }
 
 type AnonDecision<T> =
-  { kind: 'none' } | { kind: 'adopt'; take: T[]; stay: T[] } | { kind: 'offer'; offer: AnonOffer }
+  { kind: 'none' } | { kind: 'adopt'; take: T[]; stay: T[] } | { kind: 'offer'; offer: SignedOutItemsOffer }
 
 export const declinedIds = (text: string | null | undefined): Set<string> =>
   new Set(readArray(text).filter((id): id is string => typeof id === 'string' && id !== ''))

@@ -1,7 +1,12 @@
 import { createSignal } from '@/platform/signal'
 import type { TextStore } from '@/platform/textStore'
-import { lostVersions, seenFromRows, withHeldVersions, withLostParts } from './conflicts'
-import { noteDataOnDevice } from './dataOnDevice'
+import {
+  lostVersions,
+  preferProtectedVersions,
+  seenVersionsFromRows,
+  withPartsOfLostVersions,
+} from './conflicts'
+import { recordDataLocation } from './dataOnDevice'
 import { createDeviceStore, type DeviceStore } from './deviceStore'
 import type { ItemKind } from './itemKind'
 import { onBeforeSignOut } from './lastChanges'
@@ -10,15 +15,15 @@ import { dropPending, pendingToFlush } from './pendingDeletes'
 import type { PendingDelete, PulledRow, SyncedItem } from './records'
 import {
   conflictCopyId,
-  type FindHeldRow,
+  createLocalRowFinder,
   fingerprintOf,
-  heldRows,
   isConflictCopyId,
   isSameTime,
+  type LocalRowFinder,
   type SeenVersion,
   type SeenVersions,
   unsentItems,
-  withSeen,
+  withSeenVersions,
 } from './seen'
 import { ANON } from './signedOut'
 import { createSyncRunner } from './syncRunner'
@@ -33,7 +38,7 @@ export interface PushAnswer {
 /** One kind of item in the cloud. No method throws: a failure is reported in the result. */
 export interface ItemCloud<T> {
   /** All rows of the user, or null if the cloud can't be read. Rows that `held` provides needn't be downloaded. */
-  pull(userId: string, held?: FindHeldRow): Promise<PulledRow[] | null>
+  pull(userId: string, held?: LocalRowFinder): Promise<PulledRow[] | null>
   /** The time of the item's present version, or null when it is not known. */
   version(userId: string, id: string): Promise<string | null>
   /**
@@ -76,12 +81,15 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
     pull(userId) {
       const { identity, items, seen } = data.getState()
       asked = seen
-      return cloud.pull(userId, identity === userId && seen.size ? heldRows(items, seen) : undefined)
+      return cloud.pull(
+        userId,
+        identity === userId && seen.size ? createLocalRowFinder(items, seen) : undefined,
+      )
     },
     merge(_, rows) {
       const { pending, seen, setApart } = data.getState()
       const rivals = kind.setApart || kind.withRest ? lostVersions(kind, data.getState(), rows) : []
-      const { items: merged, lost } = withHeldVersions(
+      const { items: merged, lost } = preferProtectedVersions(
         kind,
         device.merged(withoutOldRows(rows, seen), rivals),
         rivals,
@@ -92,14 +100,14 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
       const kept = lost
         .filter((item) => ![...merged, ...rows].some(({ id }) => isConflictCopyId(id, item)))
         .flatMap((item) => kind.setApart?.(item, conflictCopyId(item)) ?? [])
-      const items = withLostParts(kind, merged, lost)
-      const known = seenFromRows(rows, seen)
+      const items = withPartsOfLostVersions(kind, merged, lost)
+      const known = seenVersionsFromRows(rows, seen)
       device.change({
         // Pass on the same array if nothing is new; otherwise each pull would write all items.
         items: kept.length ? [...kept, ...items] : items,
         pending: dropPending(pending, [...won, ...gone]),
         // Keep what another window has reported since the pull began: the cloud may have received it only afterwards.
-        seen: withSeen(
+        seen: withSeenVersions(
           known,
           [...seen].filter(([id, version]) => version !== asked.get(id) && !known.has(id)),
         ),
@@ -156,7 +164,7 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
       const now = data.getState()
       if (now.identity !== userId) return
       const entries = some.map((item) => [item.id, next(item)] as const)
-      device.change({ seen: withSeen(now.seen, entries) })
+      device.change({ seen: withSeenVersions(now.seen, entries) })
     }
     // Recorded before sending, since the app may be closed before the answer arrives.
     see(changed, (item) => ({ ...seen.get(item.id), sent: fingerprintOf(item) }))
@@ -186,7 +194,10 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
     const { identity, pending, seen } = data.getState()
     // Keep the deletion until the first sync: a pull may still bring the row back.
     if (identity !== userId || !runner.isSynced(userId)) return
-    device.change({ pending: dropPending(pending, [id]), seen: withSeen(seen, [[id, { version: at }]]) })
+    device.change({
+      pending: dropPending(pending, [id]),
+      seen: withSeenVersions(seen, [[id, { version: at }]]),
+    })
   }
 
   async function sendDeletion(userId: string, entry: PendingDelete) {
@@ -273,7 +284,7 @@ export function createSyncedStore<T extends SyncedItem, Extra extends string>(
   cloud: ItemCloud<T>,
 ) {
   const device = createDeviceStore(storage, kind)
-  device.data.subscribe(({ items }) => noteDataOnDevice(kind.name, items.length ? 'account' : null))
+  device.data.subscribe(({ items }) => recordDataLocation(kind.name, items.length ? 'account' : null))
   const link = followCloud(device, kind, cloud)
   return {
     ...device,

@@ -1,23 +1,27 @@
-import type { ShelfKeys } from './itemKind'
+import type { UserItemStorageKeys } from './itemKind'
 import { ANON } from './signedOut'
 
 // Storage keys for the rosters, gangs and battles of Kill Team and Necromunda. The signed-out user's keys contain no
 // user id.
 
 const SYSTEMS = ['killteam', 'necromunda'] as const
-export type ShelfSystem = (typeof SYSTEMS)[number]
+export type SmallGameId = (typeof SYSTEMS)[number]
 
 /** `waiting` holds unfinished battles besides the running one, as an array. */
-export type ShelfExtra = 'battle' | 'active' | 'waiting'
+export type SmallGameExtraTextName = 'battle' | 'active' | 'waiting'
 
-const extrasOf = (system: ShelfSystem): Record<ShelfExtra, string> => ({
+const extrasOf = (system: SmallGameId): Record<SmallGameExtraTextName, string> => ({
   battle: `quorvel.${system}.battle.v1`,
   active: `quorvel.${system}.active.v1`,
   waiting: `quorvel.${system}.waiting.v1`,
 })
 
 /** `name`: the part of the keys that names the items, such as "gangs". */
-export function systemKeys(system: ShelfSystem, name: string, identity: string): ShelfKeys<ShelfExtra> {
+export function smallGameStorageKeys(
+  system: SmallGameId,
+  name: string,
+  identity: string,
+): UserItemStorageKeys<SmallGameExtraTextName> {
   const items = `quorvel.${system}.${name}.v1`
   const { battle, active, waiting } = extrasOf(system)
   if (identity === ANON) return { items, extras: { battle, active, waiting } }
@@ -41,5 +45,5 @@ export function signedOutKey(key: string, userId: string): string {
  * Given the key of the signed-out user's running battle, returns the key of the unfinished battles that the player can
  * resume; undefined for any other key.
  */
-export const waitingKeyOf = (key: string): string | undefined =>
+export const waitingBattlesKeyOf = (key: string): string | undefined =>
   SYSTEMS.map(extrasOf).find(({ battle }) => battle === key)?.waiting

@@ -58,9 +58,9 @@ const Named = memo(({ name }: { name: string }) => {
   return null
 })
 
-let page: { wear: ReturnType<typeof app.usePageThemeAhead>; theme: ThemeState; draws: number }
+let page: { wear: ReturnType<typeof app.useSetCoveredPageTheme>; theme: ThemeState; draws: number }
 const PageReader = memo(() => {
-  page = { wear: app.usePageThemeAhead(), theme: app.useFactionTheme(), draws: (page?.draws ?? 0) + 1 }
+  page = { wear: app.useSetCoveredPageTheme(), theme: app.useFactionTheme(), draws: (page?.draws ?? 0) + 1 }
   return null
 })
 
@@ -168,14 +168,14 @@ test('appearance settings from the account apply, except those that the player c
   storage.texts.set(ART_KEY, 'off')
   storage.texts.set(LOOK_KEY, 'minimalist')
   await act(async () => {
-    void app.settlePrefs([ART_KEY])
+    void app.reloadAndSavePrefs([ART_KEY])
     void theme.setLookPref('default')
   })
   expect([theme.artOn, theme.look]).toEqual([false, 'default'])
 
   // The theme is written a little later: a read in between must not bring the old one back.
   act(() => theme.setThemePref('orks'))
-  await act(async () => void (await app.settlePrefs([THEME_KEY])))
+  await act(async () => void (await app.reloadAndSavePrefs([THEME_KEY])))
   expect(theme.themePref).toBe('orks')
 })
 

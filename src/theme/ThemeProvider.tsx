@@ -15,7 +15,7 @@ import {
 import { Appearance, useColorScheme } from 'react-native'
 import { shallow } from 'zustand/shallow'
 import { onTextsChanged } from '@/i18n/content'
-import { type Pref, settlePrefs, whenPrefsLoaded } from '@/prefs/pref'
+import { type Pref, reloadAndSavePrefs, whenPrefsLoaded } from '@/prefs/pref'
 import { usePref } from '@/prefs/usePref'
 import {
   type ColourMode,
@@ -209,7 +209,7 @@ function choose<T>(pref: Pref<T>, value: T): Promise<boolean> {
   pref.set(value)
   const mode = resolveModePref(prefs.mode.get(), Appearance.getColorScheme())
   applyAppearance(mode, prefs.look.get() ?? 'default', prefs.art.get() === 'on')
-  return settlePrefs()
+  return reloadAndSavePrefs()
 }
 
 const setModePref = (mode: ModePref) => choose(prefs.mode, mode)
@@ -227,7 +227,7 @@ const setters = {
  * Gives a page its faction's colours while it is still covered. Once in front, the page sets them for the whole app.
  */
 const WearAhead = createContext((_faction: FactionTheme) => {})
-export const usePageThemeAhead = () => use(WearAhead)
+export const useSetCoveredPageTheme = () => use(WearAhead)
 
 const isSame = (one: ThemeState, other: ThemeState) =>
   shallow({ ...one, faction: null }, { ...other, faction: null }) && shallow(one.faction, other.faction)

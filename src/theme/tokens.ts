@@ -201,10 +201,10 @@ const typeScale = {
 /** Anything smaller can't be read at arm's length. */
 export const SMALLEST_TEXT = 10
 
-export type TypeVariant = keyof typeof typeScale
-export const Type: Readonly<Record<TypeVariant, Readonly<TypeStyle>>> = typeScale
+export type TextVariant = keyof typeof typeScale
+export const Type: Readonly<Record<TextVariant, Readonly<TypeStyle>>> = typeScale
 
-export function scaledType(variant: TypeVariant, scale: TextScale): Readonly<TypeStyle> {
+export function scaledType(variant: TextVariant, scale: TextScale): Readonly<TypeStyle> {
   const style = Type[variant]
   const factor = TextScales[scale]
   if (factor === 1) return style

@@ -6,7 +6,7 @@ import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, SheetMaxWidth, Spacing, themedSheet } from '@/theme/tokens'
-import { SheetScrollView, SwipeSheet, WholeSheetContext } from './SwipeSheet'
+import { SheetScrollView, SwipeSheet, WholeSheetScrollsContext } from './SwipeSheet'
 import { useShortScreen } from './useLargeText'
 
 interface BottomSheetProps {
@@ -51,7 +51,7 @@ export function BottomSheet(props: BottomSheetProps) {
       >
         {isWhole ? (
           <SheetScrollView contentContainerStyle={[styles.whole, below]}>
-            <WholeSheetContext value={true}>{children}</WholeSheetContext>
+            <WholeSheetScrollsContext value={true}>{children}</WholeSheetScrollsContext>
           </SheetScrollView>
         ) : (
           children

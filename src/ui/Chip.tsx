@@ -3,7 +3,7 @@ import { singleTap } from '@/platform/doubleTap'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
-import { Palette, Radius, SMALLEST_TEXT, Spacing, type TypeVariant, themedSheet } from '@/theme/tokens'
+import { Palette, Radius, SMALLEST_TEXT, Spacing, type TextVariant, themedSheet } from '@/theme/tokens'
 import { Icon, type IconName } from './Icon'
 import { Text } from './Text'
 import type { PressHandlers } from './wayTo'
@@ -32,7 +32,7 @@ export interface ChipProps extends PressHandlers {
   accent?: string
   /** Colour of the label while the chip is off, for a chip that opens a page. */
   ink?: string
-  variant?: TypeVariant
+  variant?: TextVariant
   style?: StyleProp<ViewStyle>
 }
 

@@ -4,7 +4,7 @@ import { tr, trn } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { accentOnPage, Palette, Spacing, themedSheet } from '@/theme/tokens'
-import { type Folds, isFoldOpen, toggleFold } from './folds'
+import { isFoldOpen, type ToggledGroups, toggleFold } from './folds'
 import { Icon } from './Icon'
 import { Text } from './Text'
 
@@ -53,7 +53,7 @@ export function CollapsibleGroup({
 
 /** Remembers for one screen which groups were opened or closed against their default. */
 export function useCollapsedGroups() {
-  const [folds, setFolds] = useState<Folds>(() => new Map())
+  const [folds, setFolds] = useState<ToggledGroups>(() => new Map())
   const isOpen = useCallback(
     (key: string, openByDefault = true) => isFoldOpen(folds, key, openByDefault),
     [folds],

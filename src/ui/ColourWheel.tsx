@@ -7,7 +7,14 @@ import { dragArea } from '@/platform/touchArea'
 import { type Hsv, hexToHsv, hsvToHex } from '@/theme/colour'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
-import { barFraction, barStep, barValue, LEAST_BRIGHTNESS, wheelColour, wheelStep } from './colourWheelRules'
+import {
+  brightnessAfterSteps,
+  brightnessAt,
+  brightnessBarFraction,
+  LEAST_BRIGHTNESS,
+  wheelColour,
+  wheelStep,
+} from './colourWheelRules'
 import { Text } from './Text'
 import { ThemedGradient } from './ThemedGradient'
 
@@ -59,7 +66,7 @@ export function ColorWheel({ color, onChange, size = 232, onDragStart, onDragEnd
   const bar = useDragPoints({
     ...drag,
     onPoint: (x) => {
-      if (barWidth > 0) emit({ v: barValue(x, barWidth) })
+      if (barWidth > 0) emit({ v: brightnessAt(x, barWidth) })
     },
   })
 
@@ -101,7 +108,7 @@ export function ColorWheel({ color, onChange, size = 232, onDragStart, onDragEnd
         style={[styles.bar, dragArea]}
         testID="brightness-bar"
         {...bar.panHandlers}
-        {...arrowKeys((right, up) => emit({ v: barStep(latest.current.v, right + up) }))}
+        {...arrowKeys((right, up) => emit({ v: brightnessAfterSteps(latest.current.v, right + up) }))}
       >
         <ThemedGradient
           colors={[hsvToHex(h, s, LEAST_BRIGHTNESS), hsvToHex(h, s, 1)]}
@@ -109,7 +116,9 @@ export function ColorWheel({ color, onChange, size = 232, onDragStart, onDragEnd
           end={{ x: 1, y: 0 }}
           style={StyleSheet.absoluteFill}
         />
-        {barWidth > 0 && <View style={[styles.thumb, { left: barFraction(v) * (barWidth - THUMB) }]} />}
+        {barWidth > 0 && (
+          <View style={[styles.thumb, { left: brightnessBarFraction(v) * (barWidth - THUMB) }]} />
+        )}
       </View>
       <View style={styles.readout}>
         <View style={[styles.swatch, { backgroundColor: shown }]} />

@@ -15,10 +15,10 @@ export const OverlayLeavingContext = createContext(false)
 export const FillsPageContext = createContext(false)
 
 /** Called by a layer when it covers the page below; the layer calls the returned function when it no longer does. */
-export const CoverContext = createContext<() => () => void>(() => () => {})
+export const CoveringLayerContext = createContext<() => () => void>(() => () => {})
 
 /** Whether layers cover the content below them, which screen readers then skip. */
-export function useCovered() {
+export function useCoveringLayers() {
   const [layers, setLayers] = useState(0)
   const [cover] = useState(() => () => {
     setLayers((count) => count + 1)
@@ -68,7 +68,7 @@ function OpenLayer({ visible, children, onRequestClose }: LayerProps) {
   if (visible) held.current = children
 
   const navigation = use(NavigationContext)
-  const cover = use(CoverContext)
+  const cover = use(CoveringLayerContext)
   const close = useRef(onRequestClose)
   close.current = onRequestClose
   useEffect(() => {

@@ -4,7 +4,7 @@ import { textElement } from '@/platform/textElement.web'
 import { textZoom } from '@/platform/textZoom'
 import { DEFAULT_FLOOR, nextFitScale } from './fitScale'
 import { FitScaleContext, fontOf, paddingAcross, scaledFont, wordsOf } from './fitStyle'
-import { useMeasured } from './measured.web'
+import { useMeasureOnResize } from './measured.web'
 
 const LINES_STEP = 0.05
 /** Only covers rounding errors in the measurement: a browser cuts off a text that is even slightly too wide. */
@@ -54,7 +54,7 @@ function BrowserFitText({
         : scale
     if (next !== scale) setHeld({ subject, scale: next })
   }, [subject, scale, floor, oneLine, padding])
-  useMeasured(text, refit)
+  useMeasureOnResize(text, refit)
 
   return (
     <FitScaleContext value={scale}>

@@ -3,7 +3,7 @@ import { View } from 'react-native'
 import { CUSTOM_POINTS_MAX, CUSTOM_POINTS_MIN, clampPointsLimit } from '@/basics/pointsLimit'
 import { formatNumberLocal, tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
-import { Palette, Spacing, type TypeVariant, themedSheet } from '@/theme/tokens'
+import { Palette, Spacing, type TextVariant, themedSheet } from '@/theme/tokens'
 import { Chip } from './Chip'
 import { Text } from './Text'
 import { TextField } from './TextField'
@@ -30,7 +30,7 @@ interface GameSizePickerProps<Type extends string> {
   sizes: readonly number[]
   /** The label of a size; its digits when missing. */
   format?: (points: number) => string
-  variant?: TypeVariant
+  variant?: TextVariant
   dense?: boolean
   formats?: readonly SizedFormat<Type>[]
   gameType?: Type

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { View } from 'react-native'
 import { restartApp } from '@/backend/restart'
-import { unitNamesTranslated } from '@/i18n/content'
+import { hasTranslatedUnitNames } from '@/i18n/content'
 import { prefetchContentPack } from '@/i18n/contentPack'
 import {
   currentLanguage,
@@ -39,7 +39,7 @@ export function LanguagePanel() {
   const [data, setData] = useState(dataLanguagePref)
   const [englishNames, setEnglishNames] = useState(englishNamesPref)
   const [busy, setBusy] = useState(false)
-  const translatedNames = unitNamesTranslated()
+  const translatedNames = hasTranslatedUnitNames()
 
   async function restartWhen(stored: Promise<boolean>, pack: Lang) {
     setBusy(true)

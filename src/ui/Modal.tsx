@@ -20,7 +20,12 @@ import { pageShown } from '@/platform/stackedPages'
 import { isWebApp } from '@/platform/webApp'
 import { onBackAction, runBackAction } from './backStack'
 import { ConfirmHost } from './confirm'
-import { CoverContext, FillsPageContext, useCovered, useVisibleUntilFaded } from './FadingLayer'
+import {
+  CoveringLayerContext,
+  FillsPageContext,
+  useCoveringLayers,
+  useVisibleUntilFaded,
+} from './FadingLayer'
 import { createModalSlots, followFront, SETTLE_MS } from './modalSlots'
 
 const slots = createModalSlots({
@@ -76,7 +81,7 @@ function OpenModal(props: ModalProps & { visible: boolean }) {
   const goesAtOnce = isWebApp && !options.animationType
   const lingers = useDeferredValue(showing) && !showing && goesAtOnce
   const isOpen = showing || lingers
-  const { covered, cover } = useCovered()
+  const { covered, cover } = useCoveringLayers()
   const content = useRef<View>(null)
 
   useLayoutEffect(() => followFront(navigation, entry.setFront), [navigation, entry])
@@ -134,7 +139,7 @@ function OpenModal(props: ModalProps & { visible: boolean }) {
             </ModalLayerContext>
           </FillsPageContext>
         </View>
-        <CoverContext value={cover}>{showing && <ConfirmHost />}</CoverContext>
+        <CoveringLayerContext value={cover}>{showing && <ConfirmHost />}</CoveringLayerContext>
       </View>
     </SystemWindow>
   )

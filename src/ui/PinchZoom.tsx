@@ -15,11 +15,11 @@ import {
   DOUBLE_TAP_MS,
   FITTED_VIEW,
   type FrameSize,
-  gripOf,
   moveView,
+  nearestAllowedView,
   type PinchGrip,
+  pinchGripOf,
   renderScaleFor,
-  settleView,
   type ZoomView,
 } from './pinch'
 
@@ -40,7 +40,7 @@ export function PinchZoom({ children, style }: PinchZoomProps) {
     y: new Animated.Value(0),
   }))
   const view = useRef<ZoomView>(FITTED_VIEW)
-  const grip = useRef<PinchGrip>(gripOf([], FITTED_VIEW))
+  const grip = useRef<PinchGrip>(pinchGripOf([], FITTED_VIEW))
   const lastTapAt = useRef(0)
   const latest = useRef({ frame, renderScale })
   latest.current = { frame, renderScale }
@@ -57,8 +57,8 @@ export function PinchZoom({ children, style }: PinchZoomProps) {
     }
 
     function settle() {
-      grip.current = gripOf([], view.current)
-      const target = settleView(view.current, latest.current.frame ?? { width: 0, height: 0 })
+      grip.current = pinchGripOf([], view.current)
+      const target = nearestAllowedView(view.current, latest.current.frame ?? { width: 0, height: 0 })
       view.current = target
       const spring = (value: Animated.Value, toValue: number) =>
         Animated.spring(value, { toValue, bounciness: 0, useNativeDriver: nativeDriver })
@@ -82,11 +82,11 @@ export function PinchZoom({ children, style }: PinchZoomProps) {
         return
       }
       lastTapAt.current = now
-      grip.current = gripOf(nativeEvent.touches, view.current)
+      grip.current = pinchGripOf(nativeEvent.touches, view.current)
     }
 
     function move({ nativeEvent: { touches } }: GestureResponderEvent) {
-      if (touches.length !== grip.current.fingers) grip.current = gripOf(touches, view.current)
+      if (touches.length !== grip.current.fingers) grip.current = pinchGripOf(touches, view.current)
       const next = moveView(grip.current, touches, view.current)
       if (next !== view.current) show(next)
     }

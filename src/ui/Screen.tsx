@@ -14,7 +14,7 @@ import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { BottomTabInset, MaxContentWidth, paletteFor, Spacing, SplitContentWidth } from '@/theme/tokens'
 import { ConfirmHost } from './confirm'
-import { CoverContext, FillsPageContext, useCovered } from './FadingLayer'
+import { CoveringLayerContext, FillsPageContext, useCoveringLayers } from './FadingLayer'
 import { ThemedGradient } from './ThemedGradient'
 import { useKeyboardUp } from './useKeyboardUp'
 import { useLayout } from './windowLayout'
@@ -135,8 +135,8 @@ export function Screen(props: ScreenProps) {
 
 /** The page, its overlays, and above both the dialog of `confirm`. Opening a layer doesn't re-render the page. */
 function Layers({ overlays, children }: Pick<ScreenProps, 'overlays' | 'children'>) {
-  const page = useCovered()
-  const all = useCovered()
+  const page = useCoveringLayers()
+  const all = useCoveringLayers()
   return (
     <>
       {/* Make room for the keyboard: the system doesn't, since the app draws behind the system's bars. */}
@@ -145,14 +145,14 @@ function Layers({ overlays, children }: Pick<ScreenProps, 'overlays' | 'children
       </KeyboardAvoidingView>
       {overlays ? (
         <View aria-hidden={all.covered} style={styles.overlays}>
-          <CoverContext value={page.cover}>
+          <CoveringLayerContext value={page.cover}>
             <FillsPageContext value={true}>{overlays}</FillsPageContext>
-          </CoverContext>
+          </CoveringLayerContext>
         </View>
       ) : null}
-      <CoverContext value={all.cover}>
+      <CoveringLayerContext value={all.cover}>
         <ConfirmHost />
-      </CoverContext>
+      </CoveringLayerContext>
     </>
   )
 }

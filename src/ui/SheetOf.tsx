@@ -1,6 +1,6 @@
 import { Activity, type ReactNode, useMemo, useState, useSyncExternalStore } from 'react'
 import { createSignal } from '@/platform/signal'
-import { buildAhead } from './buildAhead'
+import { prerenderOnTouch } from './buildAhead'
 import type { PressHandlers } from './wayTo'
 
 interface Shown<T> {
@@ -28,7 +28,7 @@ function createSheet<T>() {
     way: (item: T): PressHandlers => ({
       onPressIn() {
         let built: Shown<T> | undefined
-        buildAhead(
+        prerenderOnTouch(
           () => {
             if (shown.isOpen) return
             built = { item, isOpen: false, isAhead: true, turn: shown.turn + 1 }
@@ -50,12 +50,12 @@ function createSheet<T>() {
 }
 
 /** A sheet about one of several items. The page around it doesn't re-render when it opens or closes. */
-export type SheetOf<T> = ReturnType<typeof createSheet<T>>
+export type SheetController<T> = ReturnType<typeof createSheet<T>>
 
-export const useSheetOf = <T,>(): SheetOf<T> => useState(createSheet<T>)[0]
+export const useSheetController = <T,>(): SheetController<T> => useState(createSheet<T>)[0]
 
 interface SheetHostProps<T> {
-  of: SheetOf<T>
+  of: SheetController<T>
   /** Still gets the item while the sheet is closing. */
   children: (item: T, isOpen: boolean) => ReactNode
 }

@@ -4,7 +4,7 @@ import { joinWithColon } from '@/i18n/tr'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
-import { ticksOf } from './spreadTicks'
+import { labelledColumns } from './spreadTicks'
 import { Text } from './Text'
 
 interface SpreadProps {
@@ -29,7 +29,7 @@ const NO_NAME = '\u00a0'
 export function Spread({ shares, height, marked, note, open = false }: SpreadProps) {
   const { accent, accentBright } = useFactionTheme().faction
   const peak = Math.max(1e-9, ...shares)
-  const ticks = new Set(ticksOf(shares.length))
+  const ticks = new Set(labelledColumns(shares.length))
   const nameOf = (at: number) => `${at}${open && at === shares.length - 1 ? '+' : ''}`
   const spoken = shares.flatMap((share, at) =>
     share >= 0.005 ? [joinWithColon(nameOf(at), percent(share))] : [],

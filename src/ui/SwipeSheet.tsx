@@ -181,7 +181,7 @@ const KEEPS_TOUCHES = {
 }
 
 /** True inside a sheet that scrolls as a whole: its lists are then shown in full length. */
-export const WholeSheetContext = createContext(false)
+export const WholeSheetScrollsContext = createContext(false)
 
 /** For a list that scrolls by itself inside a `SwipeSheet`: call the returned function with its scroll offset. */
 export function useScrollInSheet(): (offset: number) => void {
@@ -201,7 +201,7 @@ export function SheetScrollView({
   ...props
 }: ScrollViewProps & { ref?: Ref<ScrollView> }) {
   const scrolled = use(ScrolledContext)
-  if (use(WholeSheetContext)) return <View style={contentContainerStyle}>{children}</View>
+  if (use(WholeSheetScrollsContext)) return <View style={contentContainerStyle}>{children}</View>
   const scroll = (event: NativeSyntheticEvent<NativeScrollEvent>) => {
     if (scrolled) scrolled.current = isScrolled(event.nativeEvent.contentOffset.y)
     onScroll?.(event)

@@ -10,7 +10,7 @@ import { whenIdle } from '@/platform/idle'
 import { textElement } from '@/platform/textElement'
 import { type TextScale, TextScales } from '@/theme/appearance'
 import { themeIfAny, useTextScale, useThemeRepaint } from '@/theme/ThemeProvider'
-import { Palette, SMALLEST_TEXT, scaledType, Type, type TypeVariant } from '@/theme/tokens'
+import { Palette, SMALLEST_TEXT, scaledType, type TextVariant, Type } from '@/theme/tokens'
 import { FitText } from './FitText'
 import { DEFAULT_FLOOR } from './fitScale'
 import { scaledFont, useFitScale } from './fitStyle'
@@ -28,7 +28,7 @@ const TONE_TOKENS = {
 } as const
 
 export interface TextProps extends PlatformTextProps {
-  variant?: TypeVariant
+  variant?: TextVariant
   tone?: TextTone
   /** Replaces the tone's colour. */
   color?: ColorValue
@@ -70,7 +70,7 @@ export const Text = memo(function Text({
 const typeStyles = new Map<string, TextStyle>()
 const colourStyles = new Map<ColorValue, TextStyle>()
 
-function typeStyle(variant: TypeVariant, scale: TextScale): TextStyle {
+function typeStyle(variant: TextVariant, scale: TextScale): TextStyle {
   const key = `${variant}|${scale}`
   let style = typeStyles.get(key)
   if (!style) {
@@ -92,7 +92,7 @@ function colourStyle(color: ColorValue): TextStyle {
 // New CSS rules make the browser check the whole page, so all are created while idle, before a tap needs another size
 // or tone.
 whenIdle(() => {
-  for (const variant of Object.keys(Type) as TypeVariant[])
+  for (const variant of Object.keys(Type) as TextVariant[])
     for (const scale of Object.keys(TextScales) as TextScale[]) typeStyle(variant, scale)
   for (const token of Object.values(TONE_TOKENS)) colourStyle(Palette[token])
 })

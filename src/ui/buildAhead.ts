@@ -2,24 +2,24 @@ import { useState } from 'react'
 import { whileFingerRests } from '@/platform/whileFingerRests'
 
 /** How long something that was rendered in advance is kept if nobody opens it. */
-export const BUILT_AHEAD_KEPT_MS = 1500
+export const PRERENDER_KEPT_MS = 1500
 
 /**
  * Call when a finger comes down on a button: renders what the button opens while the finger rests, and drops it later.
  * `build` and `drop` may both run when the content is already open, and must then leave it as it is.
  */
-export function buildAhead(build: () => void, drop: () => void): void {
+export function prerenderOnTouch(build: () => void, drop: () => void): void {
   whileFingerRests(() => {
     build()
-    setTimeout(drop, BUILT_AHEAD_KEPT_MS)
+    setTimeout(drop, PRERENDER_KEPT_MS)
   })
 }
 
 /** For content that opens in place: whether to render it out of sight in advance, and the `onPressIn` of its button. */
-export function useBuiltAhead(): { isAhead: boolean; onPressIn: () => void } {
+export function usePrerenderOnTouch(): { isAhead: boolean; onPressIn: () => void } {
   const [isAhead, setAhead] = useState(false)
   const onPressIn = () =>
-    buildAhead(
+    prerenderOnTouch(
       () => setAhead(true),
       () => setAhead(false),
     )

@@ -23,11 +23,12 @@ export const wheelStep = ({ h, s }: Hsv, around: number, outward: number): Pick<
   s: Math.min(Math.max(s + outward * KEY_PART, 0), 1),
 })
 
-export const barStep = (value: number, steps: number): number =>
-  barValue(barFraction(value) + steps * KEY_PART, 1)
+export const brightnessAfterSteps = (value: number, steps: number): number =>
+  brightnessAt(brightnessBarFraction(value) + steps * KEY_PART, 1)
 
-export const barValue = (x: number, width: number): number =>
+export const brightnessAt = (x: number, width: number): number =>
   LEAST_BRIGHTNESS + Math.min(Math.max(x / width, 0), 1) * (1 - LEAST_BRIGHTNESS)
 
 /** The place of a value on the bar: 0 at its start, 1 at its end, below 0 for colours that are too dark. */
-export const barFraction = (value: number): number => (value - LEAST_BRIGHTNESS) / (1 - LEAST_BRIGHTNESS)
+export const brightnessBarFraction = (value: number): number =>
+  (value - LEAST_BRIGHTNESS) / (1 - LEAST_BRIGHTNESS)

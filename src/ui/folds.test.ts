@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { type Folds, isFoldOpen, toggleFold } from './folds'
+import { isFoldOpen, type ToggledGroups, toggleFold } from './folds'
 
 test('a group that is toggled twice is back at its default, whatever the default', () => {
-  const none: Folds = new Map()
+  const none: ToggledGroups = new Map()
   for (const openByDefault of [true, false]) {
     const once = toggleFold(none, 'Legends', openByDefault)
     expect(isFoldOpen(once, 'Legends', openByDefault)).toBe(!openByDefault)

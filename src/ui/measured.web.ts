@@ -48,7 +48,7 @@ function watchRoom(element: Element): () => void {
 }
 
 /** Calls `measure` before the element is first painted, and whenever the element or its available space changes. */
-export function useMeasured(element: RefObject<HTMLElement | null>, measure: Measure): void {
+export function useMeasureOnResize(element: RefObject<HTMLElement | null>, measure: Measure): void {
   useLayoutEffect(() => {
     measureOf.set(element.current!, measure)
     return measureSoon(measure)
@@ -64,7 +64,7 @@ export function useHeightProps(tell: (height: number) => void) {
   const latest = useRef(tell)
   latest.current = tell
   const ref = useRef<HTMLElement>(null)
-  useMeasured(
+  useMeasureOnResize(
     ref,
     useCallback(() => latest.current(ref.current!.getBoundingClientRect().height), []),
   )

@@ -4,7 +4,7 @@ import type { PageNavigation } from './hostStack'
 export const SETTLE_MS = 260
 const RETRY_MS = 270
 
-export interface ModalClock {
+export interface TimerApi {
   now(): number
   /** Arms a one-shot timer and returns the action that cancels it. */
   later(callback: () => void, delay: number): () => void
@@ -18,7 +18,7 @@ export interface ModalEntry {
 }
 
 /** Sees to it that at most one native window is on screen: the others wait their turn. */
-export function createModalSlots(clock: ModalClock) {
+export function createModalSlots(clock: TimerApi) {
   let held = 0
   let lastRelease = Number.NEGATIVE_INFINITY
   const waiting = new Set<() => void>()

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { FITTED_VIEW, gripOf, moveView, renderScaleFor, settleView } from './pinch'
+import { FITTED_VIEW, moveView, nearestAllowedView, pinchGripOf, renderScaleFor } from './pinch'
 
 const frame = { width: 300, height: 200 }
 const fingers = (...places: number[]) => places.map((pageX) => ({ pageX, pageY: 100 }))
@@ -11,17 +11,17 @@ test.each([
 ])(
   '%s two fingers zooms within bounds, and letting go settles within narrower ones',
   (_, from, to, live, settled) => {
-    const grip = gripOf(fingers(150 - from / 2, 150 + from / 2), FITTED_VIEW)
+    const grip = pinchGripOf(fingers(150 - from / 2, 150 + from / 2), FITTED_VIEW)
     const view = moveView(grip, fingers(150 - to / 2, 150 + to / 2), FITTED_VIEW)
     expect(view.scale).toBeCloseTo(live)
-    expect(settleView(view, frame).scale).toBeCloseTo(settled)
+    expect(nearestAllowedView(view, frame).scale).toBeCloseTo(settled)
   },
 )
 
 test('one finger moves the content only if it is zoomed in, and its edges never come inside the frame', () => {
   const moved = (scale: number) => {
     const view = { scale, x: 0, y: 0 }
-    return settleView(moveView(gripOf(fingers(0), view), fingers(900), view), frame)
+    return nearestAllowedView(moveView(pinchGripOf(fingers(0), view), fingers(900), view), frame)
   }
   expect(moved(1)).toEqual({ scale: 1, x: 0, y: 0 })
   expect(moved(2)).toEqual({ scale: 2, x: 150, y: 0 })

@@ -49,7 +49,7 @@ function hold(touches: readonly Finger[]) {
   }
 }
 
-export const gripOf = (touches: readonly Finger[], view: ZoomView): PinchGrip => ({
+export const pinchGripOf = (touches: readonly Finger[], view: ZoomView): PinchGrip => ({
   fingers: touches.length,
   view,
   ...hold(touches),
@@ -66,7 +66,7 @@ export function moveView(grip: PinchGrip, touches: readonly Finger[], now: ZoomV
 }
 
 /** The nearest view whose zoom is allowed and whose edges do not come inside the frame. */
-export function settleView(view: ZoomView, frame: FrameSize): ZoomView {
+export function nearestAllowedView(view: ZoomView, frame: FrameSize): ZoomView {
   const scale = held(view.scale, SETTLED_SCALE)
   const within = (offset: number, side: number) => {
     const most = (side * (scale - 1)) / 2

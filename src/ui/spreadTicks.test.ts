@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { ticksOf } from './spreadTicks'
+import { labelledColumns } from './spreadTicks'
 
 test.each([
   [30, [0, 5, 10, 15, 20, 25, 29]],
@@ -8,6 +8,6 @@ test.each([
 ])(
   'the numbers below a chart of %i columns include the last one, and don’t touch each other',
   (count, ticks) => {
-    expect(ticksOf(count)).toEqual(ticks)
+    expect(labelledColumns(count)).toEqual(ticks)
   },
 )

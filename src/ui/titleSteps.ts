@@ -1,13 +1,13 @@
 // The steps in which the title of a slim banner shrinks and wraps until it fits.
 
-export interface TitleStep {
+export interface TitleFitStep {
   scale: number
   lines: number
   /** The title takes the overline's room as well. */
   dropsOverline: boolean
 }
 
-export const TITLE_STEPS: readonly TitleStep[] = [
+export const TITLE_STEPS: readonly TitleFitStep[] = [
   { scale: 1, lines: 1, dropsOverline: false },
   { scale: 0.9, lines: 1, dropsOverline: false },
   { scale: 0.8, lines: 1, dropsOverline: false },

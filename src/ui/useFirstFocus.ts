@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useRef } from 'react'
 import type { TextInput } from 'react-native'
 import { afterNextPaint } from '@/platform/afterNextPaint'
-import { focusWithinTap } from '@/platform/keyboardFocus'
+import { focusDuringTap } from '@/platform/keyboardFocus'
 import { usePageEffect } from './pageOpening'
 
 /**
@@ -10,7 +10,7 @@ import { usePageEffect } from './pageOpening'
  */
 export function useFirstFocus(wanted = false): RefObject<TextInput | null> {
   const field = useRef<TextInput>(null)
-  useEffect(() => (wanted ? focusWithinTap(field.current) : undefined), [wanted])
+  useEffect(() => (wanted ? focusDuringTap(field.current) : undefined), [wanted])
   usePageEffect(() => (wanted ? afterNextPaint(() => field.current?.focus()) : undefined), [wanted])
   return field
 }

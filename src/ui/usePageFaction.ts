@@ -1,6 +1,6 @@
 import { useCallback, useLayoutEffect } from 'react'
 import { listTheme } from '@/theme/factionThemes'
-import { useFactionTheme, usePageThemeAhead } from '@/theme/ThemeProvider'
+import { useFactionTheme, useSetCoveredPageTheme } from '@/theme/ThemeProvider'
 import { useFocusEffect } from '@/ui/useFocusEffect'
 
 /**
@@ -8,7 +8,7 @@ import { useFocusEffect } from '@/ui/useFocusEffect'
  */
 export function usePageFaction(factionId: string | undefined, listColour?: string): void {
   const { setFaction } = useFactionTheme()
-  const wearAhead = usePageThemeAhead()
+  const wearAhead = useSetCoveredPageTheme()
   const wear = useCallback(() => {
     if (factionId) wearAhead(listTheme(factionId, listColour))
   }, [factionId, listColour, wearAhead])

@@ -8,7 +8,7 @@ const SEEN_AFTER_MS = 600
  * Whether the player has had time to see a question that appeared by itself: an earlier tap was meant for what was
  * there before.
  */
-export function useSeen(): boolean {
+export function useHadTimeToSee(): boolean {
   const [seen, setSeen] = useState(false)
   usePageEffect(() => {
     const timer = setTimeout(() => setSeen(true), SEEN_AFTER_MS)

@@ -2,7 +2,7 @@ import { useMemo } from 'react'
 import { useWindowDimensions } from 'react-native'
 import { MaxContentWidth, NarrowBreakpoint, Spacing, TabletBreakpoint, WideBreakpoint } from '@/theme/tokens'
 
-export { settleStep, TITLE_SCALES, TITLE_STEPS, type TitleStep } from './titleSteps'
+export { settleStep, TITLE_SCALES, TITLE_STEPS } from './titleSteps'
 
 export interface WindowLayout {
   width: number

@@ -2,16 +2,16 @@
 // units, adding units and searching, on a processor that is 4 times slower. Run it on the built app (`node
 // tools/workshop/buildWeb.mjs --test`).
 import type { Page } from 'playwright-core'
-import { IS_VISIBLE, measureList, storedList, timeEffect, timeTap } from './taps'
+import { benchmarkPageActions, IS_VISIBLE_XPATH, storedList, timeFromEventToFrame, timeTap } from './taps'
 
 const UNITS = 25
 
-const ROWS = `count(//*[starts-with(@data-testid,"add-")][${IS_VISIBLE}]) > 5`
+const ROWS = `count(//*[starts-with(@data-testid,"add-")][${IS_VISIBLE_XPATH}]) > 5`
 
 const list = storedList((units) => units.slice(50, 50 + UNITS))
 const addButton = (page: Page) => page.getByText('+ ADD UNIT')
 
-void measureList(list, addButton, async ({ page, note }) => {
+void benchmarkPageActions(list, addButton, async ({ page, note }) => {
   const open = async (what: string) => {
     note(what, await timeTap(page, ROWS, addButton(page)))
     await page.waitForTimeout(1500)
@@ -37,7 +37,7 @@ void measureList(list, addButton, async ({ page, note }) => {
     ['second letter', 'e'],
     ['third letter', 't'],
   ] as const) {
-    note(what, await timeEffect(page, 'keydown', '//body', () => page.keyboard.press(letter)))
+    note(what, await timeFromEventToFrame(page, 'keydown', '//body', () => page.keyboard.press(letter)))
     await page.waitForTimeout(800)
   }
   await page.addInitScript('globalThis.requestIdleCallback = () => {}')

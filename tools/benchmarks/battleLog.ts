@@ -1,6 +1,6 @@
 // `npx tsx tools/benchmarks/battleLog.ts`: measures opening a log of 500 games, and the report of one with 1,000 moves,
 // on a processor that is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
-import { measureList, storedList, timeTap } from './taps'
+import { benchmarkPageActions, storedList, timeTap } from './taps'
 
 const GAMES = 500
 const MOVES = 1000
@@ -51,7 +51,7 @@ const texts = {
 
 const shown = (text: string) => `count(//*[starts-with(text(), "${text}")]) > 0`
 
-void measureList(
+void benchmarkPageActions(
   storedList(() => []),
   (page) => page.getByText(`See All ${GAMES} Games`),
   async ({ page, note }) => {

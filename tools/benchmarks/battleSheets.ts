@@ -2,12 +2,12 @@
 // lists of 30 units, on a processor that is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs
 // --test`).
 import { bigList, button, showsText, storedBattleTexts } from './battleDevice'
-import { measureList, timeTap } from './taps'
+import { benchmarkPageActions, timeTap } from './taps'
 
 const texts = storedBattleTexts({ round: 2, phase: 'shooting' })
 
 async function measure() {
-  await measureList(
+  await benchmarkPageActions(
     bigList,
     (page) => button(page, /^Anna/),
     async ({ page, note }) => {
@@ -25,7 +25,7 @@ async function measure() {
     },
     { path: '/?gallery=armies', texts },
   )
-  await measureList(
+  await benchmarkPageActions(
     bigList,
     (page) => button(page, /^Intercessor Squad/),
     async ({ page, note }) => {

@@ -2,14 +2,14 @@
 // house armies from the hub, on a processor that is 4 times slower. Run it on the built app (`node
 // tools/workshop/buildWeb.mjs --test`).
 import { archiveRoster } from '../../src/w40k/lists/archive'
-import { measureList, storedList, timeTap } from './taps'
+import { benchmarkPageActions, storedList, timeTap } from './taps'
 
 const army = storedList((units) => units.slice(0, 20))
 const archived = archiveRoster({ ...army, edition: '11e' } as never, 2000)
 
 const shown = (text: string) => `count(//*[text()="${text}"]) > 0`
 
-void measureList(
+void benchmarkPageActions(
   army,
   (page) => page.getByRole('button', { name: /^Dice Dojo/ }),
   async ({ page, note }) => {

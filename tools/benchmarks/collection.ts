@@ -3,7 +3,7 @@
 // --test`).
 import { collectionOf, owned } from '../../src/collection/testing'
 import { getFactionData } from '../../src/w40k/data/registry'
-import { measureList, storedList, timeTap } from './taps'
+import { benchmarkPageActions, storedList, timeTap } from './taps'
 
 const entries = ['space-marines', 'orks', 'tyranids', 'necrons', 'aeldari', 'chaos-space-marines'].flatMap(
   (factionId) =>
@@ -14,7 +14,7 @@ const entries = ['space-marines', 'orks', 'tyranids', 'necrons', 'aeldari', 'cha
 const collection = JSON.stringify(collectionOf(...entries.slice(0, 300)))
 const total = '//*[@data-testid="shelf-total"]'
 
-void measureList(
+void benchmarkPageActions(
   storedList((units) => units.slice(0, 1)),
   (page) => page.getByTestId('shelf-total'),
   async ({ page, note }) => {

@@ -2,7 +2,7 @@
 // its list in the editor, on a processor that is 4 times slower. Run it on the built app (`node
 // tools/workshop/buildWeb.mjs --test`).
 import { crusadeCard, crusadeForce } from '../../src/w40k/lists/testing'
-import { measureList, storedList, timeTap } from './taps'
+import { benchmarkPageActions, storedList, timeTap } from './taps'
 
 const plain = storedList((units) => {
   const character = units.find(({ keywords }) => keywords.includes('Character'))!
@@ -36,7 +36,7 @@ const battles = Array.from({ length: 300 }, (_, at) => ({
 
 const shown = (text: string) => `count(//*[starts-with(text(), "${text}")]) > 0`
 
-void measureList(
+void benchmarkPageActions(
   list,
   (page) => page.getByText('3 battles to settle'),
   async ({ page, note }) => {

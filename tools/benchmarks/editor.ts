@@ -1,7 +1,7 @@
 // `npx tsx tools/benchmarks/editor.ts`: measures taps in the editor of a list of 25 units, on a processor that is 4
 // times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
 import type { Page } from 'playwright-core'
-import { IS_VISIBLE, measureList, storedList, timeTap } from './taps'
+import { benchmarkPageActions, IS_VISIBLE_XPATH, storedList, timeTap } from './taps'
 
 const SQUADS = [
   'intercessor-squad',
@@ -18,10 +18,10 @@ const list = {
 
 const captain = (page: Page) => page.getByTestId('unit-u0')
 const inUnit = (uid: string, sign: string) =>
-  `count(//*[@data-testid="unit-${uid}"]//*${sign}[${IS_VISIBLE}]) > 0`
+  `count(//*[@data-testid="unit-${uid}"]//*${sign}[${IS_VISIBLE_XPATH}]) > 0`
 const listed = (count: number) => `count(//*[starts-with(@data-testid, "unit-")]) = ${count}`
 
-void measureList(list, captain, async ({ page, note }) => {
+void benchmarkPageActions(list, captain, async ({ page, note }) => {
   const tap = async (what: string, done: string, target = captain(page)) => {
     await target.scrollIntoViewIfNeeded()
     await page.waitForTimeout(800)

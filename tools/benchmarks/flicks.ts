@@ -2,7 +2,7 @@
 // rendering the editor of the touched list, which the app starts at the touch. Run it on the built app (`node
 // tools/workshop/buildWeb.mjs --test`); with AGAINST=name it compares the time to that of another test build.
 import type { Page } from 'playwright-core'
-import { measureList, storedList } from './taps'
+import { benchmarkPageActions, storedList } from './taps'
 
 const FLICKS = 10
 /** The distance that the finger has moved, in pixels, at each touch event. A phone sends 120 of them a second. */
@@ -29,7 +29,7 @@ async function flick(page: Page, upwards: boolean) {
   await finger.detach()
 }
 
-void measureList(
+void benchmarkPageActions(
   lists[0]!,
   (page) => page.getByText('List 1', { exact: true }),
   async ({ page, note }) => {

@@ -6,7 +6,7 @@ import { saveUndo, sessionHead } from '@/battle/undoHistory'
 import { readHH3Session } from '@/hh3/battle/readSession'
 import type { HH3Data } from '@/hh3/data/records'
 import { bigHeresyBattle } from './bigHeresyBattle'
-import { type BenchmarkRun, IS_VISIBLE, measureList, timeTap } from './taps'
+import { type BenchmarkRun, benchmarkPageActions, IS_VISIBLE_XPATH, timeTap } from './taps'
 
 const data: HH3Data = JSON.parse(readFileSync('server/files/data/hh3.json', 'utf8'))
 const { session, steps } = bigHeresyBattle(data)
@@ -26,7 +26,10 @@ async function taps({ page, note }: BenchmarkRun) {
   const unit = named(/In good order$/)
   await unit.scrollIntoViewIfNeeded()
   await page.waitForTimeout(1000)
-  note('a unit opens', await timeTap(page, `count(//*[@data-testid="picker"][${IS_VISIBLE}]) > 0`, unit))
+  note(
+    'a unit opens',
+    await timeTap(page, `count(//*[@data-testid="picker"][${IS_VISIBLE_XPATH}]) > 0`, unit),
+  )
   await page.waitForTimeout(1000)
   note(
     'a status',
@@ -34,7 +37,7 @@ async function taps({ page, note }: BenchmarkRun) {
   )
 }
 
-void measureList({ id: 'none' }, (page) => page.getByText('Next Sub-Phase'), taps, {
+void benchmarkPageActions({ id: 'none' }, (page) => page.getByText('Next Sub-Phase'), taps, {
   path: '/hh3/battle/round',
   texts: {
     'quorvel.rosters.v1:anon': '[]',

@@ -3,7 +3,7 @@
 import { readFileSync } from 'node:fs'
 import type { HH3Data } from '@/hh3/data/records'
 import { bigForce } from './bigForce'
-import { measureList, timeEffect, timeTap } from './taps'
+import { benchmarkPageActions, timeFromEventToFrame, timeTap } from './taps'
 
 const data: HH3Data = JSON.parse(
   readFileSync(new URL('../../server/files/data/hh3.json', import.meta.url), 'utf8'),
@@ -12,7 +12,7 @@ const force = { ...bigForce(data), id: 'force' }
 const texts = { 'quorvel.rosters.v1:anon': '[]', 'quorvel.hh3rosters.v1': JSON.stringify([force]) }
 
 async function measure() {
-  await measureList(
+  await benchmarkPageActions(
     { id: 'none' },
     (page) => page.getByText('Armistos'),
     async ({ page, note }) => {
@@ -21,7 +21,7 @@ async function measure() {
       for (const letters of ['p', 'pr']) {
         note(
           `search "${letters}"`,
-          await timeEffect(page, 'keydown', '//body', () => page.keyboard.press(letters.at(-1)!)),
+          await timeFromEventToFrame(page, 'keydown', '//body', () => page.keyboard.press(letters.at(-1)!)),
         )
         await page.waitForTimeout(500)
       }
@@ -31,7 +31,7 @@ async function measure() {
     },
     { path: '/hh3/faction/legiones-astartes', texts },
   )
-  await measureList(
+  await benchmarkPageActions(
     { id: 'none' },
     (page) => page.getByText('Chaplain').first(),
     async ({ page, note }) => {

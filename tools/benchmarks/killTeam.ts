@@ -1,11 +1,11 @@
 // `npx tsx tools/benchmarks/killTeam.ts`: measures the first opening of the Kill Team section and its search, on a
 // processor that is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
 import type { Page } from 'playwright-core'
-import { measureList, storedList, timeEffect, timeTap } from './taps'
+import { benchmarkPageActions, storedList, timeFromEventToFrame, timeTap } from './taps'
 
 const card = (page: Page) => page.getByRole('button', { name: 'Switch to Kill Team' })
 
-void measureList(
+void benchmarkPageActions(
   storedList(() => []),
   card,
   async ({ page, note }) => {
@@ -20,7 +20,7 @@ void measureList(
     for (const letter of ['s', 'a', 'p']) {
       note(
         `letter "${letter}"`,
-        await timeEffect(page, 'keydown', '//body', () => page.keyboard.press(letter)),
+        await timeFromEventToFrame(page, 'keydown', '//body', () => page.keyboard.press(letter)),
       )
       await page.waitForTimeout(800)
     }

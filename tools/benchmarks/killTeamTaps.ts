@@ -8,7 +8,7 @@ import { ktTeam } from '@/killteam/data/teams'
 import { GAMES_MAX } from '@/killteam/lists/records'
 import { addOperative, newRoster } from '@/killteam/lists/roster'
 import { testGame } from '@/killteam/testing'
-import { type BenchmarkRun, IS_VISIBLE, measureList, timeTap } from './taps'
+import { type BenchmarkRun, benchmarkPageActions, IS_VISIBLE_XPATH, timeTap } from './taps'
 
 const team = ktTeam('blooded')!
 /** All operatives except the Ogryn and the Enforcer, which take up two places each in a team. */
@@ -103,7 +103,11 @@ async function tracker(run: BenchmarkRun) {
   )
   await tap('a datacard', shows('APL Change'), named(/^Traitor Gunner/).first())
   await named('Close').last().click()
-  await tap('an activation', `count(//*[@role="dialog"][${IS_VISIBLE}]) > 0`, named(/^Activate: /).first())
+  await tap(
+    'an activation',
+    `count(//*[@role="dialog"][${IS_VISIBLE_XPATH}]) > 0`,
+    named(/^Activate: /).first(),
+  )
   await page.keyboard.press('Escape')
   await tap('the end of an activation', shows('Their Turn to Activate'), named('End Activation'))
   await tap('their activation', shows('Your Turn to Activate'), named('They Activated'))
@@ -122,13 +126,13 @@ async function steps(run: BenchmarkRun) {
 
 const first = rosters[0]!
 const inBattle = (act: (run: BenchmarkRun) => Promise<void>, now: object) =>
-  measureList(first, (page) => page.getByText('Victory Points'), act, {
+  benchmarkPageActions(first, (page) => page.getByText('Victory Points'), act, {
     path: '/killteam/battle',
     texts: { ...texts, 'quorvel.killteam.battle.v1': JSON.stringify(now) },
   })
 
 async function main() {
-  await measureList(first, (page) => page.getByText('Composition'), editor, {
+  await benchmarkPageActions(first, (page) => page.getByText('Composition'), editor, {
     path: `/killteam/roster/${first.id}`,
     texts,
   })

@@ -3,8 +3,8 @@
 // --test`).
 import { fileURLToPath } from 'node:url'
 import { type Browser, chromium } from 'playwright-core'
-import { SETTLED, writeStoredTexts } from '../../e2e/deviceTexts'
-import { linkedPhoneTexts } from '../../e2e/linkedBattle'
+import { FIRST_START_DONE, writeStoredTexts } from '../../e2e/deviceTexts'
+import { linkedPhoneStorage } from '../../e2e/linkedBattle'
 import { startServer } from '../../server/server'
 import type { Side } from '../../src/battle/sides'
 import type { CpLogEntry } from '../../src/w40k/battle/records'
@@ -36,8 +36,8 @@ async function join(browser: Browser, baseURL: string, name: string, other: stri
   const page = await context.newPage()
   await page.goto('/favicon.ico')
   await page.evaluate(writeStoredTexts, {
-    ...SETTLED,
-    ...linkedPhoneTexts(name, other, firstTurn, { round: 5, cpLog: rows(name) }),
+    ...FIRST_START_DONE,
+    ...linkedPhoneStorage(name, other, firstTurn, { round: 5, cpLog: rows(name) }),
   })
   await page.addInitScript('globalThis.__name = (named) => named')
   await page.goto('/battle/track')

@@ -4,8 +4,8 @@
 import type { Locator } from 'playwright-core'
 import { NECRO_SKILLS } from '@/necromunda/data/skills'
 import { settleBattle } from '@/necromunda/lists/gang'
-import { testBattle, testFighter, testGang, testOutcome } from '@/necromunda/testing'
-import { type BenchmarkRun, IS_VISIBLE, measureList, timeTap } from './taps'
+import { testBattle, testBattleOutcome, testFighter, testGang } from '@/necromunda/testing'
+import { type BenchmarkRun, benchmarkPageActions, IS_VISIBLE_XPATH, timeTap } from './taps'
 
 const skills = NECRO_SKILLS.map(({ id }) => id)
 const weapon = { id: 'gun', name: 'Autogun', melee: false, short: '8"', long: '24"', ammo: '4+' }
@@ -22,7 +22,7 @@ const gangOf = (id: string) => {
     let events = 0
     const newId = () => `${id}-${battle}-${events++}`
     const played = { ...testBattle(gang), id: `${id}-${battle}` }
-    gang = settleBattle(gang, played, testOutcome({ credits: 5, xp }), newId, at)
+    gang = settleBattle(gang, played, testBattleOutcome({ credits: 5, xp }), newId, at)
   }
   return gang
 }
@@ -45,7 +45,7 @@ const tapper =
     await page.waitForTimeout(1000)
   }
 /** XPath condition: the sheet of reminders covers the page. */
-const SHEET = `count(//*[@role="dialog"][${IS_VISIBLE}]) > 0`
+const SHEET = `count(//*[@role="dialog"][${IS_VISIBLE_XPATH}]) > 0`
 const shows = (text: string) => `count(//*[text()="${text}"]) > 0`
 const named = ({ page }: BenchmarkRun, name: string | RegExp) =>
   page.getByRole('button', { name, exact: true })
@@ -71,15 +71,15 @@ async function statistics(run: BenchmarkRun) {
 
 async function main() {
   const page = `/necromunda/fighter?gang=${encodeURIComponent(first.id)}&fighter=${encodeURIComponent('Fighter 0')}`
-  await measureList(first, (shown) => shown.getByText('Experience', { exact: true }), fighter, {
+  await benchmarkPageActions(first, (shown) => shown.getByText('Experience', { exact: true }), fighter, {
     path: page,
     texts,
   })
-  await measureList(first, (shown) => shown.getByText('On the Table'), battle, {
+  await benchmarkPageActions(first, (shown) => shown.getByText('On the Table'), battle, {
     path: '/necromunda/battle',
     texts,
   })
-  await measureList(first, (shown) => shown.getByText('Open Gang'), statistics, {
+  await benchmarkPageActions(first, (shown) => shown.getByText('Open Gang'), statistics, {
     path: '/necromunda',
     texts,
   })

@@ -1,7 +1,7 @@
 // `npx tsx tools/benchmarks/paper.ts`: measures creating the picture and the printed reference of a list of 30 units,
 // on a processor that is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
 import type { Page } from 'playwright-core'
-import { measureList, storedList, timeTap } from './taps'
+import { benchmarkPageActions, storedList, timeTap } from './taps'
 
 const SQUADS = [
   'intercessor-squad',
@@ -24,7 +24,7 @@ function markShares() {
 
 const captain = (page: Page) => page.getByTestId('unit-u0')
 
-void measureList(list, captain, async ({ page, note }) => {
+void benchmarkPageActions(list, captain, async ({ page, note }) => {
   await page.evaluate(markShares)
   const row = async (name: string) => {
     await page.getByRole('button', { name: 'Share Army List', exact: true }).click()

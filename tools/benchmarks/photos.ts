@@ -2,9 +2,9 @@
 // player's own pictures of 30 units and 30 lists, each of 3000 × 3000 pixels, and without, on a processor that is 4
 // times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
 import type { Locator, Page } from 'playwright-core'
-import { copyPhotoKey, listCoverKey } from '../../src/basics/photoKeys'
+import { listCoverKey, singleUnitPhotoKey } from '../../src/basics/photoKeys'
 import { PHOTO_INDEX_KEY } from '../../src/photos/photoStore'
-import { measureList, storedList, type TapPosition, timeTap } from './taps'
+import { benchmarkPageActions, storedList, type TapPosition, timeTap } from './taps'
 
 const COUNT = 30
 const list = {
@@ -20,7 +20,7 @@ const others = Array.from({ length: COUNT - 1 }, (_, at) => ({
   units: [],
 }))
 const keys = [
-  ...list.units.map(({ uid, unitId }) => copyPhotoKey('space-marines', unitId, uid)),
+  ...list.units.map(({ uid, unitId }) => singleUnitPhotoKey('space-marines', unitId, uid)),
   ...[list, ...others].map(({ id }) => listCoverKey(id)),
 ]
 const EDGE = 3000
@@ -68,7 +68,7 @@ async function storePictures({ count, edge, small }: { count: number; edge: numb
 async function measure(title: string, small?: number[]) {
   console.log(`\n${title}`)
   const index = small === undefined ? {} : Object.fromEntries(keys.map((key, at) => [key, photo(key, at)]))
-  await measureList(
+  await benchmarkPageActions(
     list,
     (page) => page.getByText('Active Force').first(),
     async ({ page, note }) => {

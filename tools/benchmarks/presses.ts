@@ -13,7 +13,7 @@ import { addOperative, newRoster } from '@/killteam/lists/roster'
 import { testFighter, testGang } from '@/necromunda/testing'
 import { bigList, button, storedBattleTexts } from './battleDevice'
 import { bigForce } from './bigForce'
-import { type BenchmarkRun, IS_VISIBLE, measureList, timeTap } from './taps'
+import { type BenchmarkRun, benchmarkPageActions, IS_VISIBLE_XPATH, timeTap } from './taps'
 
 const AGAIN = 3
 
@@ -64,7 +64,7 @@ interface Place {
 const named = (name: string | RegExp) => (page: Page) => button(page, name)
 const slot = (text: string) => (page: Page) =>
   page.getByTestId('slot').filter({ hasText: text }).getByRole('button').first()
-const there = (element: string) => `count(//*[${element}][${IS_VISIBLE}]) > 0`
+const there = (element: string) => `count(//*[${element}][${IS_VISIBLE_XPATH}]) > 0`
 const SHEET = there('@role="dialog"')
 
 const rosters = { 'quorvel.killteam.rosters.v1': JSON.stringify([roster]) }
@@ -155,7 +155,7 @@ async function main() {
   for (const [name, { path, texts, opens }] of Object.entries(PLACES)) {
     if (chosen.length && !chosen.includes(name)) continue
     const [[first]] = Object.values(opens) as [Opening]
-    await measureList(bigList, first, (run) => pressAll(run, name, opens), { path, texts })
+    await benchmarkPageActions(bigList, first, (run) => pressAll(run, name, opens), { path, texts })
   }
 }
 

@@ -2,10 +2,10 @@
 // until both armies are there, each of 30 units with its loadouts, on a processor that is 4 times slower. Run it on the
 // built app (`node tools/workshop/buildWeb.mjs --test`).
 import type { Page } from 'playwright-core'
-import { SETTLED, writeStoredTexts } from '../../e2e/deviceTexts'
+import { FIRST_START_DONE, writeStoredTexts } from '../../e2e/deviceTexts'
 import type { Datasheet } from '../../src/w40k/data/records'
 import { unitAsAdded } from '../../src/w40k/lists/loadout/asItComes'
-import { measureList, storedList, timeTap } from './taps'
+import { benchmarkPageActions, storedList, timeTap } from './taps'
 
 const UNITS = 30
 const place = { edition: '11e', factionId: 'space-marines' } as const
@@ -32,7 +32,7 @@ async function openRoom(page: Page) {
   const other = await context.newPage()
   await other.goto('/favicon.ico')
   await other.evaluate(writeStoredTexts, {
-    ...SETTLED,
+    ...FIRST_START_DONE,
     'quorvel.rosters.v1:anon': JSON.stringify([list]),
   })
   await other.goto('/battle/start')
@@ -41,7 +41,7 @@ async function openRoom(page: Page) {
   return { code: await other.getByTestId('room-code').innerText(), close: () => context.close() }
 }
 
-void measureList(
+void benchmarkPageActions(
   list,
   (page) => page.getByRole('button', { name: 'Next · Armies' }),
   async ({ page, note }) => {

@@ -1,5 +1,5 @@
 import { getFactionData } from '@/w40k/data/registry'
-import { addedAt, unitAsAdded } from '@/w40k/lists/loadout/asItComes'
+import { editionAndFactionOf, unitAsAdded } from '@/w40k/lists/loadout/asItComes'
 import type { Roster } from '@/w40k/lists/records'
 import { addLimitFor, stillFits } from '@/w40k/lists/rules/addLimits'
 import { alliedUnitSources } from '@/w40k/lists/rules/allies/listAllies'
@@ -32,7 +32,7 @@ function largeList(): Roster {
   const others = current.filter((sheet) => sheet.role !== 'Character' && sheet.role !== 'Epic Hero')
   for (let at = 0; at < 30; at++) {
     const sheet = at % 3 === 2 ? characters[at % characters.length]! : others[at]!
-    list = addUnitTx(list, unitAsAdded(sheet, undefined, addedAt(list)), `u${at}`)
+    list = addUnitTx(list, unitAsAdded(sheet, undefined, editionAndFactionOf(list)), `u${at}`)
   }
   for (const unit of list.units) {
     const [bodyguard] = eligibleBodyguards(list, unit)

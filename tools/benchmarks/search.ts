@@ -1,7 +1,7 @@
 // `npx tsx tools/benchmarks/search.ts`: measures the search over all armies, on a processor that is 4 times slower. Run
 // it on the built app (`node tools/workshop/buildWeb.mjs --test`).
 import type { Page } from 'playwright-core'
-import { type BenchmarkRun, measureList, storedList, timeEffect, timeTap } from './taps'
+import { type BenchmarkRun, benchmarkPageActions, storedList, timeFromEventToFrame, timeTap } from './taps'
 
 const tile = (page: Page) => page.getByText('Units, rules, stratagems')
 
@@ -9,7 +9,7 @@ const measure = async ({ page, note }: BenchmarkRun) => {
   const field = page.getByRole('textbox', { name: 'Search' })
   const units = page.getByText(/^Units · /)
   const type = (letter: string, done: string) =>
-    timeEffect(page, 'keydown', done, () => page.keyboard.press(letter))
+    timeFromEventToFrame(page, 'keydown', done, () => page.keyboard.press(letter))
 
   await tile(page).click()
   await field.waitFor()
@@ -29,7 +29,7 @@ const measure = async ({ page, note }: BenchmarkRun) => {
   note('"Show All" for "fly"', await timeTap(page, folded, showAll))
 }
 
-void measureList(
+void benchmarkPageActions(
   storedList(() => []),
   tile,
   measure,

@@ -1,7 +1,7 @@
 // `npx tsx tools/benchmarks/settings.ts`: measures changing settings that re-render the open pages, on a processor that
 // is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
 import type { Page } from 'playwright-core'
-import { type BenchmarkRun, measureList, storedList, timeTap } from './taps'
+import { type BenchmarkRun, benchmarkPageActions, storedList, timeTap } from './taps'
 
 const settings = (page: Page) => page.getByRole('button', { name: 'Settings' })
 
@@ -16,7 +16,7 @@ const measure = async ({ page, note }: BenchmarkRun) => {
   }
 }
 
-void measureList(
+void benchmarkPageActions(
   storedList(() => []),
   settings,
   measure,

@@ -3,7 +3,7 @@
 // tools/workshop/buildWeb.mjs --test`).
 import type { Page } from 'playwright-core'
 import { bigList, button } from './battleDevice'
-import { type BenchmarkRun, IS_VISIBLE, measureList, timeTap } from './taps'
+import { type BenchmarkRun, benchmarkPageActions, IS_VISIBLE_XPATH, timeTap } from './taps'
 
 const lists = Array.from({ length: 20 }, (_, n) => ({
   ...bigList,
@@ -12,11 +12,11 @@ const lists = Array.from({ length: 20 }, (_, n) => ({
   disposition: n % 2 ? 'Take and Hold' : 'Disruption',
 }))
 
-const seen = (text: string) => `count(//*[text()="${text}"][${IS_VISIBLE}]) > 0`
+const seen = (text: string) => `count(//*[text()="${text}"][${IS_VISIBLE_XPATH}]) > 0`
 const radio = (page: Page, name: string) => page.getByRole('radio', { name, exact: true })
 const checked = (name: string) =>
   `count(//*[@role="radio" and @aria-checked="true"][.//*[text()="${name}"]]) > 0`
-const SHEET = `count(//*[@role="dialog"][${IS_VISIBLE}]) > 0`
+const SHEET = `count(//*[@role="dialog"][${IS_VISIBLE_XPATH}]) > 0`
 /** XPath condition: the picker, which still contains the list that was tapped, is closing. */
 const LEAVING = `not(//*[@data-testid="picker"][contains(@style, "translateY(0px)")])`
 
@@ -56,7 +56,7 @@ async function way({ page, note }: BenchmarkRun) {
   await choose('You')
 }
 
-void measureList(lists[0]!, (page) => button(page, 'Next · Armies'), way, {
+void benchmarkPageActions(lists[0]!, (page) => button(page, 'Next · Armies'), way, {
   path: '/battle/start',
   texts: {
     'quorvel.rosters.v1:anon': JSON.stringify(lists),

@@ -2,7 +2,7 @@
 
 import { collectionOf, owned } from '@/collection/testing'
 import type { HH3Data } from '@/hh3/data/records'
-import { boxSize } from '@/hh3/screens/collection/sizes'
+import { modelsPerBox } from '@/hh3/screens/collection/sizes'
 import { createForceFromShelf, fieldableForce } from '@/hh3/screens/collection/startForce'
 import { time, timeEach } from './time'
 
@@ -14,7 +14,7 @@ const data: HH3Data = require('../../server/files/data/hh3.json')
 const shared = data.factions.find(({ id }) => id === 'legiones-astartes')!
 const entries = shared.units
   .slice(0, 60)
-  .map((unit) => owned(unit.id, boxSize(unit), { factionId: shared.id, edition: 'hh3' }))
+  .map((unit) => owned(unit.id, modelsPerBox(unit), { factionId: shared.id, edition: 'hh3' }))
 const collection = collectionOf(...entries)
 const found = time('what a shelf of 60 units fields, the first time', () =>
   fieldableForce(shared, collection, false),

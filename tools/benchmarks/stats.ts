@@ -3,7 +3,7 @@
 // tools/workshop/buildWeb.mjs --test`).
 import type { Page } from 'playwright-core'
 import { FactionList } from '../../src/theme/factionThemes'
-import { measureList, storedList, timeEffect, timeTap } from './taps'
+import { benchmarkPageActions, storedList, timeFromEventToFrame, timeTap } from './taps'
 
 const FACTIONS = FactionList.map(({ id }) => id)
 const faction = (n: number) => FACTIONS[n % FACTIONS.length]!
@@ -64,7 +64,7 @@ async function tap(page: Page, label: string, done: string): Promise<number> {
   return timeTap(page, done, target)
 }
 
-void measureList(
+void benchmarkPageActions(
   storedList(() => []),
   (page) => page.getByRole('button', { name: /^Statistics/ }),
   async ({ page, note }) => {
@@ -83,9 +83,9 @@ void measureList(
     const field = page.getByRole('textbox', { name: 'Search' })
     await field.click()
     await page.waitForTimeout(1500)
-    note('first letter', await timeEffect(page, 'input', shown('Showing'), () => field.press('t')))
+    note('first letter', await timeFromEventToFrame(page, 'input', shown('Showing'), () => field.press('t')))
     await page.waitForTimeout(1000)
-    note('next letter', await timeEffect(page, 'input', shown('Showing'), () => field.press('o')))
+    note('next letter', await timeFromEventToFrame(page, 'input', shown('Showing'), () => field.press('o')))
   },
   { path: '/' },
 )

@@ -3,7 +3,7 @@
 // tools/workshop/buildWeb.mjs --test`).
 import { fileURLToPath } from 'node:url'
 import { chromium } from 'playwright-core'
-import { SETTLED, writeStoredTexts } from '../../e2e/deviceTexts'
+import { FIRST_START_DONE, writeStoredTexts } from '../../e2e/deviceTexts'
 import { startServer } from '../../server/server'
 import { connect, signUp } from '../../server/testing'
 import { findChromium } from '../workshop/chromium.mjs'
@@ -34,7 +34,7 @@ async function measure() {
     const context = await browser.newContext({ baseURL: server.url, serviceWorkers: 'block' })
     const page = await context.newPage()
     await page.goto('/favicon.ico')
-    await page.evaluate(writeStoredTexts, SETTLED)
+    await page.evaluate(writeStoredTexts, FIRST_START_DONE)
     if (signsIn) {
       await page.goto('/account')
       await page.getByLabel('Email', { exact: true }).fill(EMAIL)

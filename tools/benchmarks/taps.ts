@@ -1,6 +1,6 @@
 import { fileURLToPath } from 'node:url'
 import { type Browser, chromium, type Locator, type Page } from 'playwright-core'
-import { SETTLED, writeStoredTexts } from '../../e2e/deviceTexts'
+import { FIRST_START_DONE, writeStoredTexts } from '../../e2e/deviceTexts'
 import { startServer } from '../../server/server'
 import type { Datasheet } from '../../src/w40k/data/records'
 import { getFactionData } from '../../src/w40k/data/registry'
@@ -60,7 +60,7 @@ interface Watched {
 }
 
 /** The milliseconds from an event to the frame that shows its effect, for which `done` is an XPath condition. */
-export async function timeEffect(
+export async function timeFromEventToFrame(
   page: Page,
   type: string,
   done: string,
@@ -160,7 +160,7 @@ async function busyTime(page: Page, act: () => Promise<unknown>): Promise<number
 }
 
 /**
- * Like `timeEffect`, but for a tap, from the moment the finger is lifted: handling the start of the touch is done by then.
+ * Like `timeFromEventToFrame`, but for a tap, from the moment the finger is lifted: handling the start of the touch is done by then.
  */
 export async function timeTap(
   page: Page,
@@ -174,7 +174,7 @@ export async function timeTap(
   const finger = await page.context().newCDPSession(page)
   const touch = (type: 'touchStart' | 'touchEnd', touchPoints: TapPosition[]) =>
     finger.send('Input.dispatchTouchEvent', { type, touchPoints })
-  const time = await timeEffect(page, 'click', done, async () => {
+  const time = await timeFromEventToFrame(page, 'click', done, async () => {
     await touch('touchStart', [point])
     await page.waitForTimeout(REST_MS)
     await touch('touchEnd', [])
@@ -187,7 +187,7 @@ export async function timeTap(
  * XPath condition: the element is visible. Pages and dialogs that are hidden, or built ahead, have elements in the
  * document, too.
  */
-export const IS_VISIBLE =
+export const IS_VISIBLE_XPATH =
   'not(ancestor::*[contains(@style, "visibility: hidden") or contains(@style, "display: none")])'
 
 /** Where to tap, in pixels from the target's upper left corner. */
@@ -250,7 +250,7 @@ async function install(browser: Browser, baseURL: string) {
  * Opens a list in its editor or on another page, on a processor that is 4 times slower, repeats the same actions
  * several times and prints the medians.
  */
-export async function measureList(
+export async function benchmarkPageActions(
   list: { id: string },
   ready: (page: Page) => Locator,
   act: (run: BenchmarkRun) => Promise<void>,
@@ -283,7 +283,7 @@ export async function measureList(
       storageTypes: 'indexeddb,local_storage',
     })
     await page.evaluate(writeStoredTexts, {
-      ...SETTLED,
+      ...FIRST_START_DONE,
       'quorvel.rosters.v1:anon': JSON.stringify([list]),
       ...texts,
     })

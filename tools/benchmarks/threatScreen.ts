@@ -2,7 +2,7 @@
 // lists of 25 units, on a processor that is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs
 // --test`).
 import type { Page } from 'playwright-core'
-import { type BenchmarkRun, measureList, timeTap } from './taps'
+import { type BenchmarkRun, benchmarkPageActions, timeTap } from './taps'
 import { THREAT_LISTS } from './threatLists'
 
 const side = (rosterId: string) => ({
@@ -46,10 +46,15 @@ async function taps({ page, note }: BenchmarkRun) {
   note('the unit picker', await timeTap(page, row, field))
 }
 
-void measureList(THREAT_LISTS[0]!, (page) => page.getByRole('button', { name: /^Threat Range/ }), taps, {
-  path: '/',
-  texts: {
-    'quorvel.rosters.v1:anon': JSON.stringify(THREAT_LISTS),
-    'quorvel.prefs.threatRange': JSON.stringify({ favourites: [], last }),
+void benchmarkPageActions(
+  THREAT_LISTS[0]!,
+  (page) => page.getByRole('button', { name: /^Threat Range/ }),
+  taps,
+  {
+    path: '/',
+    texts: {
+      'quorvel.rosters.v1:anon': JSON.stringify(THREAT_LISTS),
+      'quorvel.prefs.threatRange': JSON.stringify({ favourites: [], last }),
+    },
   },
-})
+)

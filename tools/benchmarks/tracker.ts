@@ -3,7 +3,7 @@
 // --test`).
 import type { Locator } from 'playwright-core'
 import { bigList, button, showsText, storedBattleTexts } from './battleDevice'
-import { type BenchmarkRun, IS_VISIBLE, measureList, timeTap } from './taps'
+import { type BenchmarkRun, benchmarkPageActions, IS_VISIBLE_XPATH, timeTap } from './taps'
 
 const LEDGER_ROWS = 1000
 const longBattle = {
@@ -28,7 +28,7 @@ const longBattle = {
 const isOpen = (testId: string) => `count(//*[@data-testid="${testId}"]) > 0`
 const counts = (label: string, value: number) =>
   `count(//*[@aria-label="${label} up"]/../*[text()="${value}"]) > 0`
-const DATASHEET = `count(//*[text()="Profile"][${IS_VISIBLE}]) > 0 and count(//*[@data-testid="army-sheet"][${IS_VISIBLE}]) = 0`
+const DATASHEET = `count(//*[text()="Profile"][${IS_VISIBLE_XPATH}]) > 0 and count(//*[@data-testid="army-sheet"][${IS_VISIBLE_XPATH}]) = 0`
 const SHOOTING = 'count(//*[starts-with(@aria-label, "Go to the Shooting")][@aria-pressed="true"]) > 0'
 const UNFOLDED = 'count(//*[@data-testid="trigger-row"]//*[@aria-expanded="true"]) > 0'
 
@@ -46,7 +46,7 @@ const tapper =
 function measure(title: string, fields: object, first: string, act: (run: BenchmarkRun) => Promise<void>) {
   console.log(title)
   const texts = storedBattleTexts({ ...longBattle, ...fields })
-  return measureList(bigList, (page) => button(page, first), act, { path: '/battle/track', texts })
+  return benchmarkPageActions(bigList, (page) => button(page, first), act, { path: '/battle/track', texts })
 }
 
 async function automatic(run: BenchmarkRun) {

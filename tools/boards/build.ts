@@ -8,10 +8,10 @@
  */
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { PlateClass, TerrainCasting, TerrainLayout } from '@/w40k/boards/records'
+import type { TerrainCasting, TerrainLayout, TerrainPlateType } from '@/w40k/boards/records'
 import { type LayoutContext, layoutOf } from './layout'
 import { PATROL_DEPLOYMENTS, PATROL_MAPS, PATROL_PARTS } from './patrolMaps'
-import { type Piece, partPieces, platePiece } from './pieces'
+import { type Piece, partPieces, terrainPlatePiece } from './pieces'
 import type { PrintedLayouts } from './source'
 
 const DATA = join(import.meta.dirname, '../../src/w40k/boards/data')
@@ -28,7 +28,10 @@ if (!file) throw new Error('Name the file of printed layouts.')
 const source = JSON.parse(readFileSync(file, 'utf8')) as PrintedLayouts
 
 const plates = new Map(
-  Object.entries(source.plateClasses).map(([name, shape]) => [name, platePiece(name as PlateClass, shape)]),
+  Object.entries(source.plateClasses).map(([name, shape]) => [
+    name,
+    terrainPlatePiece(name as TerrainPlateType, shape),
+  ]),
 )
 const parts = new Map(
   Object.entries(source.partKinds).map(([kind, shape]) => [kind, partPieces(kind, shape)]),

@@ -5,9 +5,9 @@ import type {
   BoardEdge,
   DeploymentZone,
   Pose,
-  Sculpt,
   TerrainLayout,
   TerrainPlate,
+  TerrainSculpt,
 } from '@/w40k/boards/records'
 import type { Point, Ring } from '@/w40k/boards/rings'
 import type { Disposition } from '@/w40k/data/missions'
@@ -64,7 +64,7 @@ export function layoutOf(printed: PrintedLayout, setting: LayoutContext): Terrai
   const sculpts = printed.plates.flatMap((plate, index) =>
     plate.parts.flatMap((part) =>
       setting.parts(part.kind).map(
-        ({ hash, size, casting }): Sculpt => ({
+        ({ hash, size, casting }): TerrainSculpt => ({
           r: casting.role === 'wall' ? 'wall' : 'obst',
           hash,
           m: poseOf(part, size),

@@ -1,4 +1,11 @@
-import type { Deployment, PartKind, Placement, PrintedLayout, PrintedObjective, PrintedPlate } from './source'
+import type {
+  Deployment,
+  PartKind,
+  Placement,
+  PrintedLayout,
+  PrintedObjective,
+  PrintedTerrainPlate,
+} from './source'
 
 /** Terrain that only the Combat Patrol maps have: a broken wall on a plate of its own. */
 export const PATROL_PARTS: Record<string, PartKind> = {
@@ -104,7 +111,7 @@ function layout(variant: 'A' | 'B' | 'C', half: Half, centre: { x: number; y: nu
     light: turned(light),
     narrow: narrow.map(turned) as [Placement, Placement],
   }
-  const small = (side: Omit<Half, 'ruin'>): PrintedPlate[] => [
+  const small = (side: Omit<Half, 'ruin'>): PrintedTerrainPlate[] => [
     { ...side.home, class: 'r6x4', terrain: 'dense', parts: [{ kind: 'L-wall', ...on(side.home, 0, 0) }] },
     {
       ...side.light,
@@ -128,7 +135,7 @@ function layout(variant: 'A' | 'B' | 'C', half: Half, centre: { x: number; y: nu
       parts: [{ kind: 'short barrier', ...on(side.narrow[1], 0, 0) }],
     },
   ]
-  const plates: PrintedPlate[] = [
+  const plates: PrintedTerrainPlate[] = [
     {
       ...ruin,
       class: 'r7x11',

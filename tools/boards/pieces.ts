@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import type { PlateClass, TerrainCasting } from '@/w40k/boards/records'
+import type { TerrainCasting, TerrainPlateType } from '@/w40k/boards/records'
 import type { Point, Ring } from '@/w40k/boards/rings'
 import { seeded } from '@/w40k/boards/terrainArt'
 import type { PartKind, PieceShape } from './source'
@@ -79,7 +79,7 @@ const rounded = (ring: Ring, [w, h]: readonly [number, number], digits: number):
 
 const PLATE_DEPTH = 0.22
 
-export function platePiece(plateClass: PlateClass, { size, outline }: PieceShape): Piece {
+export function terrainPlatePiece(plateClass: TerrainPlateType, { size, outline }: PieceShape): Piece {
   const ring = broken(outline ?? boxRing(size), plateClass, PLATE_DEPTH)
   return {
     hash: hashOf(`plate ${plateClass}`),

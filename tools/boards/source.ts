@@ -1,4 +1,4 @@
-import type { PlateClass } from '@/w40k/boards/records'
+import type { TerrainPlateType } from '@/w40k/boards/records'
 import type { Point } from '@/w40k/boards/rings'
 
 // How the source describes printed layouts. Positions are centres, in inches from the top left of a landscape board,
@@ -22,8 +22,8 @@ export interface Placement {
   mirrored?: boolean
 }
 
-export interface PrintedPlate extends Placement {
-  class: PlateClass
+export interface PrintedTerrainPlate extends Placement {
+  class: TerrainPlateType
   terrain: 'dense' | 'light'
   parts: readonly (Placement & { kind: string })[]
 }
@@ -50,7 +50,7 @@ export interface PrintedLayout {
   variant: 'A' | 'B' | 'C'
   deployment: string
   objectives: readonly PrintedObjective[]
-  plates: readonly PrintedPlate[]
+  plates: readonly PrintedTerrainPlate[]
   /** Distances from a plate's corner to an edge of the board. */
   measures: readonly (readonly [
     x: number,
@@ -62,7 +62,7 @@ export interface PrintedLayout {
 
 export interface PrintedLayouts {
   board: readonly [number, number]
-  plateClasses: Record<PlateClass, PieceShape>
+  plateClasses: Record<TerrainPlateType, PieceShape>
   partKinds: Record<string, PartKind>
   deployments: Record<string, Deployment>
   layouts: readonly PrintedLayout[]

@@ -1,5 +1,5 @@
 import { distinctBy } from '@/basics/grouping'
-import type { ChangeLine, FigureChange, NamesChange, RuleChange } from '@/w40k/data/latestRules'
+import type { ChangeLine, NamesChange, RuleChange, RuleValueChange } from '@/w40k/data/latestRules'
 import type { Faction, WeaponProfile } from '@/w40k/data/records'
 import { weaponColumns } from '@/w40k/datasheets/weaponColumns'
 import { areDifferentRules } from './ruleMatters'
@@ -85,7 +85,9 @@ const STATS = [
   ['OC', 'OC'],
 ] as const
 
-const figureChanges = (rows: (readonly [string, string | undefined, string | undefined])[]): FigureChange[] =>
+const figureChanges = (
+  rows: (readonly [string, string | undefined, string | undefined])[],
+): RuleValueChange[] =>
   rows.flatMap(([figure, was = '-', now = '-']) => (was === now ? [] : [[figure, was, now] as const]))
 
 const saveOf = ({ invulnerable }: PrintedSheet) => invulnerable && normalizedSpelling(invulnerable)

@@ -18,9 +18,9 @@ import { DIFFERENCE_KINDS } from './differences'
 import { builtinEffectBreaches } from './effects/carried'
 import { missingDatasheetIds } from './ids'
 import { inconsistencies } from './inconsistencies'
-import { killTeamBreaches } from './killteam/breaches'
+import { checkKillTeamData } from './killteam/breaches'
 import { printedTexts } from './printedTexts'
-import { checkTables, commandPointsWithoutRow } from './ruleTables'
+import { checkTables, missingCommandPointRows } from './ruleTables'
 import { type WantedText, wantedTexts } from './textSources'
 
 // Exit quietly if the reader of the output closes the pipe early, as `head` does.
@@ -30,13 +30,13 @@ const { factions } = builtinEdition(() => {})
 const breaches = [
   ...checkEdition(factions),
   ...checkTables(factions),
-  ...commandPointsWithoutRow(factions),
+  ...missingCommandPointRows(factions),
   ...inconsistencies(factions),
   ...checkPatrols(builtinPatrols()),
   ...choicesWithoutOptions(factions),
   ...missingDatasheetIds(factions),
   ...checkCrucibles(builtinCrucibles(), factions),
-  ...killTeamBreaches(killTeamData().teams, ktRulesData().teams),
+  ...checkKillTeamData(killTeamData().teams, ktRulesData().teams),
   ...builtinEffectBreaches(),
 ]
 for (const breach of breaches) console.error(breach)

@@ -49,7 +49,7 @@ const FORM_FAULTS: [RegExp, string][] = [
   ],
 ]
 
-export function formFaults(entry: TextEntry): string[] {
+export function textFormatFaults(entry: TextEntry): string[] {
   if (entry.json?.omit) return []
   const faults = FORM_FAULTS.filter(([pattern]) => pattern.test(entry.text)).map(([pattern, fault]) => {
     return `${fault}: "${pattern.exec(entry.text)![0]}"`
@@ -159,10 +159,10 @@ function runs(text: string): string[][] {
 const shingles = (words: string[]) => words.slice(RUN - 1).map((_, at) => words.slice(at, at + RUN).join(' '))
 
 /** Every run of words in the sources that is long enough to count as copied. */
-export const sourceWordRuns = (wordings: string[]): Set<string> =>
+export const wordSequencesInSources = (wordings: string[]): Set<string> =>
   new Set(wordings.flatMap((wording) => runs(wording.replace(/\\n|\n/g, '|')).flatMap(shingles)))
 
-export function copiedRun(text: string, known: Set<string>): string | undefined {
+export function copiedWordSequence(text: string, known: Set<string>): string | undefined {
   // Leave out a stratagem's time and target, whose wording is fixed.
   const said = text.replace(/^(?:when|target): .*$/gm, '')
   const free = FIXED_PHRASES.reduce((rest, form) => rest.replace(form, ' | '), said.replace(/[|\n]/g, ' | '))
@@ -229,11 +229,11 @@ export function checkAgainstSources(
   accepted: Accepted[],
 ): TextFinding[] {
   const findings: TextFinding[] = []
-  const known = sourceWordRuns([...sources, ...printed].map(({ wording }) => wording))
+  const known = wordSequencesInSources([...sources, ...printed].map(({ wording }) => wording))
   for (const entry of texts.entries) {
     // Don't look for copied words in a transport's capacity: a list of keywords and numbers can't be worded
     // differently.
-    const run = entry.names[0] === 'Transport' ? undefined : copiedRun(entry.text, known)
+    const run = entry.names[0] === 'Transport' ? undefined : copiedWordSequence(entry.text, known)
     if (run) findings.push({ where: place(entry), fault: `shares a run of words with a source: "${run}"` })
   }
   const open = new Set(accepted)
@@ -276,7 +276,7 @@ const place = (entry: TextEntry) => `${entry.file}:${entry.line} ${entry.names[0
 
 export function checkTextForms(texts: RulesTexts): TextFinding[] {
   const findings = texts.entries.flatMap((entry) =>
-    formFaults(entry).map((fault) => ({ where: place(entry), fault })),
+    textFormatFaults(entry).map((fault) => ({ where: place(entry), fault })),
   )
   const keys = new Map<string, TextEntry>()
   for (const entry of texts.entries) {

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { CrucibleCondition, CrucibleNode, CrucibleProfile } from '@/w40k/data/crucible'
 import { packedDataFile } from '@/w40k/data/packedFactions'
 import type { Faction } from '@/w40k/data/records'
-import { type PackedBook, type PackedNode, unpackBook } from '@/w40k/lists/crucible/books'
+import { type PackedCrucibleBook, type PackedNode, unpackBook } from '@/w40k/lists/crucible/books'
 import { CrucibleCharacter } from '@/w40k/lists/crucible/character'
 import { evaluate } from '@/w40k/lists/crucible/evaluate'
 import type { CrucibleGroupView } from '@/w40k/lists/crucible/groupView'
@@ -119,14 +119,14 @@ export const readCrucibles = (): CrucibleSources => ({
 const OWNER = 'Crucible of Champions'
 
 export interface CrucibleData {
-  books: Map<string, PackedBook>
+  books: Map<string, PackedCrucibleBook>
   /** Abilities without a text, by faction. */
   untold: Map<string, string[]>
 }
 
 export function joinCrucibleTexts({ books }: CrucibleSources, texts: RulesTexts): CrucibleData {
   const untold = new Map<string, string[]>()
-  const joined = books.map(({ id: faction, archetypes, nodes }): [string, PackedBook] => {
+  const joined = books.map(({ id: faction, archetypes, nodes }): [string, PackedCrucibleBook] => {
     const missing = new Set<string>()
     const told: Record<string, string> = {}
     const rules: Record<string, string | null> = {}
@@ -155,7 +155,7 @@ export function joinCrucibleTexts({ books }: CrucibleSources, texts: RulesTexts)
       const profiles = node.profiles?.flatMap((profile) => withText(profile, node))
       return { ...node, ...(profiles && { profiles }) }
     })
-    const book: PackedBook = { archetypes, nodes: full, rules, texts: told }
+    const book: PackedCrucibleBook = { archetypes, nodes: full, rules, texts: told }
     for (const [place, text] of specialismTexts(book)) {
       const node = full[place]!
       const key = `${node.key}/${place}`
@@ -175,7 +175,7 @@ export function joinCrucibleTexts({ books }: CrucibleSources, texts: RulesTexts)
  * Descriptions of specialisms, by index into the list of nodes. Players read them when choosing one; datasheets don't
  * repeat them.
  */
-function specialismTexts(book: PackedBook): Map<number, string> {
+function specialismTexts(book: PackedCrucibleBook): Map<number, string> {
   const found = new Map<number, string>()
   const { archetypes: every, texts } = unpackBook({ ...book, archetypes: [...book.nodes.keys()] })
   for (const root of book.archetypes.map((place) => every[place]!)) {
@@ -208,7 +208,7 @@ const changesTheCharacter = ({ modifiers = [], rules, profiles = [] }: PackedNod
   modifiers.some(({ field }) => field === 'category' || field.startsWith('char:'))
 
 /** The option trees in the app's data, by faction. */
-export function builtinCrucibles(): Map<string, PackedBook> {
+export function builtinCrucibles(): Map<string, PackedCrucibleBook> {
   const [ids = '[]', ...books] = packedDataFile('crucible')
   return new Map((JSON.parse(ids) as string[]).map((id, place) => [id, JSON.parse(books[place]!)]))
 }
@@ -269,7 +269,10 @@ const FIELDS =
   /^(?:pts|hidden|category|error|name|constraint:.+|char:(?:Unit:(?:M|T|SV|W|LD|OC)|(?:Ranged|Melee) Weapons:(?:Range|A|BS|WS|S|AP|D|Keywords)|Abilities:Description))$/
 const TYPES = new Set(['set', 'increment', 'decrement', 'add', 'remove', 'append', 'set-primary'])
 
-export function checkCrucibles(books: ReadonlyMap<string, PackedBook>, factions: Faction[]): string[] {
+export function checkCrucibles(
+  books: ReadonlyMap<string, PackedCrucibleBook>,
+  factions: Faction[],
+): string[] {
   const out: string[] = []
   for (const [id, packed] of books) {
     const faction = factions.find((each) => each.id === id)!

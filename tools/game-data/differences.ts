@@ -10,7 +10,7 @@ import {
   LEADER_ABILITY,
   printedStatline,
   printedWeaponKey,
-  WITH_WARGEAR,
+  WARGEAR_STATLINE_LABEL,
 } from './source/printed'
 import { itemKey } from './source/tables'
 
@@ -139,7 +139,7 @@ function statDifferences(ours: ModelProfile[], printed: PrintedSheet['statlines'
       (key) => `${line.label}: ${key} ${line[key]}, printed ${other[key]}`,
     )
   return ours
-    .filter((line) => !line.ref && !WITH_WARGEAR.test(line.label))
+    .filter((line) => !line.ref && !WARGEAR_STATLINE_LABEL.test(line.label))
     .flatMap((line) => {
       const other = printedStatline(line, printed)
       return other ? apart(line, other) : []

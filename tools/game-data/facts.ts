@@ -6,14 +6,14 @@ import type { FactionFacts } from './source/factions'
 
 const factsDir = join(import.meta.dirname, 'facts')
 
-export function writeFacts({ units, detachments, ...faction }: FactionFacts): void {
+export function writeFactionFacts({ units, detachments, ...faction }: FactionFacts): void {
   const lines = (list: unknown[]) => list.map((item) => JSON.stringify(item)).join(',\n')
   const text = `{"faction":${JSON.stringify(faction)},\n"units":[\n${lines(units)}\n],\n"detachments":[\n${lines(detachments)}\n]}\n`
   mkdirSync(factsDir, { recursive: true })
   writeFileSync(join(factsDir, `${faction.id}.json`), text)
 }
 
-export const readFacts = (): FactionFacts[] =>
+export const readFactionFacts = (): FactionFacts[] =>
   readdirSync(factsDir)
     .filter((file) => file.endsWith('.json'))
     .map((file) => {

@@ -4,23 +4,23 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { Datasheet, Faction } from '@/w40k/data/records'
 import { getEditionFactions } from '@/w40k/data/registry'
-import { readFacts } from './facts'
-import { latestUpdateFrom, priceChanges, priceListOf, readUpdate, updateBreaches } from './latestUpdate'
+import { readFactionFacts } from './facts'
+import { checkUpdatePrices, latestUpdateFrom, priceChanges, priceListOf, readUpdate } from './latestUpdate'
 import { pointsOf } from './source/points'
 
 test('the latest update lists the prices that are in force', () => {
   const factions = getEditionFactions('11e')
-  expect(updateBreaches(readUpdate(), factions)).toEqual([])
+  expect(checkUpdatePrices(readUpdate(), factions)).toEqual([])
   const orks = {
     enhancements: [{ detachment: 'War Horde', name: 'Gone', points: [5, 10] as [number, number] }],
   }
-  expect(updateBreaches({ prices: { orks } }, factions)).toEqual([
+  expect(checkUpdatePrices({ prices: { orks } }, factions)).toEqual([
     'latest update of orks: War Horde: Gone costs something else',
   ])
 })
 
 test('a corrected price stays in the same update, but a newer points document begins the next one', () => {
-  const [factions, facts] = [getEditionFactions('11e'), readFacts()]
+  const [factions, facts] = [getEditionFactions('11e'), readFactionFacts()]
   const withBoyzAt = (points: number, version?: string) =>
     facts.map((faction) => ({
       ...faction,
@@ -47,7 +47,7 @@ test('a codex is only announced once, even if a unit is added from elsewhere lat
     mkdirSync(join(dir, folder))
     writeFileSync(join(dir, folder, 'orks.json'), JSON.stringify({ name: 'Orks', datasheets: [boyz] }))
   }
-  const [factions, facts] = [getEditionFactions('11e'), readFacts()]
+  const [factions, facts] = [getEditionFactions('11e'), readFactionFacts()]
   const toldAfter = (isOfCodex: (unit: { id: string }) => boolean) => {
     const former = facts.map((faction) => ({
       ...faction,

@@ -7,7 +7,7 @@ import type { Datasheet, Faction, PricingTier } from '@/w40k/data/records'
 import { cardChanges } from './cardChanges'
 import { newest } from './newPoints'
 import { printedBooksFor, readCards, readOlderCards } from './source/cards'
-import { type FactionFacts, NAMED_OTHERWISE } from './source/factions'
+import { CATALOGUE_UNIT_NAMES, type FactionFacts } from './source/factions'
 import { fold, foldPlural } from './source/names'
 import { type PointsDocument, readPoints } from './source/points'
 
@@ -136,7 +136,7 @@ function paired<T extends { name: string }>(
 export function priceChanges(was: PriceList, now: PriceList, faction: Faction): PriceChanges {
   const sheets = new Map(faction.units.map((unit) => [foldPlural(unit.name), unit]))
   const sheetOf = (name: string) =>
-    sheets.get(foldPlural(name)) ?? sheets.get(foldPlural(NAMED_OTHERWISE[name] ?? name))
+    sheets.get(foldPlural(name)) ?? sheets.get(foldPlural(CATALOGUE_UNIT_NAMES[name] ?? name))
   // A renamed unit is neither new nor gone. A unit that was merged into another one is gone.
   const hadName = new Set(was.units.map(({ name }) => foldPlural(name)))
   const renamed = new Map(
@@ -234,7 +234,7 @@ const sectionOf = (factionId: string, version = '', codex?: CodexChanges): Updat
  * Lists what has changed between the points documents in `mfm-before` and `mfm`, and between older cards and those of
  * new codexes. `sourceDir` contains all of these.
  */
-export function buildUpdate(sourceDir: string, factions: Faction[]): DataUpdate {
+export function buildLatestUpdate(sourceDir: string, factions: Faction[]): DataUpdate {
   const update: DataUpdate = { latest: { date: DATE, ...TABLE_CHANGES, factions: [] }, prices: {}, rules: {} }
   const codexes = codexChanges(sourceDir, factions)
   for (const faction of factions) {
@@ -308,7 +308,7 @@ export function latestUpdateFrom(
 }
 
 /** New prices in the update that differ from the data's. */
-export function updateBreaches({ prices }: Pick<DataUpdate, 'prices'>, factions: Faction[]): string[] {
+export function checkUpdatePrices({ prices }: Pick<DataUpdate, 'prices'>, factions: Faction[]): string[] {
   return factions.flatMap((faction) => {
     const { units = [], newUnits = [], enhancements = [] } = prices[faction.id] ?? {}
     const sheets = new Map(faction.units.map((unit) => [unit.id, unit]))

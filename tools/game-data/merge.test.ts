@@ -5,19 +5,19 @@ import { group, model, option, unit, weapon } from '@/w40k/data/testing'
 import { builtinPatrols } from './books'
 import { checkEdition, checkPatrols } from './breaches'
 import { mergeEdition } from './merge'
-import { checkTables, commandPointsWithoutRow, type RowNames } from './ruleTables'
+import { checkTables, missingCommandPointRows, type RuleTableRowNames } from './ruleTables'
 import type { FactionFacts, SheetFacts } from './source/factions'
 import { indexTexts, parseTexts } from './texts'
 
 test('the app’s data set passes all checks', () => {
   const factions = getEditionFactions('11e')
-  expect([...checkEdition(factions), ...checkTables(factions), ...commandPointsWithoutRow(factions)]).toEqual(
+  expect([...checkEdition(factions), ...checkTables(factions), ...missingCommandPointRows(factions)]).toEqual(
     [],
   )
   expect(checkPatrols(builtinPatrols())).toEqual([])
 })
 
-test.each<[string, RowNames, string[]]>([
+test.each<[string, RuleTableRowNames, string[]]>([
   [
     'in another letter case',
     { factionId: 'tau-empire', detachment: "Mont'ka" },

@@ -13,9 +13,9 @@ import { scopeApplies } from '@/w40k/datasheets/ruleScopes'
 import { CHAPTER_OF_DETACHMENT, CORRECTIONS, ENHANCEMENT_CORRECTIONS } from './corrections'
 import { REMOVED_DATASHEET_NAMES } from './ids'
 import type { DetachmentFacts, FactionFacts, SheetFacts } from './source/factions'
-import { dropIdleCaps } from './source/idleCaps'
+import { dropUnreachableCaps } from './source/idleCaps'
 import { CORE_ABILITY_PATTERN, CORE_RULES_PATTERN, fold, foldPlural, listed } from './source/names'
-import { distinguishesUnits, type RulesTexts } from './texts'
+import { keywordDistinguishesUnits, type RulesTexts } from './texts'
 
 // Joins facts, corrections and texts into the records that the app reads.
 
@@ -234,7 +234,7 @@ function sheetWithTexts(
   writeLeaderList(out)
   // Remove limits that can't be reached any more after the corrections.
   const sizes = out.pricing.map(({ models = 1 }) => models)
-  if (out.composition) dropIdleCaps(out.composition, sizes)
+  if (out.composition) dropUnreachableCaps(out.composition, sizes)
   for (const model of out.composition?.models ?? []) {
     for (const fixed of model.fixedAbilities ?? []) {
       fixed.text = out.abilities.find((ability) => ability.name === fixed.name)?.description ?? ''
@@ -424,7 +424,7 @@ function detachmentWithTexts(
   const keywords = [
     ...units.flatMap((unit) => [unit.name, ...unit.keywords]),
     ...guests.flatMap((unit) => unit.cardFactionKeywords ?? []),
-    ...factionKeywords.filter((keyword) => distinguishesUnits(keyword, faction)),
+    ...factionKeywords.filter((keyword) => keywordDistinguishesUnits(keyword, faction)),
   ]
   const known: Keywords = {
     spelled: new Map(keywords.map((name) => [foldPlural(name), name])),

@@ -3,14 +3,14 @@ import { builtinEdition } from '@/w40k/data/builtin'
 import type { Composition } from '@/w40k/data/records'
 import { unresolvedPicks } from '@/w40k/lists/loadout/migrate'
 import { optKey } from '@/w40k/lists/loadout/nameKeys'
-import { type FactsUpdate, isOlderDocument, readNewPoints } from './newPoints'
+import { type FactionFactsUpdate, isOlderDocument, readNewPoints } from './newPoints'
 import { printedBooksFor, readCards } from './source/cards'
 import {
+  CATALOGUE_UNIT_NAMES,
   convertFaction,
   type DatasheetSources,
   type DetachmentFacts,
   type FactionFacts,
-  NAMED_OTHERWISE,
   type SheetFacts,
 } from './source/factions'
 import { recordFormerKit } from './source/formerKits'
@@ -24,7 +24,7 @@ import { indexTables } from './source/tables'
  * are converted from their cards. All others get today's characteristics, weapons, abilities and keywords, but keep
  * which models can take what.
  */
-export function readNewCards(dir: string, former: FactionFacts[]): FactsUpdate {
+export function readNewCards(dir: string, former: FactionFacts[]): FactionFactsUpdate {
   const cards = readCards(dir)
   const printed = [...cards.values()].flatMap(({ sheets }) => sheets.map(({ name }) => name))
   const { facts, changed, left: unsettled } = readNewPoints(join(dir, 'mfm'), former, printed)
@@ -32,7 +32,7 @@ export function readNewCards(dir: string, former: FactionFacts[]): FactsUpdate {
   const isSettled = (line: string) => /" is (?:new|gone)$/.test(line)
   changed.push(...unsettled.filter(isSettled))
   const left = unsettled.filter((line) => !isSettled(line) && !cards.get(line.split(':')[0]!)?.codex)
-  const unitKey = (name: string) => foldPlural(NAMED_OTHERWISE[name] ?? name)
+  const unitKey = (name: string) => foldPlural(CATALOGUE_UNIT_NAMES[name] ?? name)
   const known = new Map(
     facts.flatMap(({ id, units }) => units.map((unit) => [`${id} ${unitKey(unit.name)}`, unit] as const)),
   )

@@ -2,14 +2,19 @@ import type { Enhancement, PricingTier } from '@/w40k/data/records'
 import { checkSizes } from './breaches'
 import { REMOVED_DATASHEET_NAMES } from './ids'
 import { applyPrices } from './source/datasheet'
-import { type DetachmentFacts, type FactionFacts, NAMED_OTHERWISE, type SheetFacts } from './source/factions'
+import {
+  CATALOGUE_UNIT_NAMES,
+  type DetachmentFacts,
+  type FactionFacts,
+  type SheetFacts,
+} from './source/factions'
 import { fold, foldPlural, normalizedSpelling, withoutLegends } from './source/names'
 import { PATROLS_ID } from './source/patrols'
 import { type PointsDocument, type PricedDetachment, type PricedUnit, readPoints } from './source/points'
 
 // Updates the stored datasheets and detachments from a newer points document, without any other source.
 
-export interface FactsUpdate {
+export interface FactionFactsUpdate {
   facts: FactionFacts[]
   /** The changes that were made, one line each. */
   changed: string[]
@@ -21,7 +26,7 @@ export interface FactsUpdate {
  * `dir` is a copy of the repository with the points documents, or the folder in it that has one for each faction.
  * `coming` names units that are added from another source.
  */
-export function readNewPoints(dir: string, facts: FactionFacts[], coming?: string[]): FactsUpdate {
+export function readNewPoints(dir: string, facts: FactionFacts[], coming?: string[]): FactionFactsUpdate {
   if (!facts.some(({ id }) => readPoints(dir, id))) throw new Error(`no points documents in ${dir}`)
   return applyPoints(facts, (id) => readPoints(dir, id), coming)
 }
@@ -30,7 +35,7 @@ export function applyPoints(
   facts: FactionFacts[],
   pointsFor: (faction: string) => PointsDocument | undefined,
   coming: string[] = [],
-): FactsUpdate {
+): FactionFactsUpdate {
   const sheets = facts.flatMap(({ units }) => units)
   const leadable = new Set([
     ...[...coming, ...sheets.map(({ name }) => name), ...sheets.flatMap(({ attachTo = [] }) => attachTo)].map(
@@ -80,7 +85,7 @@ interface Reporter {
 
 const same = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b)
 
-const unitKey = (name: string) => foldPlural(NAMED_OTHERWISE[name] ?? name)
+const unitKey = (name: string) => foldPlural(CATALOGUE_UNIT_NAMES[name] ?? name)
 
 /**
  * Updates our records from those with the same name in the document. Records that only one side has are just reported.

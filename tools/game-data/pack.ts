@@ -97,7 +97,7 @@ ${rows.join('\n')}
     join(dir, 'records.ts'),
     `// Written by tools/game-data. Each file is read when it is first asked for.
 
-export const RECORDS: ReadonlyMap<string, () => string[]> = new Map([
+export const FACTION_FILE_READERS: ReadonlyMap<string, () => string[]> = new Map([
 ${ids.map((id) => `  ['${id}', () => require('./${id}.json')],`).join('\n')}
 ])
 `,
@@ -106,7 +106,7 @@ ${ids.map((id) => `  ['${id}', () => require('./${id}.json')],`).join('\n')}
     join(dir, 'fetches.ts'),
     `// Written by tools/game-data. In a browser each file is fetched when it is first needed.
 
-export const FETCHES: ReadonlyMap<string, () => Promise<{ default: string[] }>> = new Map([
+export const FACTION_FILE_FETCHERS: ReadonlyMap<string, () => Promise<{ default: string[] }>> = new Map([
 ${ids.map((id) => `  ['${id}', () => import('./${id}.json')],`).join('\n')}
 ])
 `,

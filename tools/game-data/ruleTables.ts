@@ -3,7 +3,7 @@
  * nothing silently has no effect, so every row is checked here. Rows for the 10th edition aren't: its data isn't part
  * of the app.
  */
-import { lettersOf, norm } from '@/basics/names'
+import { lettersAndDigitsOf, norm } from '@/basics/names'
 import { CP_ABILITIES, CP_ITEMS, type CpTable } from '@/w40k/battle/rules/rows/cpAbilities'
 import type { Faction } from '@/w40k/data/records'
 import { abilityKey, ROUND_EFFECTS } from '@/w40k/datasheets/derived/roundEffects'
@@ -29,7 +29,7 @@ import { STAT_MOD_ROWS as STAT_MODS } from '@/w40k/lists/stats/modTable'
 import { markKey } from '@/w40k/lists/unitMarks'
 
 /** The names in a row. Rules, Stratagems and cards are looked up in the row's detachment, abilities on its unit. */
-export interface RowNames {
+export interface RuleTableRowNames {
   /** Matches any faction if absent. */
   factionId?: string
   armyRule?: string
@@ -47,11 +47,11 @@ export interface RowNames {
 
 const each = (
   factionId: string | undefined,
-  field: keyof RowNames,
+  field: keyof RuleTableRowNames,
   names: readonly string[] = [],
-): RowNames[] => names.map((name) => ({ factionId, [field]: name }))
+): RuleTableRowNames[] => names.map((name) => ({ factionId, [field]: name }))
 
-const allied = (factionId: string, { units, bans, ...rule }: AllyRule): RowNames[] => [
+const allied = (factionId: string, { units, bans, ...rule }: AllyRule): RuleTableRowNames[] => [
   ...each(rule.factionId, 'unit', [...units, ...(rule.excludeUnits ?? [])]),
   ...each(rule.factionId, 'keyword', [...(rule.keywords ?? []), ...(rule.excludeKeywords ?? [])]),
   ...each(factionId, 'unit', [...(bans?.units ?? []), ...(bans?.except ?? [])].map(norm)),
@@ -62,7 +62,7 @@ const allied = (factionId: string, { units, bans, ...rule }: AllyRule): RowNames
  * The names in the rows of each of the app's rule tables. A table whose rows already have the type below can be added
  * as it is.
  */
-const TABLES: Record<string, readonly RowNames[]> = {
+const TABLES: Record<string, readonly RuleTableRowNames[]> = {
   modTable: STAT_MODS.flatMap(({ factions, holder, name, mod }) => {
     const { keywords = [], anyKeywords = [], excludeKeywords = [] } = mod.unitScope ?? {}
     return factions.flatMap((factionId) => [
@@ -125,7 +125,7 @@ const TABLES: Record<string, readonly RowNames[]> = {
       [...items.values()].flat().map(({ ability }) => ({ factionId, enhancement: ability })),
     ),
   ],
-  spawned: SPAWN_LINKS['11e'].flatMap(({ from, to }): RowNames[] => [from, to]),
+  spawned: SPAWN_LINKS['11e'].flatMap(({ from, to }): RuleTableRowNames[] => [from, to]),
 }
 
 const ONLY_IN_TENTH = 'Nothing is missing: only the 10th edition has it.'
@@ -159,7 +159,7 @@ const kitOf = ({ units }: Faction): string[] =>
     ])
 
 /** The fields of a row that match nothing in these factions. */
-function unmatchedFields(row: RowNames, factions: Faction[]): (keyof RowNames)[] {
+function unmatchedFields(row: RuleTableRowNames, factions: Faction[]): (keyof RuleTableRowNames)[] {
   const own = factions.filter(({ id }) => !row.factionId || id === row.factionId)
   const detachments = own
     .flatMap((faction) => faction.detachments ?? [])
@@ -168,8 +168,8 @@ function unmatchedFields(row: RowNames, factions: Faction[]): (keyof RowNames)[]
   const like =
     (name = '') =>
     (other: { name: string }) =>
-      lettersOf(other.name) === lettersOf(name)
-  const finds: Record<keyof RowNames, (name: string) => boolean> = {
+      lettersAndDigitsOf(other.name) === lettersAndDigitsOf(name)
+  const finds: Record<keyof RuleTableRowNames, (name: string) => boolean> = {
     factionId: () => own.length > 0,
     armyRule: (name) => own.some((faction) => faction.armyRules?.some(like(name))),
     detachment: () => detachments.length > 0,
@@ -187,13 +187,15 @@ function unmatchedFields(row: RowNames, factions: Faction[]): (keyof RowNames)[]
     keyword: (name) =>
       bothWays(units.flatMap((unit) => [...unit.keywords, ...(unit.cardFactionKeywords ?? [])])).has(name),
   }
-  return (Object.keys(finds) as (keyof RowNames)[]).filter((field) => row[field] && !finds[field](row[field]))
+  return (Object.keys(finds) as (keyof RuleTableRowNames)[]).filter(
+    (field) => row[field] && !finds[field](row[field]),
+  )
 }
 
 /** Rows of the app's tables whose names match nothing in the data, and known gaps that have been closed. */
 export function checkTables(
   factions: Faction[],
-  tables: Record<string, readonly RowNames[]> = TABLES,
+  tables: Record<string, readonly RuleTableRowNames[]> = TABLES,
   gaps = KNOWN_GAPS,
 ): string[] {
   const found = new Map<string, Set<string>>()
@@ -216,7 +218,7 @@ export function checkTables(
 const GAINS_POINTS = /\byou (?:can [^.]*)?gain 1 ?CP\b/i
 
 /** Units and cards whose text gives command points, but which are missing from the table of command points. */
-export function commandPointsWithoutRow(factions: Faction[]): string[] {
+export function missingCommandPointRows(factions: Faction[]): string[] {
   return factions.flatMap(({ id, edition, units, detachments = [] }) => {
     const known = (table: CpTable, name: string) => table.get(edition)?.get(id)?.has(markKey(name))
     const cards = detachments.flatMap(({ enhancements = [], upgrades = [] }) => [

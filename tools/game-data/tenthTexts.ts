@@ -5,8 +5,8 @@
  */
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { checkTextForms, copiedRun, sourceWordRuns } from './checkTexts'
-import { mergeTenth, TENTH_TEXTS_DIR } from './mergeTenth'
+import { checkTextForms, copiedWordSequence, wordSequencesInSources } from './checkTexts'
+import { mergeTenthEdition, TENTH_TEXTS_DIR } from './mergeTenth'
 import { CATALOGUES, convertFaction, wordingHash } from './source/factions'
 import { rowsOf } from './source/tables'
 import { readTenthSources } from './source/tenth'
@@ -25,7 +25,7 @@ function gather(node: unknown): void {
 }
 for (const { files } of sources.editions) gather([...files.values()])
 
-const { untold, untoldStratagems } = mergeTenth(sourceDir, facts)
+const { untold, untoldStratagems } = mergeTenthEdition(sourceDir, facts)
 for (const { id, units, detachments } of facts) {
   for (const { name: owner, wordings: marks } of [...units, ...detachments]) {
     for (const [name, mark] of Object.entries(marks)) {
@@ -41,11 +41,14 @@ for (const { detachment, name, description = '' } of cards) {
 }
 
 const texts = readTexts(TENTH_TEXTS_DIR)
-const known = sourceWordRuns([...wordings.values(), ...cards.map(({ description = '' }) => description)])
+const known = wordSequencesInSources([
+  ...wordings.values(),
+  ...cards.map(({ description = '' }) => description),
+])
 const faults = [
   ...checkTextForms(texts).map(({ where, fault }) => `${where}: ${fault}`),
   ...texts.entries.flatMap((entry) => {
-    const run = entry.names[0] === 'Transport' ? undefined : copiedRun(entry.text, known)
+    const run = entry.names[0] === 'Transport' ? undefined : copiedWordSequence(entry.text, known)
     return run
       ? [`${entry.file}:${entry.line} ${entry.names[0]}: shares a run of words with a source: "${run}"`]
       : []

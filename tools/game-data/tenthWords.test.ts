@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { spelledOut, withTenthDistances } from './tenthWords'
+import { spelledOut, withTenthEditionDistances } from './tenthWords'
 
 test.each([
   ['an enemy unit ends a move within 8" of this unit', 'an enemy unit ends a move within 9" of this unit'],
@@ -8,7 +8,7 @@ test.each([
 ])(
   'a distance of 8" from enemies becomes 9" in the 10th edition, but only for moves and arrivals: %s',
   (eleventh, tenth) => {
-    expect(withTenthDistances(eleventh)).toBe(tenth)
+    expect(withTenthEditionDistances(eleventh)).toBe(tenth)
   },
 )
 

@@ -15,4 +15,4 @@ export const spelledOut = (text: string): string =>
     .replace(/\bCrushing Impact Stratagem\b/g, 'Tank Shock Stratagem')
     .replace(/\bExplosives Stratagem\b/g, 'Grenade Stratagem')
 
-export const withTenthDistances = (text: string): string => text.replace(NEAR_ENEMIES, '$19"')
+export const withTenthEditionDistances = (text: string): string => text.replace(NEAR_ENEMIES, '$19"')

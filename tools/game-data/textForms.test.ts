@@ -23,7 +23,7 @@ import { sheet } from '@/w40k/lists/rules/testing'
 import { detachmentWeaponGrants } from '@/w40k/lists/stats/detachmentGrants'
 import { enhancementKeywordMods } from '@/w40k/lists/stats/enhancementKeywords'
 import { fnpFromRows, invulnFromRows } from '@/w40k/lists/stats/saves'
-import { formFaults } from './checkTexts'
+import { textFormatFaults } from './checkTexts'
 import { readText } from './effects/read'
 import { indexTexts, parseTexts, type TextEntry } from './texts'
 
@@ -89,7 +89,7 @@ test.each(examples.filter(({ kind }) => kind !== 'stratagem'))(
   'the app can read every example in the documentation: $kind',
   ({ kind, lines }) => {
     expect(lines.filter((line) => !READERS[kind]?.(line).some(Boolean))).toEqual([])
-    expect(lines.flatMap((text) => formFaults({ kind: 'detachment', text } as TextEntry))).toEqual([])
+    expect(lines.flatMap((text) => textFormatFaults({ kind: 'detachment', text } as TextEntry))).toEqual([])
   },
 )
 

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { copiedRun, formFaults, lostValues } from './checkTexts'
+import { copiedWordSequence, lostValues, textFormatFaults } from './checkTexts'
 import { indexTexts, parseTexts, type TextEntry } from './texts'
 
 const file = (folder: string, kind: TextEntry['kind'], text: string) =>
@@ -143,7 +143,7 @@ test.each([
   ['Once per battle, it can roar. Until the end of the phase, attacks have +1 S.', 1],
   ['Attacks made by INFANTRY units have [ASSAULT] and [LANCE].', 0],
 ])('faults in the form of a text are found: %s', (text, faults) => {
-  expect(formFaults({ kind: 'ability', text } as TextEntry)).toHaveLength(faults)
+  expect(textFormatFaults({ kind: 'ability', text } as TextEntry)).toHaveLength(faults)
 })
 
 test('the text check finds a sentence copied from a source, but ignores standard phrases of the rules', () => {
@@ -151,8 +151,10 @@ test('the text check finds a sentence copied from a source, but ignores standard
     'the warriors march on through fire and blood',
     'add 1 to the toughness characteristic of models',
   ])
-  expect(copiedRun('So the warriors march on through fire and blood.', known)).toBeDefined()
-  expect(copiedRun('Add 1 to the Toughness characteristic of models in that unit.', known)).toBeUndefined()
+  expect(copiedWordSequence('So the warriors march on through fire and blood.', known)).toBeDefined()
+  expect(
+    copiedWordSequence('Add 1 to the Toughness characteristic of models in that unit.', known),
+  ).toBeUndefined()
 })
 
 test('values of the source that the text lacks are found', () => {

@@ -28,7 +28,7 @@ export type TextKind = 'ability' | 'army' | 'detachment' | 'enhancement'
  * Fields that a rules text adds to its record in the game data, such as `restrictedTo`. They are read from the text's
  * sentences, or from JSON above it.
  */
-export type TextFields = Partial<Omit<DetachmentRule, 'name' | 'description'>> &
+export type RecordFieldsFromText = Partial<Omit<DetachmentRule, 'name' | 'description'>> &
   Partial<Omit<Enhancement, 'name' | 'text' | 'points'>> & {
     /** Set if the record isn't a rule of its own, so that the build leaves it out. */
     omit?: boolean
@@ -36,7 +36,7 @@ export type TextFields = Partial<Omit<DetachmentRule, 'name' | 'description'>> &
 
 export interface GameText {
   text: string
-  fields: TextFields
+  fields: RecordFieldsFromText
 }
 
 export interface TextQuery {
@@ -308,7 +308,7 @@ const ALSO_UNIT_WORDS: Record<string, RegExp> = {
   'space-wolves': /^SPACE WOLVES$/,
 }
 
-export const distinguishesUnits = (keyword: string, faction: string): boolean =>
+export const keywordDistinguishesUnits = (keyword: string, faction: string): boolean =>
   ALSO_UNIT_WORDS[faction]?.test(keyword.toUpperCase()) ?? false
 
 const titled = (words: string) =>
@@ -351,7 +351,7 @@ function ruleScope(text: string, faction: string): UnitScope | undefined {
 }
 
 /** The rule's scope, and the core abilities that it gives if all its sentences are about the same units. */
-function ruleFields(text: string, faction: string): TextFields {
+function ruleFields(text: string, faction: string): RecordFieldsFromText {
   const appliesTo = ruleScope(text, faction)
   const subjects = new Set(
     [...text.matchAll(/\bfriendly ([A-Z][A-Z'/ -]*) units?\b/gi)].map((match) => match[1]),
@@ -483,7 +483,7 @@ function restriction(sentence: string): Pick<Enhancement, 'restrictedTo' | 'onUn
   return { restrictedTo: [clause], ...(form[2] === 'unit' && { onUnit: true }) }
 }
 
-function enhancementFields(text: string): TextFields {
+function enhancementFields(text: string): RecordFieldsFromText {
   const sentences = text.split(/(?<=\.)\s+/)
   const grants = sentences.flatMap(grantsOf)
   const statMods = sentences.map(statMod).filter((mod) => mod !== undefined)

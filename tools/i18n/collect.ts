@@ -8,7 +8,7 @@ import { join } from 'node:path'
 import { PLURAL_PREFIX, TRANSLATED } from '../../src/i18n/tr'
 import { entryFaults, pluralCategories, type TranslationEntry, withLocalSpacing } from './entryFaults'
 import { markedHeadings } from './optionHeadings'
-import { markedRules, readTranslations, untranslatedStratagems, writePacks } from './packs'
+import { readTranslations, translatableRulesTexts, untranslatedStratagems, writePacks } from './packs'
 import { readRulesTable, rowFaults, updateRulesTable } from './rulesTable'
 import { sourceTexts } from './sourceTexts'
 
@@ -60,7 +60,7 @@ for (const fault of [...readRulesTable(root).values()].flatMap(rowFaults)) {
   faulty += 1
 }
 if (!options.includes('--check')) {
-  const spoken = markedRules(root)
+  const spoken = translatableRulesTexts(root)
   const said = [...spoken.sentences, ...markedHeadings(spoken.headings)]
   writePacks(root, keys, spoken, updateRulesTable(root, said, options.includes('--prune')))
 }

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
 import { formatRulesText, type RulesSpan } from '../../src/datasheets/rulesFormat'
-import { spanText } from '../../src/datasheets/spanText'
+import { translatedSpanText } from '../../src/datasheets/spanText'
 import { installContent, installRuleTexts, isFoldableName, tg } from '../../src/i18n/content'
 import { glossaryNames, glossaryTexts } from '../../src/i18n/glossary'
 import { installCatalog, TRANSLATED } from '../../src/i18n/tr'
@@ -13,7 +13,7 @@ import { CORE_STRATAGEMS_10E } from '../../src/w40k/data/coreStratagems10e'
 import primaryMissions from '../../src/w40k/data/primaryMissions.json'
 import { SECONDARY_INFO } from '../../src/w40k/data/secondaryCards'
 import { TWISTS } from '../../src/w40k/data/twists'
-import { mixedSentences } from './mixedTexts'
+import { mixedLanguageSentences } from './mixedTexts'
 import { factionsOfAllEditions } from './packs'
 
 const root = join(import.meta.dirname, '..', '..')
@@ -42,7 +42,7 @@ function rulesTexts(): Set<string> {
 }
 
 /** Masks keywords and names of rules, which may be in another language than the sentence around them. */
-const prose = (span: RulesSpan) => (span.caps || span.keyword || span.bold ? 'X' : spanText(span))
+const prose = (span: RulesSpan) => (span.caps || span.keyword || span.bold ? 'X' : translatedSpanText(span))
 
 test('a sentence with a foreign word in its middle is found, one with foreign names is not', () => {
   for (const [language, text, found] of [
@@ -51,7 +51,7 @@ test('a sentence with a foreign word in its middle is found, one with foreign na
     ['de', 'Pick a friendly MONSTER or FAHRZEUG unit.', false],
     ['de', 'Die Einheit hat Oath of Moment oder TARNUNG.', false],
   ] as const)
-    expect([text, mixedSentences(text, language).length > 0]).toEqual([text, found])
+    expect([text, mixedLanguageSentences(text, language).length > 0]).toEqual([text, found])
 })
 
 /** Weapons such as "Teeth and claws", whose English names appear in sentences of any language. */
@@ -73,7 +73,7 @@ test('no rules text mixes two languages', () => {
     const names = glossaryNames()
     return [...texts].flatMap((text) => {
       const shown = formatRulesText(tg(text), { names }).map((runs) => runs.map(prose).join(''))
-      return mixedSentences(shown.join('\n').replace(weapons, 'X'), language).map(
+      return mixedLanguageSentences(shown.join('\n').replace(weapons, 'X'), language).map(
         (sentence) => `${language}: ${sentence}`,
       )
     })

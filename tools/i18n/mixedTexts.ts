@@ -24,7 +24,7 @@ const ENGLISH_NAME =
 const SENTENCE_END = /(?<=[.!?:;])\s+|\n/
 
 /** The sentences that mix English with another language. Names don't count. */
-export const mixedSentences = (shown: string, language: Lang): string[] =>
+export const mixedLanguageSentences = (shown: string, language: Lang): string[] =>
   shown.split(SENTENCE_END).filter((sentence) => {
     const small =
       sentence.replace(ENGLISH_NAME, ' ').match(/(?<![\p{L}\d'’.-])\p{Ll}+(?![\p{L}\d'’/#-])/gu) ?? []

@@ -2,16 +2,10 @@ import { createHash } from 'node:crypto'
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { HH3_TRIGGERS } from '../../src/hh3/battle/triggers'
-import {
-  type ContentPack,
-  contentKey,
-  contentParts,
-  isFoldableName,
-  nameInPack,
-} from '../../src/i18n/content'
+import { type ContentPack, contentKey, isFoldableName, nameInPack, namePartsOf } from '../../src/i18n/content'
 import { glossaryTexts } from '../../src/i18n/glossary'
 import { titleCaseWeapon } from '../../src/i18n/naming'
-import { colonOf, diceInLanguage, type Lang, TRANSLATED } from '../../src/i18n/tr'
+import { colonInLanguage, diceInLanguage, type Lang, TRANSLATED } from '../../src/i18n/tr'
 import { builtinEdition } from '../../src/w40k/data/builtin'
 import { CORE_STRATAGEMS } from '../../src/w40k/data/coreStratagems'
 import { CORE_STRATAGEMS_10E } from '../../src/w40k/data/coreStratagems10e'
@@ -21,7 +15,7 @@ import { type CombatPatrol, patrolBoxes } from '../../src/w40k/lists/formats/pat
 import { withLocalSpacing } from './entryFaults'
 import { optionHeadings, translatedHeadings } from './optionHeadings'
 import { type MarkedText, markedSentence } from './rulesForms'
-import { type RulesRow, slotTranslator, translationOf } from './rulesTable'
+import { placeholderTranslator, type RulesRow, translationOf } from './rulesTable'
 import { ruleNameMatcher, ruleSentences } from './rulesTexts'
 
 /** A language's source file: English names and their translations. */
@@ -135,7 +129,7 @@ export function buildPack(
   for (const name of names) {
     if (known(name)) continue
     const printedAs = known(name.replace(/\bw\/ ?/, 'with '))
-    const { body = '', mode = '' } = contentParts(name) ?? {}
+    const { body = '', mode = '' } = namePartsOf(name) ?? {}
     const [, rule = '', value = ''] = /^(.+?)(\s+(?:\{X\}|\d*D?\d+(?:\+\d*)?"?))$/.exec(name) ?? []
     const [, target = '', roll = ''] = /^Anti[- ](.+?)(\s+\d\+?)$/i.exec(name) ?? []
     const localRule = localRules.get(rule.toLowerCase())
@@ -152,7 +146,7 @@ export function buildPack(
       kw.push([name, `Anti-${localTarget}${roll}`])
     } else if (localLimited) {
       const targets = others.split('/').map((other) => known(other) ?? other)
-      const local = `${localLimited}${colonOf(language)} ${negated.replace('{keywords}', targets.join('/'))}`
+      const local = `${localLimited}${colonInLanguage(language)} ${negated.replace('{keywords}', targets.join('/'))}`
       add(name, local)
       kw.push([name, local])
     } else if (localRule) add(name, localRule + diceInLanguage(language, value))
@@ -179,7 +173,7 @@ function boxSentences({ units, detachment }: CombatPatrol, isName: (text: string
 }
 
 /** All texts of the rules: sentences, and the headings over Horus Heresy wargear. */
-export function markedRules(root: string) {
+export function translatableRulesTexts(root: string) {
   const factions = factionsOfAllEditions()
   const heresy: unknown = JSON.parse(readFileSync(join(root, 'server', 'files', 'data', 'hh3.json'), 'utf8'))
   const isName = ruleNameMatcher(factions)
@@ -207,7 +201,7 @@ export function markedRules(root: string) {
 export function writePacks(
   root: string,
   interfaceTexts: Iterable<string>,
-  { sentences, headings }: ReturnType<typeof markedRules>,
+  { sentences, headings }: ReturnType<typeof translatableRulesTexts>,
   rules: ReadonlyMap<string, RulesRow>,
 ): void {
   const folder = join(root, 'server', 'files', 'i18n')
@@ -228,7 +222,7 @@ export function writePacks(
     const negated = interfaceWords.get('non-{keywords}')
     const pack = buildPack(language, source, names, interfaceTexts, printed, fielded, negated)
     const nameOf = (name: string) => nameInPack(pack, name, interfaceWords)
-    const localOf = slotTranslator(language, nameOf, fielded, keywords)
+    const localOf = placeholderTranslator(language, nameOf, fielded, keywords)
     const said = sentences.flatMap((sentence): [string, string][] => {
       const local = translationOf(sentence, rules, language, localOf)
       return local ? [[sentence.text, local]] : []
@@ -239,7 +233,7 @@ export function writePacks(
     const headed = translatedHeadings(
       headings,
       (heading) => translationOf(heading, rules, language, (name) => name),
-      colonOf(language),
+      colonInLanguage(language),
     )
     const t = { ...pack.t }
     const spoken: Record<string, string> = {}

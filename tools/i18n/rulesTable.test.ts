@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { contentKey, nameInPack } from '../../src/i18n/content'
 import { markedSentence, sentenceFormOf } from './rulesForms'
-import { rowFaults, slotTranslator, translationOf } from './rulesTable'
+import { placeholderTranslator, rowFaults, translationOf } from './rulesTable'
 
 const isName = (text: string) => ['Howling Banshees', 'Deep Strike'].includes(text)
 
@@ -14,7 +14,12 @@ test('one translation serves all sentences that differ in ranges, keywords and n
     'One NECRONS unit within 6" of it has Stealth on a 4+.',
     'One unit within 6" of it has Deep Strike on a 4+.',
   ]
-  const localOf = slotTranslator('de', () => null, ['Howling Banshees'], ['Adeptus Astartes', 'Infantry'])
+  const localOf = placeholderTranslator(
+    'de',
+    () => null,
+    ['Howling Banshees'],
+    ['Adeptus Astartes', 'Infantry'],
+  )
   const rules = new Map([[sentenceFormOf(en).form, { en, de }]])
   const translate = (text: string) => translationOf(markedSentence(text, isName), rules, 'de', localOf)
   expect(sentences.map(translate)).toEqual([
@@ -31,7 +36,7 @@ test('a keyword without a translation isn’t translated in part, and one that o
     Object.keys(names).map((name) => [contentKey(name.toLowerCase()), contentKey(name)]),
   )
   const t = Object.fromEntries(Object.entries(names).map(([name, local]) => [contentKey(name), local]))
-  const localOf = slotTranslator(
+  const localOf = placeholderTranslator(
     'de',
     (name) => nameInPack({ t, f }, name),
     [],
@@ -50,7 +55,10 @@ test('a keyword that is a unit’s name stays English in angle brackets, and any
     ['Requisitioned', 'Requiriert'],
   ])
   const units = ['Blood Claws', 'Blood Claw']
-  const localOf = slotTranslator('de', (name) => names.get(name) ?? null, units, [...units, 'Requisitioned'])
+  const localOf = placeholderTranslator('de', (name) => names.get(name) ?? null, units, [
+    ...units,
+    'Requisitioned',
+  ])
   expect(['BLOOD CLAWS', 'REQUISITIONED'].map(localOf)).toEqual(['<BLOOD CLAWS>', 'REQUIRIERT'])
 })
 

@@ -107,7 +107,7 @@ const WORDED: Partial<Record<Lang, (text: string) => string>> = {
  * Returns a function that translates the names and values in a sentence's braces. Unit names stay English in angle
  * brackets, "<Howling Banshees>", so that the app can show them in the language that the player has chosen for them.
  */
-export function slotTranslator(
+export function placeholderTranslator(
   language: Lang,
   nameOf: (name: string) => string | null,
   units: readonly string[],

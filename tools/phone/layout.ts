@@ -1,10 +1,10 @@
 import Yoga, { type Node } from 'yoga-layout'
 
-export const WINDOW = { width: 412, height: 915 }
+export const PHONE_WINDOW_SIZE = { width: 412, height: 915 }
 export const PIXELS_PER_POINT = 2.625
 /** The window, and what the system's bars cover of it. */
 export const SAFE_AREA = {
-  frame: { x: 0, y: 0, ...WINDOW },
+  frame: { x: 0, y: 0, ...PHONE_WINDOW_SIZE },
   insets: { top: 24, right: 0, bottom: 24, left: 0 },
 }
 
@@ -100,8 +100,8 @@ function build(view: NativeView, nodes: Map<NativeView, Node>): Node {
   // The system sizes pages and windows itself.
   if (view.name === 'RNSScreen' || view.name === 'RCTModalHostView') {
     node.setPositionType(Yoga.POSITION_TYPE_ABSOLUTE)
-    node.setWidth(WINDOW.width)
-    node.setHeight(WINDOW.height)
+    node.setWidth(PHONE_WINDOW_SIZE.width)
+    node.setHeight(PHONE_WINDOW_SIZE.height)
   }
   if (isText(view) || view.name === 'AndroidTextInput')
     node.setMeasureFunc((room, mode) =>
@@ -115,13 +115,13 @@ function build(view: NativeView, nodes: Map<NativeView, Node>): Node {
 }
 
 /** Lays out the views as a phone would. Returns each view's frame by its `tag`. */
-export function layOut(views: readonly NativeView[]): Map<number, ViewFrame> {
+export function layOutViews(views: readonly NativeView[]): Map<number, ViewFrame> {
   const root = Yoga.Node.create(config)
   const nodes = new Map<NativeView, Node>()
   views.forEach((view, at) => {
     root.insertChild(build(view, nodes), at)
   })
-  root.calculateLayout(WINDOW.width, WINDOW.height, Yoga.DIRECTION_LTR)
+  root.calculateLayout(PHONE_WINDOW_SIZE.width, PHONE_WINDOW_SIZE.height, Yoga.DIRECTION_LTR)
   const frames = new Map<number, ViewFrame>()
   const read = (view: NativeView, x: number, y: number) => {
     const place = nodes.get(view)?.getComputedLayout()

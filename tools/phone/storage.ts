@@ -6,7 +6,7 @@ export interface Disk {
   secrets: Map<string, string>
 }
 
-export const emptyDisk = (): Disk => ({ texts: new Map(), files: new Map(), secrets: new Map() })
+export const createEmptyDisk = (): Disk => ({ texts: new Map(), files: new Map(), secrets: new Map() })
 
 const CREATE = /^PRAGMA journal_mode = WAL; CREATE TABLE IF NOT EXISTS texts /
 const READ = /^SELECT ([a-z, ]+) FROM texts WHERE (key = |key IN |substr\(key, 1, \?\) = \? ORDER BY key$)/
@@ -14,7 +14,7 @@ const PUT = /^INSERT INTO texts \(key, value\) VALUES \(\?, \?\) ON CONFLICT \(k
 const REMOVE = /^DELETE FROM texts WHERE key = \?$/
 
 /** The system's database, as far as src/platform/storage.ts uses it. Any other statement is refused. */
-export function databaseOn({ texts }: Disk) {
+export function databaseClassesFor({ texts }: Disk) {
   let before: [string, string][] = []
 
   class NativeDatabase {

@@ -1,4 +1,4 @@
-import { layOut, type NativeView, SAFE_AREA, textWidthOf, type ViewFrame } from './layout'
+import { layOutViews, type NativeView, SAFE_AREA, textWidthOf, type ViewFrame } from './layout'
 
 type Props = NativeView['props']
 type OnPlace = (...place: number[]) => void
@@ -34,7 +34,7 @@ export function createScreen(later: (run: () => void) => void, complain: (fault:
     if (!laidOut) {
       laidOut = true
       try {
-        frames = layOut(shown)
+        frames = layOutViews(shown)
       } catch (error) {
         complain(error)
       }

@@ -25,7 +25,7 @@ const find = (names) => process.env.QUORVEL_CHROMIUM || names.map(onPath).find(B
 export const findChromium = () => find(NAMES)
 
 /** Chromium's headless shell, which saves nearly half the processor time. It can't print or ask for the camera. */
-export const findShell = () => find(SHELLS) ?? findChromium()
+export const findHeadlessChromium = () => find(SHELLS) ?? findChromium()
 
 /** Whether WebKit, the engine of Safari, is installed, along with the virtual screen that it needs. */
 export const hasWebKit = () => Boolean(onPath('WebKitWebDriver') && onPath('Xvfb'))

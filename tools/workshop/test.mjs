@@ -6,7 +6,7 @@ import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { ensureBrowsers } from './chromium.mjs'
 import { startPostgres } from './postgres.mjs'
-import { installPackages, programOf, root } from './setup.mjs'
+import { installPackages, packageScriptPath, root } from './setup.mjs'
 
 installPackages()
 ensureBrowsers()
@@ -37,7 +37,7 @@ async function check(title, ...args) {
 async function suite(title, name, args, env) {
   const file = join(reports, `${name}.json`)
   const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${file}`]
-  const ok = await attempt(title, [programOf('vitest'), 'run', ...args, ...reporters], env)
+  const ok = await attempt(title, [packageScriptPath('vitest'), 'run', ...args, ...reporters], env)
   const report = existsSync(file)
     ? JSON.parse(readFileSync(file, 'utf8'))
     : { numPassedTests: 0, numFailedTests: 0 }
@@ -46,15 +46,15 @@ async function suite(title, name, args, env) {
   failed += report.numFailedTests || (ok ? 0 : 1)
 }
 
-await check('Types', programOf('typescript', 'tsc'), '-p', '.')
+await check('Types', packageScriptPath('typescript', 'tsc'), '-p', '.')
 await check(
   'Lint and import circles',
-  programOf('@biomejs/biome', 'biome'),
+  packageScriptPath('@biomejs/biome', 'biome'),
   'ci',
   '--max-diagnostics=50',
   '.',
 )
-await check('Translations', programOf('tsx'), 'tools/i18n/collect.ts', '--check')
+await check('Translations', packageScriptPath('tsx'), 'tools/i18n/collect.ts', '--check')
 /** The server's tests that use the database most. */
 const ON_POSTGRES = [
   'server/bugReports',

@@ -2,24 +2,24 @@ import { View } from 'react-native'
 import { useStore } from 'zustand'
 import { useSignedIn } from '@/account/AuthProvider'
 import { tr } from '@/i18n/tr'
-import { deletesUnvisitedData, installOffer } from '@/platform/installOffer'
+import { browserDeletesUnusedData, installOffer } from '@/platform/installOffer'
 import { usePref } from '@/prefs/usePref'
-import { type DataKeeper, held } from '@/sync/dataOnDevice'
+import { type DataLocation, held } from '@/sync/dataOnDevice'
 import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
-import { useShownWithoutJump } from '@/ui/useShownWithoutJump'
-import { deletionWarningSeen } from './offer'
+import { useMayShowNotice } from '@/ui/useShownWithoutJump'
+import { dataLossWarningSeen } from './offer'
 
 /**
  * Data that this browser deletes after a week without a visit: "account" if signing in would keep it, "device" if
  * accounts don't hold such data.
  */
-export function useDataAtRisk(): readonly DataKeeper[] {
+export function useDataAtRisk(): readonly DataLocation[] {
   const signedIn = useSignedIn()
   const keepers = Object.values(useStore(held))
-  if (!deletesUnvisitedData()) return []
+  if (!browserDeletesUnusedData()) return []
   return [
     ...(keepers.includes('account') && !signedIn ? (['account'] as const) : []),
     ...(keepers.includes('device') ? (['device'] as const) : []),
@@ -47,16 +47,16 @@ const texts = () =>
         ),
       }
 
-export function deletionText(atRisk: readonly DataKeeper[]): string {
+export function deletionText(atRisk: readonly DataLocation[]): string {
   const { deletes, ...ways } = texts()
   return [deletes, ...atRisk.map((keeper) => ways[keeper])].join(' ')
 }
 
 /** Warns the player once that the browser deletes their data, unless the install offer has already done so. */
-export function DataLossWarning({ keeper }: { keeper: DataKeeper }) {
-  const [isTold, setTold] = usePref(deletionWarningSeen[keeper])
+export function DataLossWarning({ keeper }: { keeper: DataLocation }) {
+  const [isTold, setTold] = usePref(dataLossWarningSeen[keeper])
   const isAtRisk = useDataAtRisk().includes(keeper)
-  if (!useShownWithoutJump(isAtRisk && !isTold)) return null
+  if (!useMayShowNotice(isAtRisk && !isTold)) return null
   return (
     <Panel accent title={tr('Only in This Browser')}>
       <View style={rowStyles.roomy}>

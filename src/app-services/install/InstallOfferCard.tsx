@@ -5,22 +5,22 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
-import { useShownWithoutJump } from '@/ui/useShownWithoutJump'
+import { useMayShowNotice } from '@/ui/useShownWithoutJump'
 import { DataLossWarning, deletionText, useDataAtRisk } from './Deletion'
 import { Installer } from './Installer'
-import { deletionWarningSeen, dismissedOffer, offerGroupOf, offerText, useInstallOffer } from './offer'
+import { dataLossWarningSeen, dismissedOffer, installMethodOf, offerText, useInstallOffer } from './offer'
 
 /** Invites players who use the app in a browser to install it, until they close the offer. */
 export function InstallOfferCard() {
   const offer = useInstallOffer()
-  const group = offerGroupOf(offer)
+  const group = installMethodOf(offer)
   const [dismissed, setDismissed] = usePref(dismissedOffer)
-  const warns = useShownWithoutJump(useDataAtRisk().includes('account'))
+  const warns = useMayShowNotice(useDataAtRisk().includes('account'))
   // Some browsers report only after a while that the app can be installed.
-  const isShown = useShownWithoutJump(offer.kind !== 'none' && dismissed !== group)
+  const isShown = useMayShowNotice(offer.kind !== 'none' && dismissed !== group)
   if (!isShown) return <DataLossWarning keeper="account" />
   const dismiss = () => {
-    if (warns) deletionWarningSeen.account.set(true)
+    if (warns) dataLossWarningSeen.account.set(true)
     setDismissed(group)
   }
   return (

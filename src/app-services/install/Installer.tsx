@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import type { InstallOffer } from '@/platform/installOffer'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import type { PressHandlers } from '@/ui/wayTo'
 import { HowTo } from './HowTo'
 import { install } from './offer'
@@ -13,7 +13,7 @@ interface InstallerProps {
 }
 
 export function Installer({ offer, onInstalled, children }: InstallerProps) {
-  const howTo = useSheetOf<'ios' | 'android'>()
+  const howTo = useSheetController<'ios' | 'android'>()
   const { kind } = offer
   const onPress = () => void install(offer).then((result) => result === 'accepted' && onInstalled?.())
   return (

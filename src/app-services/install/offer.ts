@@ -4,12 +4,13 @@ import { type InstallOffer, installOffer } from '@/platform/installOffer'
 import { openLink } from '@/platform/openLink'
 import { type Pref, pref } from '@/prefs/pref'
 import { isOn, oneOf } from '@/prefs/readers'
-import type { DataKeeper } from '@/sync/dataOnDevice'
+import type { DataLocation } from '@/sync/dataOnDevice'
 
 /** Install offers that a player can dismiss for good: from the app store, or for the home screen. */
-type OfferGroup = 'store' | 'home'
+type InstallMethod = 'store' | 'home'
 
-export const offerGroupOf = ({ kind }: InstallOffer): OfferGroup => (kind === 'store' ? 'store' : 'home')
+export const installMethodOf = ({ kind }: InstallOffer): InstallMethod =>
+  kind === 'store' ? 'store' : 'home'
 
 const readGroup = oneOf(['store', 'home'])
 
@@ -17,12 +18,12 @@ export const dismissedOffer = pref({
   key: 'installOfferDismissed',
   first: null,
   // Earlier versions stored "1", since the app store was the only offer.
-  read: (text): OfferGroup | null => (text === '1' ? 'store' : (readGroup(text) ?? null)),
+  read: (text): InstallMethod | null => (text === '1' ? 'store' : (readGroup(text) ?? null)),
   synced: false,
 })
 
 /** Whether the player has been warned that the browser deletes their data. */
-export const deletionWarningSeen: Record<DataKeeper, Pref<boolean>> = {
+export const dataLossWarningSeen: Record<DataLocation, Pref<boolean>> = {
   account: pref({ key: 'toldOfDeletion', first: false, read: isOn, synced: false }),
   device: pref({ key: 'toldOfDeletion.device', first: false, read: isOn, synced: false }),
 }

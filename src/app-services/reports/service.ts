@@ -1,5 +1,5 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
-import { dataOf } from '@/backend/rows'
+import { dataOrThrow } from '@/backend/rows'
 import { ANNOUNCED_STATUSES, type BugReport, isQuestion, toReport } from './records'
 
 // Requests for the signed-in player's own reports. If one fails, it returns no reports instead of an error, since no
@@ -20,7 +20,7 @@ export async function fetchFixedReports(client: SupabaseClient): Promise<BugRepo
   try {
     const userId = await currentUser(client)
     if (!userId) return []
-    const rows = await dataOf(
+    const rows = await dataOrThrow(
       client
         .from('bug_reports')
         .select(COLUMNS)
@@ -43,7 +43,7 @@ export async function fetchMyReports(client: SupabaseClient, limit = 100): Promi
     const userId = await currentUser(client)
     if (!userId) return []
     const request = client.from('bug_reports').select(COLUMNS).eq('user_id', userId)
-    return readReports(await dataOf(request.order('created_at', { ascending: false }).limit(limit)))
+    return readReports(await dataOrThrow(request.order('created_at', { ascending: false }).limit(limit)))
   } catch {
     return []
   }
@@ -55,7 +55,7 @@ export async function acknowledgeFixedReport(client: SupabaseClient, id: string)
     const userId = await currentUser(client)
     if (!userId) return false
     const seen = { seen_at: new Date().toISOString() }
-    await dataOf(client.from('bug_reports').update(seen).eq('id', id).eq('user_id', userId))
+    await dataOrThrow(client.from('bug_reports').update(seen).eq('id', id).eq('user_id', userId))
     return true
   } catch {
     return false

@@ -1,5 +1,5 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
-import { dataOf } from '@/backend/rows'
+import { dataOrThrow } from '@/backend/rows'
 import { asRecord, asText, asWholeNumber } from '@/basics/readers'
 import { cutText } from '@/i18n/cutText'
 import { tr } from '@/i18n/tr'
@@ -53,7 +53,7 @@ export async function submitBugReport(
     return { ok: false, error: pictureTooLargeText() }
   const body = { ...report, message: cutText(message, BUG_MESSAGE_MAX), images }
   try {
-    const answer = asRecord(await dataOf(client.functions.invoke('report-bug', { body, signal }))) ?? {}
+    const answer = asRecord(await dataOrThrow(client.functions.invoke('report-bug', { body, signal }))) ?? {}
     // The service's own message, which the catalogs may translate.
     if (answer.error) return { ok: false, error: tr(String(answer.error)) }
     return {

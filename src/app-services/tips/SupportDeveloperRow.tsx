@@ -1,6 +1,6 @@
 import { tr } from '@/i18n/tr'
 import { PageRow } from '@/ui/PageRow'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import { supportOfferOn, useSupportMode } from './supportMode'
 import { useMySupport } from './tips'
 
@@ -8,7 +8,7 @@ import { useMySupport } from './tips'
 export const SupportDeveloperRow = () => (supportOfferOn(useSupportMode()) ? <OfferRow /> : null)
 
 function OfferRow() {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const isSupporter = useMySupport()?.active
   return (
     <PageRow

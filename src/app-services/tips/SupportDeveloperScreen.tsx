@@ -18,7 +18,7 @@ import {
   loadTipPrices,
   supportLead,
   type TipPrice,
-  type TipResult,
+  type TipPurchaseResult,
   tipsAvailable,
   useMySupport,
 } from './tips'
@@ -60,7 +60,7 @@ export function SupportDeveloperScreen() {
   const prices = usePrices(products)
   const [isAvailable] = useState(tipsAvailable)
   const [buying, setBuying] = useState<string>()
-  const [result, setResult] = useState<TipResult>()
+  const [result, setResult] = useState<TipPurchaseResult>()
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each time that the offer ends
   usePageEffect(() => {
@@ -114,7 +114,7 @@ export function SupportDeveloperScreen() {
   )
 }
 
-function Outcome({ result }: { result?: TipResult }) {
+function Outcome({ result }: { result?: TipPurchaseResult }) {
   switch (result) {
     case 'done':
       return <Text tone="accent">{tr('Thank you for supporting the developer.')}</Text>

@@ -91,7 +91,7 @@ function count(isInFront: boolean): void {
 let isStarted = false
 
 /** Loads the stored state and starts counting minutes of use. Does nothing in a browser, where tips can't be given. */
-export function startTipReminder(): void {
+export function startSupportReminder(): void {
   if (isStarted || isWebApp) return
   isStarted = true
   void hydrate()

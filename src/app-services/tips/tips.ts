@@ -2,7 +2,7 @@ import type { SupabaseClient } from '@supabase/supabase-js'
 import { useEffect, useState } from 'react'
 import { useAuth } from '@/account/AuthProvider'
 import { backend } from '@/backend/client'
-import { dataOf } from '@/backend/rows'
+import { dataOrThrow } from '@/backend/rows'
 import { asRecord, asText } from '@/basics/readers'
 import { tr } from '@/i18n/tr'
 import { purchaseStore } from '@/platform/purchases'
@@ -21,7 +21,7 @@ export interface TipPrice {
 }
 
 /** "unconfirmed": the player may have paid, but only the store knows. */
-export type TipResult = 'done' | 'cancelled' | 'failed' | 'unavailable' | 'unconfirmed'
+export type TipPurchaseResult = 'done' | 'cancelled' | 'failed' | 'unavailable' | 'unconfirmed'
 
 export const supportLead = (): string =>
   tr(
@@ -32,7 +32,7 @@ export async function fetchMySupport(client: SupabaseClient): Promise<SupportSta
   try {
     const { data } = await client.auth.getSession()
     if (!data.session?.user) return null
-    const { active, until, kind } = asRecord(await dataOf(client.rpc('my_support'))) ?? {}
+    const { active, until, kind } = asRecord(await dataOrThrow(client.rpc('my_support'))) ?? {}
     if (typeof active !== 'boolean') return null
     return { active, until: asText(until) ?? null, kind: kind === 'tip' || kind === 'monthly' ? kind : null }
   } catch {
@@ -80,14 +80,14 @@ export async function loadTipPrices(products: readonly TipProduct[]): Promise<Ti
  */
 const SILENT_MS = 10 * 60_000
 
-export async function buyTip({ id, kind }: TipProduct): Promise<TipResult> {
+export async function buyTip({ id, kind }: TipProduct): Promise<TipPurchaseResult> {
   const store = purchaseStore()
   if (!store) return 'unavailable'
   let timer: ReturnType<typeof setTimeout> | undefined
-  const silence = new Promise<TipResult>((resolve) => {
+  const silence = new Promise<TipPurchaseResult>((resolve) => {
     timer = setTimeout(() => resolve('unconfirmed'), SILENT_MS)
   })
-  const purchase = async (): Promise<TipResult> => {
+  const purchase = async (): Promise<TipPurchaseResult> => {
     const [product] = await store.products([id], kind === 'monthly')
     if (!product) return 'failed'
     await product.buy()

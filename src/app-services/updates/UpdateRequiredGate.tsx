@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { isWithin } from '@/basics/isWithin'
+import { isRecent } from '@/basics/isWithin'
 import { tr } from '@/i18n/tr'
 import { appUpdates } from '@/platform/appUpdates'
 import { kvGet, kvSet } from '@/platform/kv'
@@ -33,7 +33,7 @@ function useRequiredVersion(asked: boolean): string | undefined {
     let isMounted = true
     let lastCheck = Number.NEGATIVE_INFINITY
     const check = async () => {
-      if (isWithin(lastCheck, CHECK_EVERY_MS)) return
+      if (isRecent(lastCheck, CHECK_EVERY_MS)) return
       lastCheck = Date.now()
       const found = await fetchRequired()
       if (!found || !isMounted) return

@@ -1,4 +1,4 @@
-import { isWithin } from '@/basics/isWithin'
+import { isRecent } from '@/basics/isWithin'
 import { asRecord, asText } from '@/basics/readers'
 import { kvGet, kvSet } from '@/platform/kv'
 
@@ -11,7 +11,7 @@ export interface RestartRecord {
   to: string
 }
 
-export interface RepeatState {
+export interface RestartHistory {
   last?: RestartRecord
   /** The update that a restart failed to load, once the player has been told. */
   loopNoted?: string
@@ -37,7 +37,7 @@ function readRecord(text: string | null): RestartRecord | undefined {
   }
 }
 
-export async function readRepeatState(): Promise<RepeatState> {
+export async function readRestartHistory(): Promise<RestartHistory> {
   const [last, noted] = await Promise.all([kvGet(RESTART_KEY), kvGet(LOOP_KEY)])
   return { last: readRecord(last), loopNoted: asText(noted) }
 }
@@ -54,7 +54,7 @@ export const restartCameBack = (
   last: RestartRecord | undefined,
 ): boolean => last?.to === pendingId && runningId !== pendingId
 
-interface RepeatVerdictInput extends RepeatState {
+interface RepeatVerdictInput extends RestartHistory {
   pendingId: string
   runningId: string | null
   now: number
@@ -66,5 +66,5 @@ interface RepeatVerdictInput extends RepeatState {
 export function repeatVerdict({ pendingId, runningId, last, loopNoted, now }: RepeatVerdictInput): Verdict {
   if (!last || pendingId === NO_UPDATE_ID) return 'ask'
   if (restartCameBack(pendingId, runningId, last)) return loopNoted === pendingId ? 'quiet' : 'loop'
-  return isWithin(last.at, QUIET_AFTER_RESTART_MS, now) ? 'quiet' : 'ask'
+  return isRecent(last.at, QUIET_AFTER_RESTART_MS, now) ? 'quiet' : 'ask'
 }

@@ -6,8 +6,8 @@ import { track } from '../telemetry'
 import {
   NO_UPDATE_ID,
   noteLoop,
-  type RepeatState,
-  readRepeatState,
+  type RestartHistory,
+  readRestartHistory,
   recordRestart,
   repeatVerdict,
   restartCameBack,
@@ -35,7 +35,7 @@ export function useRestartOffer() {
   const pendingId = downloadedId ?? availableId ?? NO_UPDATE_ID
   const { held, inBattle, putAway } = useUpdateHold(`${pendingId} ${pending} ${checking}`)
   const [gone, setGone] = useState<readonly string[]>([])
-  const [repeat, setRepeat] = useState<RepeatState>()
+  const [repeat, setRepeat] = useState<RestartHistory>()
   const [restarting, setRestarting] = useState(false)
   const [failure, setFailure] = useState<string>()
   const [stalled, setStalled] = useState(false)
@@ -45,7 +45,7 @@ export function useRestartOffer() {
 
   useEffect(() => {
     let wanted = true
-    void readRepeatState().then((found) => wanted && setRepeat(found))
+    void readRestartHistory().then((found) => wanted && setRepeat(found))
     return () => {
       wanted = false
     }

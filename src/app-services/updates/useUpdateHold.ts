@@ -1,6 +1,6 @@
 import { usePathname } from 'expo-router'
 import { useCallback, useEffect, useMemo, useState } from 'react'
-import { isWithin } from '@/basics/isWithin'
+import { isRecent } from '@/basics/isWithin'
 import { kvGet, kvSet } from '@/platform/kv'
 
 export const QUIET_AFTER_LATER_MS = 12 * 3_600_000
@@ -32,7 +32,7 @@ export function useUpdateHold(key: string) {
   }, [])
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new key asks for the time again
   const recent = useMemo(
-    () => later?.at !== undefined && isWithin(later.at, QUIET_AFTER_LATER_MS),
+    () => later?.at !== undefined && isRecent(later.at, QUIET_AFTER_LATER_MS),
     [later, key],
   )
   const putAway = useCallback(() => {

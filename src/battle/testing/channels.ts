@@ -1,5 +1,5 @@
 import type { RealtimeChannel } from '@supabase/supabase-js'
-import type { Chance } from '@/platform/testing/courses'
+import type { RandomSource } from '@/platform/testing/courses'
 import type { ChannelClient } from '../channel'
 
 // Stands in for the channels between phones, in tests with fake timers.
@@ -27,7 +27,7 @@ export const RELIABLE_DELIVERY: DeliveryDelays = () => [1]
 
 /** Messages get lost, arrive late or arrive twice. */
 export const unreliableDelivery =
-  (chance: Chance): DeliveryDelays =>
+  (chance: RandomSource): DeliveryDelays =>
   () =>
     chance.oneOf([[], [1], [1], [1, 30], [400], [3000]])
 
@@ -37,7 +37,7 @@ const TIMES = /\d{4}-\d\d-\d\dT[\d:.]+Z/g
  * Simulates a receiver whose clock is behind by so many milliseconds. A test has one clock for all, so the times in the
  * message become later instead.
  */
-export const receivedWithClockBehind = (told: string, behind: number): string =>
+export const withShiftedTimes = (told: string, behind: number): string =>
   behind ? told.replace(TIMES, (time) => new Date(Date.parse(time) + behind).toISOString()) : told
 
 /** Simulates the hosted service's channels. */
@@ -99,7 +99,7 @@ export function createChannels() {
     const text = JSON.stringify(payload)
     for (const member of members) {
       if (member === from || (from && member.topic !== from.topic)) continue
-      const heard = receivedWithClockBehind(text, (from?.clock.ahead ?? 0) - member.clock.ahead)
+      const heard = withShiftedTimes(text, (from?.clock.ahead ?? 0) - member.clock.ahead)
       for (const delay of hub.weather())
         deliver(delay, () => {
           if (members.has(member) && member.state === 'joined')

@@ -1,5 +1,11 @@
 import { expect, vi } from 'vitest'
-import type { createSystemShelf, ShelfBattle, ShelfConfig, ShelfItem, SystemShelf } from '@/lists/systemShelf'
+import type {
+  createSmallGameStore,
+  SmallGameBattle,
+  SmallGameItem,
+  SmallGameStore,
+  SmallGameStoreConfig,
+} from '@/lists/systemShelf'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 
 /** How long a player takes to switch to the other window. By then, it has received every change. */
@@ -9,12 +15,12 @@ const A_MOMENT_MS = 100
  * Simulates a device with up to two windows of the app. `shelves` has the function that creates a game's store of lists
  * and battles, loaded separately for each window.
  */
-export function createDevice<I extends ShelfItem, B extends ShelfBattle>(
-  form: ShelfConfig<I, B>,
-  shelves: readonly (typeof createSystemShelf)[],
+export function createDevice<I extends SmallGameItem, B extends SmallGameBattle>(
+  form: SmallGameStoreConfig<I, B>,
+  shelves: readonly (typeof createSmallGameStore)[],
 ) {
   let storage = createMemoryStore()
-  const windows: (SystemShelf<I, B> | undefined)[] = []
+  const windows: (SmallGameStore<I, B> | undefined)[] = []
   let front = 0
 
   function open(window: number): void {

@@ -1,7 +1,7 @@
 import type { PropsWithChildren, ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, vi } from 'vitest'
-import { type Chance, type CourseMove, playRandomCourses } from '@/platform/testing/courses'
+import { type CourseMove, playRandomCourses, type RandomSource } from '@/platform/testing/courses'
 import { FactionThemeProvider } from '@/theme/ThemeProvider'
 import type { ConfirmRequest } from '@/ui/confirm'
 
@@ -137,7 +137,7 @@ const pressAny: CourseMove<OpenPage> = async (page, chance) => {
 Object.defineProperty(HTMLElement.prototype, 'style', { value: { setProperty() {} } })
 
 /** Plays random battles by pressing buttons. `begin` sets up a battle and returns its page. */
-export function playBattlesOnPage(begin: (chance: Chance) => Promise<ReactNode>): void {
+export function playBattlesOnPage(begin: (chance: RandomSource) => Promise<ReactNode>): void {
   playRandomCourses<OpenPage & { page: ReactNode }>(
     'the page shows what it would show if it was opened anew',
     {

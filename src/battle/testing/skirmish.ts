@@ -1,7 +1,7 @@
 import { expect, vi } from 'vitest'
 import { type ActingSide, otherSide } from '@/battle/activations'
-import type { ShelfBattle, ShelfItem } from '@/lists/systemShelf'
-import type { Chance, Courses } from '@/platform/testing/courses'
+import type { SmallGameBattle, SmallGameItem } from '@/lists/systemShelf'
+import type { Courses, RandomSource } from '@/platform/testing/courses'
 import type { createDevice } from './device'
 
 // Shared by the random tests of Kill Team and Necromunda: two sides that take turns activating, and the app that tracks
@@ -33,20 +33,20 @@ interface Step {
 }
 
 /** What has really happened in a battle, to compare the app with. */
-export interface BattleTruth {
+export interface ExpectedBattle {
   foes: Foe[]
   rounds: Round[]
   steps: Step[]
 }
 
-export const newBattleTruth = (foes: number): BattleTruth => ({
+export const newExpectedBattle = (foes: number): ExpectedBattle => ({
   foes: Array.from({ length: foes }, () => ({ out: false })),
   rounds: [newRound()],
   steps: [],
 })
 
 /** How the app tracks a battle of one of the games. */
-interface Tracking<B, T extends BattleTruth> {
+interface Tracking<B, T extends ExpectedBattle> {
   /** The parts of a battle that a player sees. */
   shown(battle: B): unknown
   takeBack(battle: B): B
@@ -60,12 +60,13 @@ interface Tracking<B, T extends BattleTruth> {
   dropRound(truth: T): void
 }
 
-type Device<I extends ShelfItem, B extends ShelfBattle> = ReturnType<typeof createDevice<I, B>>
+type Device<I extends SmallGameItem, B extends SmallGameBattle> = ReturnType<typeof createDevice<I, B>>
 
-export function createBattleTable<I extends ShelfItem, B extends ShelfBattle, T extends BattleTruth>(
-  device: Device<I, B>,
-  tracking: Tracking<B, T>,
-) {
+export function createBattleTable<
+  I extends SmallGameItem,
+  B extends SmallGameBattle,
+  T extends ExpectedBattle,
+>(device: Device<I, B>, tracking: Tracking<B, T>) {
   /** For each tap since everything was stored: the app's state after the tap, and what was true at that time. */
   let past: { held: string; truth: T }[] = []
   const shown = () => JSON.stringify(tracking.shown(table.battle))
@@ -131,13 +132,13 @@ export function createBattleTable<I extends ShelfItem, B extends ShelfBattle, T 
       const due = last === undefined ? first! : typeof last === 'string' ? 'them' : 'us'
       expect(told).toEqual({ ours, theirs, side: [due, otherSide(due)].find((side) => left[side]) })
     },
-    theyActivate(chance: Chance): string {
+    theyActivate(chance: RandomSource): string {
       const foe = chance.oneOf(foesToAct())
       table.step('activates', tracking.theyActivated)
       table.round.acted.push(foe)
       return 'they activate'
     },
-    foeFalls(chance: Chance): string | undefined {
+    foeFalls(chance: RandomSource): string | undefined {
       const foe = chance.oneOf(table.truth.foes.filter(({ out }) => !out))
       if (!foe) return
       const hadActivated = table.round.acted.includes(foe)
@@ -168,13 +169,13 @@ export function createBattleTable<I extends ShelfItem, B extends ShelfBattle, T 
       await device.settle()
       past = past.slice(-1)
     },
-    async wait(chance: Chance): Promise<string> {
+    async wait(chance: RandomSource): Promise<string> {
       const isShort = chance.oneIn(2)
       if (isShort) await vi.advanceTimersByTimeAsync(chance.below(50))
       else await table.settle()
       return isShort ? 'at once' : 'a moment later'
     },
-    setClock(chance: Chance): string {
+    setClock(chance: RandomSource): string {
       const minutes = chance.oneOf([-60, -5, 5, 60])
       vi.setSystemTime(Date.now() + minutes * 60_000)
       return `the clock is set by ${minutes} minutes`
@@ -215,12 +216,14 @@ export function createBattleTable<I extends ShelfItem, B extends ShelfBattle, T 
   return table
 }
 
-export type BattleTable<I extends ShelfItem, B extends ShelfBattle, T extends BattleTruth> = ReturnType<
-  typeof createBattleTable<I, B, T>
->
+export type BattleTable<
+  I extends SmallGameItem,
+  B extends SmallGameBattle,
+  T extends ExpectedBattle,
+> = ReturnType<typeof createBattleTable<I, B, T>>
 
 type Skirmish = Pick<
-  BattleTable<ShelfItem, ShelfBattle, BattleTruth>,
+  BattleTable<SmallGameItem, SmallGameBattle, ExpectedBattle>,
   'undo' | 'foeFalls' | 'foeReturns' | 'wait' | 'setClock' | 'toggleWindow' | 'changeWindow' | 'restart'
 >
 

@@ -1,7 +1,7 @@
 import { setAlsoAs, setHobby, setLabel, setModels, setWant } from '../edits'
 import { type Collection, entryFor, entryKey, SHELF_NAME_ID, shelfFaction, shelfNames } from '../records'
 import { canRemoveShelf, newShelf, renameShelf } from '../shelves'
-import { sheetShelfNames } from './names'
+import { spreadsheetShelfNames } from './names'
 import type { CsvRow } from './reading'
 
 const sum = (one: number | undefined, other: number | undefined): number | undefined =>
@@ -68,7 +68,8 @@ function shelfFinder(
 ) {
   const key = (faction: string, name: string) => `${faction}/${name.toLowerCase()}`
   const known = new Map<string, string>()
-  for (const [shelf, name] of sheetShelfNames(current())) known.set(key(shelfFaction(shelf), name), shelf)
+  for (const [shelf, name] of spreadsheetShelfNames(current()))
+    known.set(key(shelfFaction(shelf), name), shelf)
 
   return ({ factionId, shelf: name }: CsvRow): string => {
     if (!name) return factionId

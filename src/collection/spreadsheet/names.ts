@@ -82,7 +82,7 @@ export function findCsvFaction<F extends Named>(factions: readonly F[], text: st
  * Names for the 40k shelves in a sheet. If a faction's further shelf has no name, or one that is taken, it gets a
  * number; otherwise an import would put everything on the first shelf.
  */
-export function sheetShelfNames(collection: Collection): ReadonlyMap<string, string> {
+export function spreadsheetShelfNames(collection: Collection): ReadonlyMap<string, string> {
   const factions = new Set(collection.entries.map(({ factionId }) => shelfFaction(factionId)))
   const called = [...factions].flatMap((faction) => {
     const taken = new Set([''])

@@ -10,7 +10,7 @@ import {
   W40K,
 } from '../records'
 import { csvText } from './cells'
-import { sheetShelfNames } from './names'
+import { spreadsheetShelfNames } from './names'
 
 const HEADER = [
   'faction',
@@ -34,7 +34,7 @@ interface SheetNames {
 
 /** The collection as a spreadsheet that can be imported again. */
 export function collectionToCsv(collection: Collection, names: SheetNames): string {
-  const shelves = sheetShelfNames(collection)
+  const shelves = spreadsheetShelfNames(collection)
   const rows = collection.entries
     .filter((entry) => !isShelfName(entry) && (entry.models > 0 || entry.want))
     .map((entry) => {

@@ -13,7 +13,7 @@ function routeOf(scan: ScannedCommunityLink) {
 }
 
 /** Opens the club or the player whose code the camera sees. */
-export function CommunityScanner({ visible, onClose }: { visible: boolean; onClose: () => void }) {
+export function CommunityQrScanner({ visible, onClose }: { visible: boolean; onClose: () => void }) {
   const router = useRouter()
   const open = (text: string): boolean => {
     const scan = parseCommunityScan(text)

@@ -15,8 +15,8 @@ import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { useOnReturn } from '@/ui/useOnReturn'
-import { useWayTo } from '@/ui/wayTo'
-import { CommunityScanner } from './CommunityScanner'
+import { useWayToPage } from '@/ui/wayTo'
+import { CommunityQrScanner } from './CommunityScanner'
 import { ClubsTab } from './clubs/ClubsTab'
 import { communityErrorText, type TellProblem } from './communityTexts'
 import { FeedTab } from './FeedTab'
@@ -94,7 +94,7 @@ function Hub() {
   )
   if (tab === 'feed') return <FeedTab head={head} search={search} onProblem={tell} />
   return (
-    <Screen overlays={<CommunityScanner visible={scanning} onClose={() => setScanning(false)} />}>
+    <Screen overlays={<CommunityQrScanner visible={scanning} onClose={() => setScanning(false)} />}>
       {head}
       {tab === 'friends' && <FriendsTab onProblem={tell} onScan={scan} onAnswered={friends.reload} />}
       {tab === 'clubs' && <ClubsTab search={search} invites={invites} onProblem={tell} onScan={scan} />}
@@ -112,7 +112,7 @@ interface TabsProps {
 }
 
 function Tabs({ tab, requests, invites, onChoose }: TabsProps) {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const { accent } = useFactionTheme().faction
   const labels: Record<Tab, string> = {
     feed: tr('FEED'),

@@ -23,7 +23,7 @@ import { Panel } from '@/ui/Panel'
 import { SafeQRCode } from '@/ui/QrCode'
 import { Text } from '@/ui/Text'
 import { useOnReturn } from '@/ui/useOnReturn'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import { useCommunityGameAdapter } from './game'
 import { useBusy } from './useBusy'
 
@@ -56,7 +56,7 @@ export function FriendsTab(props: FriendsTabProps) {
 }
 
 function GoToAccount() {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   return <AccentButton fullWidth variant="outline" title={tr('Go to Account')} {...wayTo('/account')} />
 }
 

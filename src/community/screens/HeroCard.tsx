@@ -15,7 +15,7 @@ interface HeroCardProps {
 }
 
 /** Presents a player or a club, on top of the art of their faction. */
-export function HeroCard({ accent, art, children, testID }: HeroCardProps) {
+export function FactionArtCard({ accent, art, children, testID }: HeroCardProps) {
   useThemeRepaint()
   const { surface } = Palette
   return (

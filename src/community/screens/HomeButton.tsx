@@ -1,13 +1,13 @@
-import { addHome, type HomeBaseTarget, removeHome } from '@/community/service/profiles'
-import type { OpenServicePage } from '@/community/useServicePage'
+import { addHome, type HomeBaseRef, removeHome } from '@/community/service/profiles'
+import type { LoadedPage } from '@/community/useServicePage'
 import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 
 interface HomeButtonProps {
-  home: HomeBaseTarget
+  home: HomeBaseRef
   isHome: boolean
   userId: string
-  page: Pick<OpenServicePage<unknown>, 'busy' | 'run'>
+  page: Pick<LoadedPage<unknown>, 'busy' | 'run'>
 }
 
 /**

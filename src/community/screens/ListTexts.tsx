@@ -11,7 +11,7 @@ interface ListTextsProps {
 }
 
 /** A shared list in a row, marked with its faction's colour. */
-export function ListTexts({ factionId, name, caption }: ListTextsProps) {
+export function SharedListSummary({ factionId, name, caption }: ListTextsProps) {
   useThemeRepaint()
   const colour = accentOnPage(Factions[factionId]?.accent ?? Palette.textMuted)
   return (

@@ -17,7 +17,7 @@ import { Icon } from '@/ui/Icon'
 import { Panel } from '@/ui/Panel'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import { useCommunityGameAdapter } from './game'
 import { clubsInCommon, homeKey, homesInCommon, splitEventsByKind } from './player'
 
@@ -142,7 +142,7 @@ interface RowProps {
 }
 
 function Row({ title, caption, shared, href }: RowProps) {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   return (
     <Pressable
       accessibilityRole={href ? 'button' : undefined}

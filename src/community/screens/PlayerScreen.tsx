@@ -23,9 +23,9 @@ import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SectionLabel } from '@/ui/SectionLabel'
 import { Text } from '@/ui/Text'
 import { useOnReturn } from '@/ui/useOnReturn'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import { useCommunityGameAdapter } from './game'
-import { HeroCard } from './HeroCard'
+import { FactionArtCard } from './HeroCard'
 import { PagePlaceholder } from './PagePlaceholder'
 import { PlayerPanels } from './PlayerPanels'
 import { gamesAgainstMe, type Relationship, relationshipTo } from './player'
@@ -190,18 +190,18 @@ function Hero({ profile, children }: { profile: PublicProfile; children: React.R
   const art = getFactionBanner(faction?.id)
   const line = [faction && tg(faction.name), homeCity, trn(friends, '{n} friend', '{n} friends')]
   return (
-    <HeroCard accent={faction?.accent ?? current.accent} art={art} testID="player-hero">
+    <FactionArtCard accent={faction?.accent ?? current.accent} art={art} testID="player-hero">
       <Text variant="label" color={accentOnPage((faction ?? current).accentBright)}>
         {line.filter(Boolean).join(' · ').toUpperCase()}
       </Text>
       {bio && <Text tone="secondary">{bio}</Text>}
       {children}
-    </HeroCard>
+    </FactionArtCard>
   )
 }
 
 function ToAccount({ title }: { title: string }) {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   return <AccentButton variant="outline" title={title} {...wayTo('/account')} />
 }
 
@@ -214,7 +214,7 @@ interface FriendshipProps {
 }
 
 function Friendship({ profile: { username }, name, tie, onTie, onProblem }: FriendshipProps) {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const { isBusy, run } = useBusy()
   const add = (handle: string) =>
     void run(handle, async () => {

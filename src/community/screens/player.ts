@@ -7,7 +7,7 @@ import type {
   MyClub,
   PublicProfile,
 } from '@/community/records'
-import { gameCard, type SharedGamePayload } from '@/community/sharedGames'
+import { gamePayloadOf, type SharedGamePayload } from '@/community/sharedGames'
 import { eventKindDetails } from '@/events/kinds'
 
 // Compares the user with the player whose page they are viewing: friendship, clubs and home bases in common, games
@@ -93,7 +93,7 @@ export function gamesAgainstMe(items: readonly FeedItem[], battles: readonly Log
   const index = byFactions(battles)
   const isMine = (item: FeedItem) => {
     if (item.kind !== 'game') return false
-    const card = gameCard(item)
+    const card = gamePayloadOf(item)
     const candidates = index.get(pairOf(card.opponentFactionId, card.myFactionId)) ?? []
     return candidates.some((battle) => sameGame(battle, card))
   }

@@ -1,9 +1,9 @@
 import { isNetworkFailure, isUnanswered, messageOf, ShownError } from '@/backend/errors'
-import { dataOf, recordOf } from '@/backend/rows'
+import { dataOrThrow, recordOf } from '@/backend/rows'
 import { formatDateLocal, tr } from '@/i18n/tr'
 import { CLUB_ADMIN_CAP, CLUB_INVITE_CAP, CLUB_INVITE_COOLDOWN_DAYS } from '../permissions'
 
-export { dataOf, isId, recordOf, recordsOf } from '@/backend/rows'
+export { dataOrThrow, isId, recordOf, recordsOf } from '@/backend/rows'
 
 /** Result of every operation of the community: its data, or an error text ready to show. Operations never throw. */
 export type CommunityResult<T> = { data: T; error: null } | { data: null; error: string }
@@ -126,7 +126,7 @@ export function errorTextOf(error: unknown, context: RefusalContext = {}): strin
   return typeof code === 'string' && BAD_VALUE.test(code) ? tr('Could not save.') : message
 }
 
-export async function attempt<T>(
+export async function resultOrError<T>(
   work: () => Promise<T>,
   context?: RefusalContext,
 ): Promise<CommunityResult<T>> {
@@ -138,27 +138,27 @@ export async function attempt<T>(
 }
 
 /** Looks up one thing; `none` is the error text if it doesn't exist. */
-export async function lookUp<T>(work: () => Promise<T | undefined>, none: string): Promise<FoundResult<T>> {
-  const { data, error } = await attempt(work)
+export async function findOne<T>(work: () => Promise<T | undefined>, none: string): Promise<FoundResult<T>> {
+  const { data, error } = await resultOrError(work)
   if (error !== null) return { data: null, error }
   return data ? { data, error } : { data: null, error: none, missing: true }
 }
 
 /** Makes the operation fail with this text. */
-export const refuse = (text = notAllowed()): never => {
+export const throwRefusal = (text = notAllowed()): never => {
   throw new ShownError(text)
 }
 
 /** Runs a change, and fails if it affects no row: then it was refused, or the row is gone. */
-export async function requireChange(request: PromiseLike<Reply>, refusal?: string): Promise<true> {
-  const rows = await dataOf<object[] | null>(request)
-  return rows?.length ? true : refuse(refusal)
+export async function requireChangedRow(request: PromiseLike<Reply>, refusal?: string): Promise<true> {
+  const rows = await dataOrThrow<object[] | null>(request)
+  return rows?.length ? true : throwRefusal(refusal)
 }
 
 /** Runs a change and returns the changed row. If the answer has no row, the change was refused. */
 export async function changedRow<T>(request: PromiseLike<Reply>, refusal?: string): Promise<T> {
   const { data, error } = await request
-  if ((error as { code?: unknown } | null)?.code === 'PGRST116') refuse(refusal)
+  if ((error as { code?: unknown } | null)?.code === 'PGRST116') throwRefusal(refusal)
   if (error) throw error
   return recordOf<T>(data as object)
 }

@@ -1,6 +1,6 @@
 import { backend } from '@/backend/client'
 import type { ClubRoster } from '../records'
-import { attempt, changedRow, dataOf, recordsOf, refuse } from './answers'
+import { changedRow, dataOrThrow, recordsOf, resultOrError, throwRefusal } from './answers'
 import { nameOf, playerNames } from './lookups'
 import { textOrNull } from './venues'
 
@@ -8,9 +8,9 @@ import { textOrNull } from './venues'
 
 /** The club's army lists, latest first. */
 export const listClubRosters = (clubId: string) =>
-  attempt(async () => {
+  resultOrError(async () => {
     const query = backend.from('club_rosters').select('*').eq('club_id', clubId)
-    const armies = recordsOf<ClubRoster>(await dataOf(query.order('created_at', { ascending: false })))
+    const armies = recordsOf<ClubRoster>(await dataOrThrow(query.order('created_at', { ascending: false })))
     const names = await playerNames(armies.map(({ addedBy }) => addedBy))
     return armies.map((army): ClubRoster => {
       const addedByName = nameOf(names.get(army.addedBy))
@@ -21,7 +21,7 @@ export const listClubRosters = (clubId: string) =>
 export type NewClubRoster = Pick<ClubRoster, 'clubId' | 'name' | 'factionId' | 'points' | 'list' | 'note'>
 
 export const insertClubRoster = (userId: string, army: NewClubRoster) =>
-  attempt(() => {
+  resultOrError(() => {
     const row = {
       club_id: army.clubId,
       added_by: userId,
@@ -36,9 +36,9 @@ export const insertClubRoster = (userId: string, army: NewClubRoster) =>
 
 /** Succeeds if the army is gone, no matter who removed it. */
 export const removeClubRoster = (id: string) =>
-  attempt(async () => {
+  resultOrError(async () => {
     const armies = () => backend.from('club_rosters')
-    const removed = await dataOf<object[]>(armies().delete().eq('id', id).select('id'))
-    const left = removed.length ? [] : await dataOf<object[]>(armies().select('id').eq('id', id))
-    return left.length ? refuse() : (true as const)
+    const removed = await dataOrThrow<object[]>(armies().delete().eq('id', id).select('id'))
+    const left = removed.length ? [] : await dataOrThrow<object[]>(armies().select('id').eq('id', id))
+    return left.length ? throwRefusal() : (true as const)
   })

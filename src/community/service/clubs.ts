@@ -5,15 +5,15 @@ import { tr } from '@/i18n/tr'
 import { genClubCode, isValidHandle, normalizeCode, normalizeHandle } from '../handles'
 import type { Club, ClubMember, MyClub } from '../records'
 import {
-  attempt,
   changedRow,
-  dataOf,
+  dataOrThrow,
+  findOne,
   isId,
-  lookUp,
   recordOf,
   recordsOf,
-  refuse,
-  requireChange,
+  requireChangedRow,
+  resultOrError,
+  throwRefusal,
 } from './answers'
 import { callProcedure, callProcedureForRow, clubAdminsAvailable, containsFilter } from './lookups'
 import { addClubVenue, textOrNull } from './venues'
@@ -30,7 +30,7 @@ export type ClubPatch = Partial<
 export type NewClub = ClubPatch & Pick<Club, 'name' | 'handle' | 'kind' | 'joinPolicy'>
 
 const checkedName = (name: string): string =>
-  name.trim().length < SHORTEST_NAME ? refuse(tr('Give the club a name.')) : name.trim()
+  name.trim().length < SHORTEST_NAME ? throwRefusal(tr('Give the club a name.')) : name.trim()
 
 /** The database columns for the fields that are given. */
 function clubColumns(fields: ClubPatch): Record<string, unknown> {
@@ -65,30 +65,30 @@ async function insertClub(handle: string, userId: string, columns: Record<string
     // If an earlier attempt has created the club but its answer got lost, update that club.
     if (holder?.createdBy === userId && holder.name === columns.name)
       return changedRow<Club>(backend.from('clubs').update(columns).eq('id', holder.id).select('*').single())
-    refuse(tr('That handle is taken.'))
+    throwRefusal(tr('That handle is taken.'))
   }
-  return refuse(tr('Could not create the club. Try again.'))
+  return throwRefusal(tr('Could not create the club. Try again.'))
 }
 
 export const createClub = (userId: string, { handle: typed, ...fields }: NewClub) =>
-  attempt(async () => {
+  resultOrError(async () => {
     const handle = normalizeHandle(typed)
-    if (!isValidHandle(handle)) refuse(tr('A handle is 3 to 24 letters, digits or underscores.'))
+    if (!isValidHandle(handle)) throwRefusal(tr('A handle is 3 to 24 letters, digits or underscores.'))
     const club = await insertClub(handle, userId, clubColumns(fields))
     if (club.homeVenueId) await addClubVenue(club.id, club.homeVenueId)
     return club
   })
 
 export const updateClub = (id: string, patch: ClubPatch) =>
-  attempt(() => {
+  resultOrError(() => {
     const name = patch.name === undefined ? {} : { name: cutText(checkedName(patch.name), CLUB_NAME_MAX) }
     const columns = clubColumns({ ...patch, ...name })
     return changedRow<Club>(backend.from('clubs').update(columns).eq('id', id).select('*').single())
   })
 
 export const deleteClub = (id: string) =>
-  attempt(() =>
-    requireChange(
+  resultOrError(() =>
+    requireChangedRow(
       backend.from('clubs').delete().eq('id', id).select('id'),
       tr('Only the club’s owner can delete it.'),
     ),
@@ -107,18 +107,18 @@ export const transferClubOwnership = (id: string, userId: string) =>
 // ---- Finding ----
 
 async function clubWhere(column: 'id' | 'handle' | 'join_code', value: string): Promise<Club | undefined> {
-  return recordsOf<Club>(await dataOf(backend.from('clubs').select('*').eq(column, value)))[0]
+  return recordsOf<Club>(await dataOrThrow(backend.from('clubs').select('*').eq(column, value)))[0]
 }
 
 export const getClubById = (id: string) =>
-  lookUp(async () => (isId(id) ? clubWhere('id', id) : undefined), tr('No such club.'))
+  findOne(async () => (isId(id) ? clubWhere('id', id) : undefined), tr('No such club.'))
 
 export const getClubByCode = (code: string) =>
-  lookUp(() => clubWhere('join_code', normalizeCode(code)), tr('No club with that code.'))
+  findOne(() => clubWhere('join_code', normalizeCode(code)), tr('No club with that code.'))
 
 /** Id of the club that has or had a handle. */
 async function holderOf(handle: string): Promise<string | undefined> {
-  const rows = await dataOf<{ club_id: string }[]>(
+  const rows = await dataOrThrow<{ club_id: string }[]>(
     backend.from('club_handles').select('club_id').eq('handle', handle),
   )
   return rows[0]?.club_id
@@ -134,19 +134,19 @@ async function clubMovedFrom(handle: string): Promise<Club | undefined> {
 
 /** Finds a club by its handle, or by one that it had before. */
 export const getClubByHandle = (typed: string) =>
-  lookUp(async () => {
+  findOne(async () => {
     const handle = normalizeHandle(typed)
     return (await clubWhere('handle', handle)) ?? clubMovedFrom(handle)
   }, tr('No club with that handle.'))
 
 export const searchClubs = (text: string, limit = 30) =>
-  attempt(async () => {
+  resultOrError(async () => {
     const handle = normalizeHandle(text)
     const query = backend.from('clubs').select('*').order('name').limit(limit)
     const found = handle
       ? query.or(`${containsFilter('name', text.trim())},${containsFilter('handle', handle)}`)
       : query
-    return recordsOf<Club>(await dataOf(found))
+    return recordsOf<Club>(await dataOrThrow(found))
   })
 
 /** Whether a club may take a handle; null if that can't be checked. */
@@ -164,8 +164,8 @@ export async function clubHandleFree(typed: string, clubId: string): Promise<boo
 
 /** The player's clubs, including those that they have only asked to join. */
 export const listMyClubs = (userId: string) =>
-  attempt(async () => {
-    const rows = await dataOf<object[]>(backend.from('club_members').select('*').eq('user_id', userId))
+  resultOrError(async () => {
+    const rows = await dataOrThrow<object[]>(backend.from('club_members').select('*').eq('user_id', userId))
     const mine = recordsOf<ClubMember>(rows)
     const clubs = await clubsById(mine.map(({ clubId }) => clubId))
     return mine
@@ -178,6 +178,6 @@ export const listMyClubs = (userId: string) =>
 
 export async function clubsById(ids: readonly string[]): Promise<Map<string, Club>> {
   if (!ids.length) return new Map()
-  const rows = await dataOf<object[]>(backend.from('clubs').select('*').in('id', ids))
+  const rows = await dataOrThrow<object[]>(backend.from('clubs').select('*').in('id', ids))
   return new Map(recordsOf<Club>(rows).map((club) => [club.id, club]))
 }

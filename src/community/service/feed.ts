@@ -11,7 +11,15 @@ import {
   type SharedGameState,
   settleSharedGame,
 } from '../sharedGames'
-import { attempt, type CommunityResult, dataOf, errorTextOf, isId, recordsOf, refuse } from './answers'
+import {
+  type CommunityResult,
+  dataOrThrow,
+  errorTextOf,
+  isId,
+  recordsOf,
+  resultOrError,
+  throwRefusal,
+} from './answers'
 import { callProcedureForRow } from './lookups'
 
 export interface FeedOptions {
@@ -23,7 +31,7 @@ export interface FeedOptions {
 }
 
 export const fetchFeed = ({ center, radiusKm, since, limit = 60, authorId }: FeedOptions = {}) =>
-  attempt(async () => {
+  resultOrError(async () => {
     const answer = backend.rpc('community_feed', {
       p_lat: center?.lat ?? null,
       p_lng: center?.lng ?? null,
@@ -32,14 +40,14 @@ export const fetchFeed = ({ center, radiusKm, since, limit = 60, authorId }: Fee
       p_limit: limit,
       p_author: authorId ?? null,
     })
-    return recordsOf<FeedItem>(await dataOf(answer))
+    return recordsOf<FeedItem>(await dataOrThrow(answer))
   })
 
 /** Venues, clubs and events around a place, the nearest first. */
 export const fetchNearby = ({ lat, lng }: Coordinates, radiusKm: number) =>
-  attempt(async () => {
+  resultOrError(async () => {
     const answer = backend.rpc('nearby', { p_lat: lat, p_lng: lng, p_radius_km: radiusKm })
-    return recordsOf<NearbyPlace>(await dataOf(answer))
+    return recordsOf<NearbyPlace>(await dataOrThrow(answer))
   })
 
 // ---- One's own cards ----
@@ -79,12 +87,12 @@ export const shareGame = async ({ gameKey, visibility, payload, venueId, clubId,
 /** Succeeds if the card is gone, no matter who removed it. */
 export const unshareGame = async (id: string) =>
   told(
-    await attempt(async () => {
-      const rows = await dataOf<object[]>(backend.from('feed_items').delete().eq('id', id).select('id'))
+    await resultOrError(async () => {
+      const rows = await dataOrThrow<object[]>(backend.from('feed_items').delete().eq('id', id).select('id'))
       if (rows.length) return true as const
       const { data } = await backend.auth.getSession()
-      const left = data.session && (await dataOf<object[]>(backend.rpc('community_game', { p_id: id })))
-      return left?.length === 0 ? true : refuse(tr('Sign in again to take this game off the feed.'))
+      const left = data.session && (await dataOrThrow<object[]>(backend.rpc('community_game', { p_id: id })))
+      return left?.length === 0 ? true : throwRefusal(tr('Sign in again to take this game off the feed.'))
     }),
   )
 
@@ -97,7 +105,7 @@ interface ShareRow {
 
 /** The player's own cards, by `gameKey`. */
 export const listMyShares = (userId: string) =>
-  attempt(async () => {
+  resultOrError(async () => {
     const page = (from: number, to: number) =>
       backend
         .from('feed_items')
@@ -105,7 +113,7 @@ export const listMyShares = (userId: string) =>
         .match({ author_id: userId, kind: 'game' })
         .order('id')
         .range(from, to)
-    const rows = await dataOf<ShareRow[]>(readAllPages<ShareRow>(page))
+    const rows = await dataOrThrow<ShareRow[]>(readAllPages<ShareRow>(page))
     return new Map(
       rows.flatMap(({ id, game_key, visibility, club_id }): [string, MyShare][] =>
         game_key ? [[game_key, { id, visibility, ...(club_id && { clubId: club_id }) }]] : [],
@@ -148,7 +156,7 @@ export const resolveSharedGame = async (id: string, known?: FeedItem): Promise<S
 
 /** The author's battle, as far as others may see it. The game's own code has to read and check it. */
 export async function getSharedGameRecord(id: string): Promise<CommunityResult<unknown>> {
-  return attempt(
+  return resultOrError(
     async () => (isId(id) ? (await optional<unknown>('community_game_record', id))?.data : null) ?? null,
   )
 }

@@ -2,13 +2,13 @@ import { backend } from '@/backend/client'
 import { tr } from '@/i18n/tr'
 import { isValidHandle, normalizeHandle } from '../handles'
 import type { FriendEntry, Friendship, FriendsOverview, PlayerHit, PublicProfile } from '../records'
-import { attempt, type CommunityResult, dataOf, recordsOf } from './answers'
-import { callProcedureForRow, playerNames, SHORTEST_SEARCH, sortName } from './lookups'
+import { type CommunityResult, dataOrThrow, recordsOf, resultOrError } from './answers'
+import { callProcedureForRow, nameForSorting, playerNames, SHORTEST_SEARCH } from './lookups'
 
 export const listFriends = (userId: string) =>
-  attempt(async (): Promise<FriendsOverview> => {
+  resultOrError(async (): Promise<FriendsOverview> => {
     const query = backend.from('friendships').select('*').or(`requester.eq.${userId},addressee.eq.${userId}`)
-    const all = recordsOf<Friendship>(await dataOf(query))
+    const all = recordsOf<Friendship>(await dataOrThrow(query))
     const otherOf = ({ requester, addressee }: Friendship) => (requester === userId ? addressee : requester)
     const names = await playerNames(all.map(otherOf))
     const named = all.map((friendship) => ({ ...friendship, ...names.get(otherOf(friendship)) }))
@@ -21,7 +21,7 @@ export const listFriends = (userId: string) =>
         return { friendshipId, userId: other, since: answeredAt ?? createdAt, ...names.get(other) }
       })
     return {
-      friends: friends.sort((a, b) => sortName(a).localeCompare(sortName(b))),
+      friends: friends.sort((a, b) => nameForSorting(a).localeCompare(nameForSorting(b))),
       incoming: waiting.filter(({ addressee }) => addressee === userId),
       outgoing: waiting.filter(({ requester }) => requester === userId),
     }
@@ -40,26 +40,26 @@ export const answerFriend = (id: string, accept: boolean) =>
 
 /** Ends a friendship or withdraws a request. Succeeds even if it is already gone. */
 export const removeFriend = (id: string) =>
-  attempt(async () => {
-    await dataOf(backend.from('friendships').delete().eq('id', id))
+  resultOrError(async () => {
+    await dataOrThrow(backend.from('friendships').delete().eq('id', id))
     return true as const
   })
 
 /** Players whose handle begins with a text. */
 export const searchPlayers = (text: string, limit = 20) =>
-  attempt(async () => {
+  resultOrError(async () => {
     const handle = normalizeHandle(text)
     if (handle.length < SHORTEST_SEARCH) return []
     return recordsOf<PlayerHit>(
-      await dataOf(backend.rpc('find_players', { p_handle: handle, p_limit: limit })),
+      await dataOrThrow(backend.rpc('find_players', { p_handle: handle, p_limit: limit })),
     )
   })
 
 /** Null if nobody has the handle, or if its player is hidden from this reader. */
 export const getPublicProfile = (handle: string) =>
-  attempt(async (): Promise<PublicProfile | null> => {
+  resultOrError(async (): Promise<PublicProfile | null> => {
     const answer = backend.rpc('public_profile', { p_handle: normalizeHandle(handle) })
-    const [profile] = recordsOf<PublicProfile>([(await dataOf<object[] | null>(answer)) ?? []].flat())
+    const [profile] = recordsOf<PublicProfile>([(await dataOrThrow<object[] | null>(answer)) ?? []].flat())
     if (!profile) return null
     return {
       ...profile,

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { locateForPin, locateForSearch } from './location'
+import { locateForMapPin, locateForSearch } from './location'
 
 afterEach(() => vi.unstubAllGlobals())
 
@@ -16,7 +16,7 @@ test('a nearby search asks the device for its position only if the web service d
   serviceSays({ lat: 0, lng: 0, city: 'Null' })
   expect(await locateForSearch()).toEqual({ lat: 0, lng: 0, city: 'Null' })
   expect(tell).not.toHaveBeenCalled()
-  expect(await locateForPin()).toEqual({ lat: 48.4, lng: 10 })
+  expect(await locateForMapPin()).toEqual({ lat: 48.4, lng: 10 })
   serviceSays()
   expect(await locateForSearch()).toEqual({ lat: 48.4, lng: 10 })
   deviceSays((_, refused) => refused())
@@ -29,7 +29,7 @@ test('a device that never answers counts as having no position', async () => {
   vi.useFakeTimers()
   deviceSays(() => {})
   serviceSays()
-  const found = locateForPin()
+  const found = locateForMapPin()
   await vi.runAllTimersAsync()
   expect(await found).toBeNull()
   vi.useRealTimers()

@@ -44,5 +44,5 @@ export const locateForSearch = async (): Promise<GeoLocation | null> =>
   (await fetchApproxLocation()) ?? fetchPreciseLocation()
 
 /** The player's position for a pin. The device is asked first, since the web service knows the city at best. */
-export const locateForPin = async (): Promise<GeoLocation | null> =>
+export const locateForMapPin = async (): Promise<GeoLocation | null> =>
   (await fetchPreciseLocation()) ?? fetchApproxLocation()

@@ -1,22 +1,23 @@
 import { backend } from '@/backend/client'
-import { tableProbe } from '@/backend/rows'
+import { tableExistenceCheck } from '@/backend/rows'
 import type { PlayerNames } from '../records'
-import { attempt, dataOf, type RefusalContext, recordOf } from './answers'
+import { dataOrThrow, type RefusalContext, recordOf, resultOrError } from './answers'
 
 /** Runs a procedure that returns nothing. */
 export const callProcedure = (procedure: string, args: object, context?: RefusalContext) =>
-  attempt(async () => {
-    await dataOf(backend.rpc(procedure, args))
+  resultOrError(async () => {
+    await dataOrThrow(backend.rpc(procedure, args))
     return true as const
   }, context)
 
 /** Runs a procedure that returns a row. */
 export const callProcedureForRow = <T>(procedure: string, args: object, context?: RefusalContext) =>
-  attempt(async () => recordOf<T>(await dataOf(backend.rpc(procedure, args))), context)
+  resultOrError(async () => recordOf<T>(await dataOrThrow(backend.rpc(procedure, args))), context)
 
 // ---- Lookups ----
 
-const probe = (table: string, column: string) => tableProbe(() => backend.from(table).select(column).limit(1))
+const probe = (table: string, column: string) =>
+  tableExistenceCheck(() => backend.from(table).select(column).limit(1))
 
 /** Whether the service supports former handles, suggested changes and handing a club over. */
 export const clubAdminsAvailable = probe('club_handles', 'handle')
@@ -46,7 +47,8 @@ export const nameOf = (names: PlayerNames | undefined): string | undefined =>
   names?.displayName || (names?.username ? `@${names.username}` : undefined)
 
 /** The name by which a player is sorted. */
-export const sortName = ({ displayName, username }: PlayerNames): string => displayName || username || ''
+export const nameForSorting = ({ displayName, username }: PlayerNames): string =>
+  displayName || username || ''
 
 // ---- Searches ----
 

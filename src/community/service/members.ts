@@ -2,9 +2,9 @@ import { backend } from '@/backend/client'
 import { tr } from '@/i18n/tr'
 import { isValidHandle, normalizeCode, normalizeHandle } from '../handles'
 import type { ClubInvite, ClubMember, ClubRole, MyClubInvite } from '../records'
-import { attempt, type CommunityResult, dataOf, recordsOf, requireChange } from './answers'
+import { type CommunityResult, dataOrThrow, recordsOf, requireChangedRow, resultOrError } from './answers'
 import { clubsById } from './clubs'
-import { callProcedure, callProcedureForRow, nameOf, playerNames, sortName } from './lookups'
+import { callProcedure, callProcedureForRow, nameForSorting, nameOf, playerNames } from './lookups'
 
 // ---- Members ----
 
@@ -15,13 +15,13 @@ const RANK: Readonly<Record<ClubRole, number>> = { owner: 0, admin: 1, member: 2
  * them.
  */
 export const listClubMembers = (clubId: string) =>
-  attempt(async () => {
+  resultOrError(async () => {
     const query = backend.from('club_members').select('*').eq('club_id', clubId).order('joined_at')
-    const members = recordsOf<ClubMember>(await dataOf(query))
+    const members = recordsOf<ClubMember>(await dataOrThrow(query))
     const names = await playerNames(members.map(({ userId }) => userId))
     return members
       .map((member) => ({ ...member, ...names.get(member.userId) }))
-      .sort((a, b) => RANK[a.role] - RANK[b.role] || sortName(a).localeCompare(sortName(b)))
+      .sort((a, b) => RANK[a.role] - RANK[b.role] || nameForSorting(a).localeCompare(nameForSorting(b)))
   })
 
 /** Joins a club. The new member is "pending" if an admin has to let them in. */
@@ -36,8 +36,8 @@ export const setClubRole = (clubId: string, userId: string, role: 'admin' | 'mem
 
 /** Ends a membership, whether the player leaves or is removed. */
 export const leaveClub = (clubId: string, userId: string) =>
-  attempt(() =>
-    requireChange(
+  resultOrError(() =>
+    requireChangedRow(
       backend.from('club_members').delete().match({ club_id: clubId, user_id: userId }).select('user_id'),
     ),
   )
@@ -48,14 +48,14 @@ const COLUMNS = 'club_id, user_id, invited_by, status, created_at, answered_at'
 
 const invitesWhere = async (filter: Record<string, string>) =>
   recordsOf<ClubInvite>(
-    await dataOf(
+    await dataOrThrow(
       backend.from('club_invites').select(COLUMNS).match(filter).order('created_at', { ascending: false }),
     ),
   )
 
 /** The club's invitations, latest first, including those that were answered. */
 export const listClubInvites = (clubId: string) =>
-  attempt(async () => {
+  resultOrError(async () => {
     const invites = await invitesWhere({ club_id: clubId })
     const names = await playerNames(invites.flatMap(({ userId, invitedBy }) => [userId, invitedBy]))
     return invites.map((invite): ClubInvite => {
@@ -66,7 +66,7 @@ export const listClubInvites = (clubId: string) =>
 
 /** The invitations that wait for the player's answer, latest first. */
 export const listMyClubInvites = (userId: string) =>
-  attempt(async () => {
+  resultOrError(async () => {
     const invites = await invitesWhere({ user_id: userId, status: 'open' })
     const [clubs, names] = await Promise.all([
       clubsById(invites.map(({ clubId }) => clubId)),
@@ -94,8 +94,8 @@ export async function inviteToClub(
 }
 
 export const takeBackClubInvite = (clubId: string, userId: string) =>
-  attempt(() =>
-    requireChange(
+  resultOrError(() =>
+    requireChangedRow(
       backend
         .from('club_invites')
         .delete()

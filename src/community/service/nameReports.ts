@@ -1,5 +1,5 @@
 import { backend } from '@/backend/client'
-import { dataOf } from '@/backend/rows'
+import { dataOrThrow } from '@/backend/rows'
 import { asRecord, asText } from '@/basics/readers'
 import { tr } from '@/i18n/tr'
 
@@ -23,7 +23,7 @@ export async function submitNameReport(report: NameReport): Promise<NameReportRe
   const reason = report.reason?.trim().slice(0, NAME_REASON_MAX) || undefined
   const body = { reportedName, context, contextId, reason, platform: 'mobile' }
   try {
-    const answer = asRecord(await dataOf(backend.functions.invoke('report-name', { body })))
+    const answer = asRecord(await dataOrThrow(backend.functions.invoke('report-name', { body })))
     if (answer?.error) return { ok: false, error: String(answer.error) }
     return { ok: true, code: asText(answer?.code), duplicate: answer?.duplicate === true }
   } catch {

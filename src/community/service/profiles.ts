@@ -1,7 +1,7 @@
 import { backend } from '@/backend/client'
 import { cutText } from '@/i18n/cutText'
 import type { CommunitySettings, HomeBase, ProfileExtras, Venue } from '../records'
-import { attempt, changedRow, dataOf, isDuplicate, recordOf, recordsOf, retried } from './answers'
+import { changedRow, dataOrThrow, isDuplicate, recordOf, recordsOf, resultOrError, retried } from './answers'
 import { textOrNull } from './venues'
 
 // The player's profile, what others may see of it, and their home bases.
@@ -10,12 +10,12 @@ export const BIO_MAX = 280
 
 /** The user's own row in a table; null if there is none yet. */
 const ownRow = (table: string, columns: string, key: string, userId: string) =>
-  dataOf<object | null>(backend.from(table).select(columns).eq(key, userId).maybeSingle())
+  dataOrThrow<object | null>(backend.from(table).select(columns).eq(key, userId).maybeSingle())
 
 const EXTRAS = 'bio, home_city, share_games, discoverable, faction_id'
 
 export const getMyProfileExtras = (userId: string) =>
-  attempt(async (): Promise<ProfileExtras> => {
+  resultOrError(async (): Promise<ProfileExtras> => {
     const row = await ownRow('my_profile', EXTRAS, 'id', userId)
     return { shareGames: 'none', discoverable: true, ...(row && recordOf<ProfileExtras>(row)) }
   })
@@ -34,7 +34,7 @@ function profileColumns(patch: ProfilePatch): Record<string, unknown> {
 
 /** Updates the profile's extras and returns all of them. Creates the row if the account has none. */
 export const updateMyProfileExtras = (userId: string, patch: ProfilePatch) =>
-  attempt(() => {
+  resultOrError(() => {
     const row = { id: userId, ...profileColumns(patch) }
     return changedRow<ProfileExtras>(
       retried(() => backend.from('my_profile').upsert(row, { onConflict: 'id' }).select(EXTRAS).single()),
@@ -46,14 +46,14 @@ export const updateMyProfileExtras = (userId: string, patch: ProfilePatch) =>
 const SETTINGS = 'friends_see_events, share_each_game'
 
 export const getCommunitySettings = (userId: string) =>
-  attempt(async (): Promise<CommunitySettings> => {
+  resultOrError(async (): Promise<CommunitySettings> => {
     const row = await ownRow('community_settings', SETTINGS, 'user_id', userId)
     const { friendsSeeEvents, shareEachGame } = recordOf<Partial<CommunitySettings>>(row ?? {})
     return { friendsSeeEvents: friendsSeeEvents === true, shareEachGame: shareEachGame === true }
   })
 
 export const updateCommunitySettings = (userId: string, settings: Partial<CommunitySettings>) =>
-  attempt(() => {
+  resultOrError(() => {
     const row = {
       user_id: userId,
       friends_see_events: settings.friendsSeeEvents,
@@ -75,7 +75,7 @@ export const shareEachGameOn = async (userId: string): Promise<boolean | undefin
 
 // ---- Venues and clubs that the player has chosen as home bases ----
 
-export type HomeBaseTarget = Pick<HomeBase, 'venueId' | 'clubId'>
+export type HomeBaseRef = Pick<HomeBase, 'venueId' | 'clubId'>
 
 async function namesIn(table: 'venues' | 'clubs', ids: (string | undefined)[]): Promise<Map<string, string>> {
   const known = ids.filter((id) => id !== undefined)
@@ -85,9 +85,9 @@ async function namesIn(table: 'venues' | 'clubs', ids: (string | undefined)[]): 
 }
 
 export const listHomes = (userId: string) =>
-  attempt(async () => {
+  resultOrError(async () => {
     const query = backend.from('profile_homes').select('venue_id, club_id, position').eq('user_id', userId)
-    const homes = recordsOf<HomeBaseTarget>(await dataOf(query.order('position')))
+    const homes = recordsOf<HomeBaseRef>(await dataOrThrow(query.order('position')))
     const [venues, clubs] = await Promise.all([
       namesIn(
         'venues',
@@ -104,8 +104,8 @@ export const listHomes = (userId: string) =>
     })
   })
 
-export const addHome = (userId: string, { venueId, clubId }: HomeBaseTarget, position = 0) =>
-  attempt(async () => {
+export const addHome = (userId: string, { venueId, clubId }: HomeBaseRef, position = 0) =>
+  resultOrError(async () => {
     const row = { user_id: userId, venue_id: venueId || null, club_id: clubId || null, position }
     const { error } = await backend.from('profile_homes').insert(row)
     if (error && !isDuplicate(error)) throw error
@@ -113,10 +113,10 @@ export const addHome = (userId: string, { venueId, clubId }: HomeBaseTarget, pos
   })
 
 /** Removes a home base. Succeeds even if it is already gone. */
-export const removeHome = (userId: string, { venueId, clubId }: HomeBaseTarget) =>
-  attempt(async () => {
+export const removeHome = (userId: string, { venueId, clubId }: HomeBaseRef) =>
+  resultOrError(async () => {
     const target = venueId ? { venue_id: venueId } : { club_id: clubId ?? '' }
-    await dataOf(
+    await dataOrThrow(
       backend
         .from('profile_homes')
         .delete()
@@ -127,11 +127,13 @@ export const removeHome = (userId: string, { venueId, clubId }: HomeBaseTarget) 
 
 /** The venues that the player has chosen as home bases, in the player's order. Leaves out clubs. */
 export const listHomeVenues = (userId: string) =>
-  attempt(async () => {
+  resultOrError(async () => {
     const query = backend.from('profile_homes').select('venue_id').eq('user_id', userId)
-    const homes = await dataOf<{ venue_id: string }[]>(query.not('venue_id', 'is', null).order('position'))
+    const homes = await dataOrThrow<{ venue_id: string }[]>(
+      query.not('venue_id', 'is', null).order('position'),
+    )
     const ids = homes.map((home) => home.venue_id)
     if (!ids.length) return []
-    const venues = recordsOf<Venue>(await dataOf(backend.from('venues').select('*').in('id', ids)))
+    const venues = recordsOf<Venue>(await dataOrThrow(backend.from('venues').select('*').in('id', ids)))
     return ids.flatMap((id) => venues.find((venue) => venue.id === id) ?? [])
   })

@@ -3,7 +3,7 @@ import { cutText } from '@/i18n/cutText'
 import { tr } from '@/i18n/tr'
 import { CHANGE_REQUEST_MAX, CHANGE_REQUEST_MIN } from '../permissions'
 import type { ChangeRequest } from '../records'
-import { attempt, type CommunityResult, dataOf, recordsOf } from './answers'
+import { type CommunityResult, dataOrThrow, recordsOf, resultOrError } from './answers'
 import { callProcedure, callProcedureForRow, playerNames } from './lookups'
 
 // Changes that players suggest to whoever runs a club's or a venue's page.
@@ -15,13 +15,13 @@ const COLUMNS = 'id, club_id, venue_id, author_id, message, status, created_at'
 
 /** The open suggestions, oldest first. */
 export const listChangeRequests = ({ clubId, venueId }: SuggestionTarget) =>
-  attempt(async () => {
+  resultOrError(async () => {
     const page = clubId ? { club_id: clubId } : { venue_id: venueId }
     const query = backend
       .from('change_requests')
       .select(COLUMNS)
       .match({ status: 'open', ...page })
-    const requests = recordsOf<ChangeRequest>(await dataOf(query.order('created_at')))
+    const requests = recordsOf<ChangeRequest>(await dataOrThrow(query.order('created_at')))
     const names = await playerNames(requests.map(({ authorId }) => authorId))
     return requests.map((request): ChangeRequest => {
       const { displayName, username } = names.get(request.authorId) ?? {}

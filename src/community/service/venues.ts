@@ -2,15 +2,15 @@ import { backend } from '@/backend/client'
 import { tr } from '@/i18n/tr'
 import type { Club, Venue } from '../records'
 import {
-  attempt,
   changedRow,
-  dataOf,
+  dataOrThrow,
+  findOne,
   isDuplicate,
   isId,
-  lookUp,
   recordsOf,
-  refuse,
-  requireChange,
+  requireChangedRow,
+  resultOrError,
+  throwRefusal,
 } from './answers'
 import { callProcedure, containsFilter } from './lookups'
 
@@ -20,18 +20,18 @@ const SHORTEST_NAME = 2
 export const textOrNull = (text: string | null | undefined): string | null => text?.trim() || null
 
 export const searchVenues = (text: string, limit = 30) =>
-  attempt(async () => {
+  resultOrError(async () => {
     const typed = text.trim()
     const query = backend.from('venues').select('*').order('name').limit(limit)
     const found = typed
       ? query.or(`${containsFilter('name', typed)},${containsFilter('city', typed)}`)
       : query
-    return recordsOf<Venue>(await dataOf(found))
+    return recordsOf<Venue>(await dataOrThrow(found))
   })
 
 export const getVenue = (id: string) =>
-  lookUp(async () => {
-    const rows = isId(id) ? await dataOf<object[]>(backend.from('venues').select('*').eq('id', id)) : []
+  findOne(async () => {
+    const rows = isId(id) ? await dataOrThrow<object[]>(backend.from('venues').select('*').eq('id', id)) : []
     return recordsOf<Venue>(rows)[0]
   }, tr('No such venue.'))
 
@@ -57,8 +57,8 @@ export type NewVenue = VenuePatch & Pick<Venue, 'name' | 'kind'> & Partial<Pick<
 
 /** Creates a venue. Without a given `visibility`, a home is private and any other venue is public. */
 export const createVenue = (userId: string, { visibility, ...fields }: NewVenue) =>
-  attempt(async () => {
-    if (fields.name.trim().length < SHORTEST_NAME) refuse(tr('Give the venue a name.'))
+  resultOrError(async () => {
+    if (fields.name.trim().length < SHORTEST_NAME) throwRefusal(tr('Give the venue a name.'))
     const row = {
       ...venueColumns(fields),
       visibility: visibility ?? (fields.kind === 'home' ? 'private' : 'public'),
@@ -68,7 +68,7 @@ export const createVenue = (userId: string, { visibility, ...fields }: NewVenue)
   })
 
 export const updateVenue = (id: string, patch: VenuePatch) =>
-  attempt(() =>
+  resultOrError(() =>
     changedRow<Venue>(
       backend.from('venues').update(venueColumns(patch)).eq('id', id).select('*').single(),
       tr('Only whoever added this venue, or the admins of the club that keeps it, can change it.'),
@@ -76,8 +76,8 @@ export const updateVenue = (id: string, patch: VenuePatch) =>
   )
 
 export const deleteVenue = (id: string) =>
-  attempt(() =>
-    requireChange(
+  resultOrError(() =>
+    requireChangedRow(
       backend.from('venues').delete().eq('id', id).select('id'),
       tr(
         'Only whoever added the venue, or the admins of the club that keeps it, can delete it, and only while no other club lists it.',
@@ -96,20 +96,23 @@ export const releaseVenue = (venueId: string, clubId: string) =>
 
 /** The venues of a club or the clubs at a venue, by name. */
 async function linked<T>(link: 'club_id' | 'venue_id', by: 'club_id' | 'venue_id', id: string): Promise<T[]> {
-  const links = await dataOf<Record<string, string>[]>(backend.from('club_venues').select(link).eq(by, id))
+  const links = await dataOrThrow<Record<string, string>[]>(
+    backend.from('club_venues').select(link).eq(by, id),
+  )
   if (!links.length) return []
   const table = link === 'club_id' ? 'clubs' : 'venues'
   const ids = links.map((row) => row[link]!)
-  return recordsOf<T>(await dataOf(backend.from(table).select('*').in('id', ids).order('name')))
+  return recordsOf<T>(await dataOrThrow(backend.from(table).select('*').in('id', ids).order('name')))
 }
 
 export const listClubsAtVenue = (venueId: string) =>
-  attempt(() => linked<Club>('club_id', 'venue_id', venueId))
+  resultOrError(() => linked<Club>('club_id', 'venue_id', venueId))
 
-export const listClubVenues = (clubId: string) => attempt(() => linked<Venue>('venue_id', 'club_id', clubId))
+export const listClubVenues = (clubId: string) =>
+  resultOrError(() => linked<Venue>('venue_id', 'club_id', clubId))
 
 export const addClubVenue = (clubId: string, venueId: string) =>
-  attempt(async () => {
+  resultOrError(async () => {
     const { error } = await backend.from('club_venues').insert({ club_id: clubId, venue_id: venueId })
     if (error && !isDuplicate(error)) throw error
     return true as const
@@ -120,8 +123,8 @@ export const addClubVenue = (clubId: string, venueId: string) =>
  * clears the venue as the club's home.
  */
 export const removeClubVenue = (clubId: string, venueId: string) =>
-  attempt(() =>
-    requireChange(
+  resultOrError(() =>
+    requireChangedRow(
       backend.from('club_venues').delete().match({ club_id: clubId, venue_id: venueId }).select('venue_id'),
     ),
   )

@@ -8,7 +8,7 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { FormPanel } from '@/ui/FormPanel'
 import { Text } from '@/ui/Text'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import { ColourBar } from './ColourBar'
 import { eventDateText } from './eventTexts'
 
@@ -21,7 +21,7 @@ interface EventRowProps {
 }
 
 export function EventRow({ event, note, mark }: EventRowProps) {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const { accent } = useFactionTheme().faction
   const { code, name, kind, pointsLimit, startsOn } = event
   const facts = [

@@ -21,7 +21,7 @@ import { Notice } from '@/ui/Notice'
 import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { shareMessage } from '@/ui/shareMessage'
 import { Text } from '@/ui/Text'
 import type { PressHandlers } from '@/ui/wayTo'
@@ -91,7 +91,7 @@ function NoEvent({ code, state: { loading, problem, deleted }, reload }: NoEvent
 
 function Page() {
   const { event, me, pairings, reload } = useEvent()
-  const reporting = useSheetOf<ReportTarget>()
+  const reporting = useSheetController<ReportTarget>()
   const [sent, setSent] = useState<{ text: string; basis: string }>()
   const basis = me ? othersReportsKey(pairings, me.id) : ''
   const wayToReport = (target: ReportTarget): PressHandlers => {

@@ -31,7 +31,7 @@ import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
 import { useOnReturn } from '@/ui/useOnReturn'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import { EventList } from './EventRows'
 import { eventErrorText } from './eventTexts'
 import { FindEventsPanel } from './FindEventsPanel'
@@ -230,7 +230,7 @@ function MyEvents({ userId, children }: MyEventsProps) {
 }
 
 function SignedOut() {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   return (
     <FormPanel>
       <Text tone="secondary">
@@ -244,7 +244,7 @@ function SignedOut() {
 }
 
 function CreateButton() {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const { faction } = useFactionTheme()
   return (
     <AccentButton

@@ -33,7 +33,7 @@ interface GameNamesProps {
 }
 
 /** Who played whom, the winner in green. */
-export function GameNames({ game: { p1, p2, result }, ...names }: GameNamesProps) {
+export function GameOpponents({ game: { p1, p2, result }, ...names }: GameNamesProps) {
   const event = useEvent()
   const nameOf = names.nameOf ?? event.nameOf
   const name = (entry: string, seat: 'p1' | 'p2') => (

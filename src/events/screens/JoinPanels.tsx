@@ -12,7 +12,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { FormPanel } from '@/ui/FormPanel'
 import { Notice } from '@/ui/Notice'
 import { Text } from '@/ui/Text'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import { armyFieldsOf } from './armyFieldsOf'
 import { useEvent, useEventAction } from './EventProvider'
 import { useEventGameAdapter, useOwnLists } from './game'
@@ -40,7 +40,7 @@ export function JoinPanels() {
 }
 
 function SignInPanel() {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   return (
     <FormPanel>
       <Text tone="secondary">{tr('A Quorvel account is required to play in events.')}</Text>

@@ -15,7 +15,7 @@ import type { EventAdjustment } from '@/events/records'
 import { subscribeEventAdjustments } from '@/events/service/live'
 import { removeEventAdjustment } from '@/events/service/organizing'
 import { leagueAdjustmentsAvailable, listEventAdjustments } from '@/events/service/reads'
-import { decimalsLocal, joinWithColon, tr, trn } from '@/i18n/tr'
+import { joinWithColon, tr, trn, withLocalDecimals } from '@/i18n/tr'
 import { isWebApp } from '@/platform/webApp'
 import { themedSheet } from '@/theme/tokens'
 import { confirm } from '@/ui/confirm'
@@ -124,7 +124,7 @@ function LeagueLine({ rank, row, ladder }: { rank?: number; row: LeagueStanding;
     tr('{vp} VP', { vp }),
     adjusted !== 0 && tr('{points} adjusted', { points: signedPoints(adjusted) }),
   ]
-  const rate = played ? decimalsLocal(winRate.toFixed(3)) : tr('n/a')
+  const rate = played ? withLocalDecimals(winRate.toFixed(3)) : tr('n/a')
   return (
     <StandingRow
       rank={rank}

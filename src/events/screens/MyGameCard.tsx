@@ -13,7 +13,7 @@ import { listEventAdjustments } from '@/events/service/reads'
 import { cutRoundLabel } from '@/events/swiss'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import { CreateFirst, useCreateFirst } from '@/lists/CreateFirst'
+import { CreateFirstItem, useCreateFirstItem } from '@/lists/CreateFirst'
 import { Factions, listAccentOf } from '@/theme/factionThemes'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -23,7 +23,7 @@ import { confirm } from '@/ui/confirm'
 import { prettyDate, todayIso } from '@/ui/dates'
 import { FormPanel } from '@/ui/FormPanel'
 import { Notice } from '@/ui/Notice'
-import { SheetHost, type SheetOf, useSheetOf } from '@/ui/SheetOf'
+import { type SheetController, SheetHost, useSheetController } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import type { PressHandlers } from '@/ui/wayTo'
 import { armyFieldsOf } from './armyFieldsOf'
@@ -199,7 +199,7 @@ function Registered({ me }: { me: EventPlayer }) {
   const { event, pairings, isOpen } = useEvent()
   const { armyName } = me
   const { busy, problem, run } = useEventAction()
-  const lists = useSheetOf<'lists'>()
+  const lists = useSheetController<'lists'>()
   const choose = (list: EventList) => {
     lists.close()
     void run(() => updatePlayer(me.id, armyFieldsOf(list)))
@@ -254,7 +254,7 @@ function Registered({ me }: { me: EventPlayer }) {
 }
 
 interface ListSheetProps {
-  of: SheetOf<'lists'>
+  of: SheetController<'lists'>
   me: EventPlayer
   visible: boolean
   onChoose: (list: EventList) => void
@@ -266,7 +266,7 @@ function ListSheet({ of: sheet, me, visible, onChoose }: ListSheetProps) {
   const elsewhere = useEventGameAdapter().useListsElsewhere()
   // Don't enter a newly made list at once, but open this sheet again: the organizer will see the list, so the player
   // should decide.
-  const make = useCreateFirst(lists, sheet.way('lists').onPress)
+  const make = useCreateFirstItem(lists, sheet.way('lists').onPress)
   return (
     <CrusadeSheet
       visible={visible}
@@ -299,7 +299,7 @@ function ListSheet({ of: sheet, me, visible, onChoose }: ListSheetProps) {
         )
       })}
       {!lists.length && (
-        <CreateFirst
+        <CreateFirstItem
           text={elsewhere ?? tr('Make a list first.')}
           title={tr('New List')}
           onMake={() => {

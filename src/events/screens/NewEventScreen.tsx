@@ -14,7 +14,7 @@ import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { shareMessage } from '@/ui/shareMessage'
 import { Text } from '@/ui/Text'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import { EventFields } from './EventFields'
 import { type EventForm, formProblem, NEW_EVENT_FORM, newEventOf } from './eventForm'
 import { JoinCode } from './JoinCode'
@@ -23,7 +23,7 @@ import { JoinCode } from './JoinCode'
 export function NewEventScreen() {
   const { user } = useAuth()
   const signedIn = useSignedIn()
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const [event, setEvent] = useState<Event>()
   return (
     <Screen>

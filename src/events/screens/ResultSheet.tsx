@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { View } from 'react-native'
 import { HAND_SCORE_MAX, readScore, reportedText } from '@/events/handReports'
 import type { SeatResult } from '@/events/records'
-import { seatResult } from '@/events/seatResult'
+import { seatResultFromScores } from '@/events/seatResult'
 import { reportTeamMatch, updatePairing, updateTeamMatch } from '@/events/service/results'
 import { MOST_MATCH_POINTS, TEAM_POINTS, teamMatchOutcome } from '@/events/teams'
 import { tr, trc } from '@/i18n/tr'
@@ -62,7 +62,7 @@ export function ResultSheet(props: ResultSheetProps) {
     players.filter(({ teamId, dropped }) => teamId === first && !dropped).length
   const followed = () => {
     if (a === undefined || b === undefined) return undefined
-    return ofTeams ? teamMatchOutcome(a, b, size).result : seatResult(a, b)
+    return ofTeams ? teamMatchOutcome(a, b, size).result : seatResultFromScores(a, b)
   }
   const result = ruled ?? followed()
   /**

@@ -11,7 +11,7 @@ import { Text } from '@/ui/Text'
 import type { PressHandlers } from '@/ui/wayTo'
 import { useEvent } from './EventProvider'
 import { eventDateText } from './eventTexts'
-import { GameNames, GameScore, HighlightableRow, useIsOwnGame } from './GameRow'
+import { GameOpponents, GameScore, HighlightableRow, useIsOwnGame } from './GameRow'
 
 /** The organizer's rounds, newest first. Earlier rounds start collapsed: a large tournament has hundreds of games. */
 export function RoundPanels({ wayToCorrect }: CorrectionProps) {
@@ -58,7 +58,7 @@ function RoundPanel({ round, games, folded, wayToCorrect }: RoundPanelProps) {
             {game.p2 === null ? tr('BYE') : tr('T{table}', { table: game.tableNo ?? tr('n/a') })}
           </Text>
           <View style={styles.names}>
-            <GameNames game={game} />
+            <GameOpponents game={game} />
           </View>
           <View style={styles.state}>
             <RoundState game={game} />
@@ -116,7 +116,7 @@ export function LoggedGamesPanel({ wayToCorrect }: CorrectionProps) {
         return (
           <HighlightableRow key={game.id} mine={isMine(game)}>
             <View style={styles.names}>
-              <GameNames game={game} />
+              <GameOpponents game={game} />
               {day && (
                 <Text variant="caption" tone="muted">
                   {eventDateText(day)}

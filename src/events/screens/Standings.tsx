@@ -6,7 +6,7 @@ import type { EventPlayer } from '@/events/records'
 import { computeStandings, type SwissStanding } from '@/events/swiss'
 import { computeTeamStandings, type TeamStanding, teamRosters } from '@/events/teams'
 import { tg } from '@/i18n/content'
-import { decimalsLocal, tr } from '@/i18n/tr'
+import { tr, withLocalDecimals } from '@/i18n/tr'
 import { Factions } from '@/theme/factionThemes'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
@@ -156,7 +156,7 @@ function StandingLine({ row, ...line }: StandingLineProps) {
     draws,
     losses,
     v: path && ` · ${path.replace(/[WDL]/g, (letter) => tr(letter))}`,
-    toFixed: decimalsLocal(sos.toFixed(2)),
+    toFixed: withLocalDecimals(sos.toFixed(2)),
     vp,
   })
   return <StandingRow {...line} facts={facts} value={matchPoints} />

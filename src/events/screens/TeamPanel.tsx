@@ -10,10 +10,10 @@ import { Factions } from '@/theme/factionThemes'
 import { themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { FormPanel } from '@/ui/FormPanel'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { ColourBar } from './ColourBar'
-import { contestOfMatch } from './contests'
+import { contestOfTeamMatch } from './contests'
 import { useEvent, useEventAction } from './EventProvider'
 import { HighlightableRow } from './GameRow'
 import { ResultSheet, useEntrantNames } from './ResultSheet'
@@ -157,7 +157,7 @@ function MyGame({ match }: { match: TeamMatch }) {
 function ReportButton({ match, team }: Omit<MatchProps, 'doubles'>) {
   const { event, players, pairings, me } = useEvent()
   const action = useEventAction()
-  const sheet = useSheetOf<'report'>()
+  const sheet = useSheetController<'report'>()
   const nameOf = useEntrantNames()
   const speaks = !me?.dropped && (captainOf(team, players)?.userId ?? me?.userId) === me?.userId
   if (event.status !== 'active' || match.organizerRuled || !speaks) return null
@@ -175,7 +175,7 @@ function ReportButton({ match, team }: Omit<MatchProps, 'doubles'>) {
           <ResultSheet
             {...action}
             captainOf={side}
-            contest={contestOfMatch(match, pairings)}
+            contest={contestOfTeamMatch(match, pairings)}
             nameOf={nameOf}
             visible={isOpen}
             onClose={sheet.close}

@@ -41,7 +41,7 @@ const contestOfGame = (game: Pairing): Contest => ({
 })
 
 /** If the match has no score of its own, its score comes from its games once all are played. */
-export function contestOfMatch(match: TeamMatch, pairings: readonly Pairing[]): Contest {
+export function contestOfTeamMatch(match: TeamMatch, pairings: readonly Pairing[]): Contest {
   const games = pairings.filter(({ matchId }) => matchId === match.id)
   const points = (seat: 'p1' | 'p2') =>
     teamBattlePoints(games, new Set(games.flatMap((game) => game[seat] ?? [])))
@@ -64,6 +64,6 @@ export function contestOfMatch(match: TeamMatch, pairings: readonly Pairing[]): 
 
 /** The matches between teams, and all games. */
 export const contestsOf = ({ matches, pairings }: EventBundle): Contest[] => [
-  ...matches.map((match) => contestOfMatch(match, pairings)),
+  ...matches.map((match) => contestOfTeamMatch(match, pairings)),
   ...pairings.map(contestOfGame),
 ]

@@ -1,7 +1,7 @@
 import { withFields } from '@/basics/fields'
 import { DEFAULT_POINTS_LIMIT } from '@/basics/pointsLimit'
 import type { Venue } from '@/community/records'
-import { type EventKind, type PairingMethod, pairingForKind, pointsForKind } from '@/events/kinds'
+import { type EventKind, type PairingMethod, pairingForKind, pointsLimitForKind } from '@/events/kinds'
 import { escalationProblem } from '@/events/league'
 import type { Event, LeagueSettings } from '@/events/records'
 import type { EventPatch, NewEvent } from '@/events/service/organizing'
@@ -68,7 +68,8 @@ export const withEventKind = (form: EventForm, kind: EventKind): EventForm => ({
   ...form,
   kind,
   pairing: pairingForKind(kind),
-  pointsLimit: pointsForKind(kind) ?? (pointsForKind(form.kind) ? DEFAULT_POINTS_LIMIT : form.pointsLimit),
+  pointsLimit:
+    pointsLimitForKind(kind) ?? (pointsLimitForKind(form.kind) ? DEFAULT_POINTS_LIMIT : form.pointsLimit),
 })
 
 const number = (text: string): number | undefined => Number.parseInt(text, 10) || undefined

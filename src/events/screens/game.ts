@@ -1,6 +1,6 @@
 import { type ComponentType, createContext, use } from 'react'
 import type { CrusadeSnapshot } from '../crusadeSnapshot'
-import type { HandScores } from '../handReports'
+import type { ReportedScores } from '../handReports'
 import type { Event, EventPlayer, Pairing } from '../records'
 import type { Registration } from '../registrations'
 import type { EventServiceResult } from '../service/answers'
@@ -40,7 +40,7 @@ export interface EventGameAdapter {
   /** Corrects the player's own log of battles if the organizer has set other results. */
   followRulings: (games: readonly Pairing[], entrant: string) => void
   /** Corrects the player's own log if the game was tracked and its scores have now been typed in differently. */
-  followReport: (game: Pairing, entrant: string, scores: HandScores) => void
+  followReport: (game: Pairing, entrant: string, scores: ReportedScores) => void
   /** Tournaments that the player keeps track of without an organizer. */
   OwnTournaments: ComponentType
 }

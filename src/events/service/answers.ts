@@ -1,5 +1,5 @@
 import { isUnanswered, messageOf, ShownError } from '@/backend/errors'
-import { dataOf } from '@/backend/rows'
+import { dataOrThrow } from '@/backend/rows'
 import { tr, trk, trn } from '@/i18n/tr'
 import { EVENT_INVITE_CAP, EVENT_RUNNER_CAP } from '../kinds'
 
@@ -68,7 +68,7 @@ export const guestClaimRefusal = (code?: unknown): string =>
 
 // ---- Running an operation ----
 
-export async function attempt<T>(work: () => Promise<T>): Promise<EventServiceResult<T>> {
+export async function resultOrError<T>(work: () => Promise<T>): Promise<EventServiceResult<T>> {
   try {
     return { data: await work(), error: null }
   } catch (error) {
@@ -83,8 +83,8 @@ interface Reply {
 }
 
 /** Runs a change that selects the rows it touched, and fails with `refusal` if there are none. */
-export async function requireChange(request: PromiseLike<Reply>, refusal = STALE_WRITE): Promise<true> {
-  const rows = await dataOf<object[] | null>(request)
+export async function requireChangedRow(request: PromiseLike<Reply>, refusal = STALE_WRITE): Promise<true> {
+  const rows = await dataOrThrow<object[] | null>(request)
   if (!rows?.length) throw new ShownError(refusal)
   return true
 }

@@ -1,6 +1,6 @@
 import { expect, vi } from 'vitest'
 import { shuffle } from '@/basics/shuffle'
-import { type Chance, type CourseMove, playRandomCourses } from '@/platform/testing/courses'
+import { type CourseMove, playRandomCourses, type RandomSource } from '@/platform/testing/courses'
 import type { EventPage, TeamMatch } from '../records'
 import { PAIRING_LAYOUTS, type RitualBid, ritualState } from '../ritual'
 import { captainOf } from '../teams'
@@ -18,7 +18,7 @@ import {
 } from './rounds'
 import { createRunningEvent, got, type Player, signUpPlayers } from './testing'
 
-vi.mock('@/backend/client', async () => (await import('./testing')).backendOfPlayers)
+vi.mock('@/backend/client', async () => (await import('./testing')).backendClientMock)
 
 const { host, ...players } = signUpPlayers('host', 'ann', 'bob', 'eve', 'kim')
 
@@ -50,7 +50,7 @@ const membersOf = (page: EventPage, team: string | null) =>
  * Makes a team's next choice as its captain, or as the organizer if the captain has no account. Does nothing while the
  * two teams differ in size.
  */
-async function chooseFor(side: Side, match: TeamMatch, page: EventPage, table: Match, chance: Chance) {
+async function chooseFor(side: Side, match: TeamMatch, page: EventPage, table: Match, chance: RandomSource) {
   const { id, t1, t2, round } = match
   const teams = { t1, t2: t2! }
   const members = { t1: membersOf(page, t1), t2: membersOf(page, t2) }

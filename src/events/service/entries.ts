@@ -1,11 +1,11 @@
 import { backend } from '@/backend/client'
 import { ShownError } from '@/backend/errors'
-import { dataOf } from '@/backend/rows'
+import { dataOrThrow } from '@/backend/rows'
 import { tr } from '@/i18n/tr'
 import { normalizeGuestCode } from '../codes'
 import type { CrusadeSnapshot } from '../crusadeSnapshot'
 import { type EventPlayer, toPlayer } from '../records'
-import { attempt, type EventServiceResult, guestClaimRefusal, requireChange } from './answers'
+import { type EventServiceResult, guestClaimRefusal, requireChangedRow, resultOrError } from './answers'
 
 // Joins events, and changes entries.
 
@@ -30,7 +30,7 @@ export const joinEvent = (
   userId: string,
   entry: EntryDetails,
 ): Promise<EventServiceResult<EventPlayer>> =>
-  attempt(async () => {
+  resultOrError(async () => {
     const row = {
       event_id: eventId,
       user_id: userId,
@@ -40,13 +40,15 @@ export const joinEvent = (
       ...(entry.crusade && { crusade: entry.crusade }),
     }
     const options = { onConflict: 'event_id,user_id' }
-    return toPlayer(await dataOf(backend.from('event_players').upsert(row, options).select('*').single()))
+    return toPlayer(
+      await dataOrThrow(backend.from('event_players').upsert(row, options).select('*').single()),
+    )
   })
 
 export const addGuest = (eventId: string, entry: EntryDetails): Promise<EventServiceResult<EventPlayer>> =>
-  attempt(async () => {
+  resultOrError(async () => {
     const row = { event_id: eventId, user_id: null, name: entry.name, ...armyOf(entry) }
-    return toPlayer(await dataOf(backend.from('event_players').insert(row).select('*').single()))
+    return toPlayer(await dataOrThrow(backend.from('event_players').insert(row).select('*').single()))
   })
 
 export type EntryPatch = Partial<
@@ -69,29 +71,29 @@ const COLUMNS: readonly [field: keyof EntryPatch, column: string][] = [
 ]
 
 export const updatePlayer = (entryId: string, patch: EntryPatch): Promise<EventServiceResult<true>> =>
-  attempt(() => {
+  resultOrError(() => {
     const present = COLUMNS.filter(([field]) => patch[field] !== undefined)
     const row = Object.fromEntries(present.map(([field, column]) => [column, patch[field]]))
-    return requireChange(backend.from('event_players').update(row).eq('id', entryId).select('id'))
+    return requireChangedRow(backend.from('event_players').update(row).eq('id', entryId).select('id'))
   })
 
 /** Returns how many entries were renamed. */
 export const renameMyEntries = (userId: string, name: string): Promise<EventServiceResult<number>> =>
-  attempt(async () => {
+  resultOrError(async () => {
     const query = backend.from('event_players').update({ name }).eq('user_id', userId)
-    return (await dataOf<object[] | null>(query.neq('name', name).select('id')))?.length ?? 0
+    return (await dataOrThrow<object[] | null>(query.neq('name', name).select('id')))?.length ?? 0
   })
 
 /** Deletes an entry that no game depends on. If that can't be checked, the entry stays. */
 export const removePlayer = (entryId: string): Promise<EventServiceResult<true>> =>
-  attempt(async () => {
+  resultOrError(async () => {
     const namedIn = async (table: string, seats: readonly string[], id: string) => {
       const either = seats.map((seat) => `${seat}.eq.${id}`).join()
-      return (await dataOf<object[]>(backend.from(table).select('id').or(either).limit(1))).length > 0
+      return (await dataOrThrow<object[]>(backend.from(table).select('id').or(either).limit(1))).length > 0
     }
     const [paired, entry] = await Promise.all([
       namedIn('event_pairings', ['p1', 'p2'], entryId),
-      dataOf<{ team_id: string | null } | null>(
+      dataOrThrow<{ team_id: string | null } | null>(
         backend.from('event_players').select('team_id').eq('id', entryId).maybeSingle(),
       ),
     ])
@@ -107,15 +109,15 @@ export const removePlayer = (entryId: string): Promise<EventServiceResult<true>>
           'This player’s team has already played a match. Removing them would leave the team short and orphan the match. Drop them, or take them off the team first.',
         ),
       )
-    return requireChange(backend.from('event_players').delete().eq('id', entryId).select('id'))
+    return requireChangedRow(backend.from('event_players').delete().eq('id', entryId).select('id'))
   })
 
 /** Takes over the entry that an organizer made for a guest, and returns the event that it belongs to. */
 export async function claimGuestEntry(
   typed: string,
 ): Promise<EventServiceResult<{ eventCode: string; eventName: string }>> {
-  const { data } = await attempt(() =>
-    dataOf<{ error?: string; event_code?: string; event_name?: string } | null>(
+  const { data } = await resultOrError(() =>
+    dataOrThrow<{ error?: string; event_code?: string; event_name?: string } | null>(
       backend.rpc('claim_guest_entry', { p_code: normalizeGuestCode(typed) }),
     ),
   )

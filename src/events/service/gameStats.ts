@@ -2,17 +2,17 @@ import { backend } from '@/backend/client'
 import { messageOf } from '@/backend/errors'
 import { portionsOf } from '@/backend/portions'
 import { readAllPages } from '@/backend/readAllPages'
-import { dataOf, recordOf } from '@/backend/rows'
+import { dataOrThrow, recordOf } from '@/backend/rows'
 import { asTexts } from '@/basics/readers'
 import { type GameStatsRow, type PublicGameStat, toStatsDbRow } from '../gameStats'
-import { attempt, type EventServiceResult } from './answers'
+import { type EventServiceResult, resultOrError } from './answers'
 
 // Sends finished games to the public statistics, and reads them.
 
 /** Returns whether the service accepted the data. Failures are only logged to the console. */
 async function send(procedure: string, args: object): Promise<boolean> {
   try {
-    await dataOf(backend.rpc(procedure, args))
+    await dataOrThrow(backend.rpc(procedure, args))
     return true
   } catch (error) {
     console.warn(`${procedure} failed:`, messageOf(error))
@@ -45,7 +45,9 @@ export interface GameClaims {
 /** Only games for which this account or a signed-out phone has sent a result. Empty if the request fails. */
 export async function fetchGameClaims(keys: readonly string[]): Promise<GameClaims[]> {
   if (!keys.length) return []
-  const { data } = await attempt(() => dataOf<GameClaims[]>(backend.rpc('game_claims_of', { in_keys: keys })))
+  const { data } = await resultOrError(() =>
+    dataOrThrow<GameClaims[]>(backend.rpc('game_claims_of', { in_keys: keys })),
+  )
   return data ?? []
 }
 
@@ -54,10 +56,10 @@ const COLUMNS =
 
 /** The newest games of the public statistics. */
 export const fetchGameStats = (limit = 2000): Promise<EventServiceResult<PublicGameStat[]>> =>
-  attempt(async () => {
+  resultOrError(async () => {
     const page = (from: number, to: number) =>
       backend.from('game_stats').select(COLUMNS).order('created_at', { ascending: false }).range(from, to)
-    const rows = await dataOf<Record<string, unknown>[]>(readAllPages(page, { most: limit }))
+    const rows = await dataOrThrow<Record<string, unknown>[]>(readAllPages(page, { most: limit }))
     return rows.map((row) => ({
       ...recordOf<PublicGameStat>(row),
       detachmentsA: asTexts(row.detachments_a) ?? [],

@@ -1,10 +1,16 @@
 import { backend } from '@/backend/client'
 import { ShownError } from '@/backend/errors'
-import { dataOf } from '@/backend/rows'
+import { dataOrThrow } from '@/backend/rows'
 import { tr } from '@/i18n/tr'
 import { genEventCode, PRIVATE_CODE_LENGTH } from '../codes'
 import { type Event, toEvent } from '../records'
-import { attempt, type EventServiceResult, isDuplicate, missingColumn, requireChange } from './answers'
+import {
+  type EventServiceResult,
+  isDuplicate,
+  missingColumn,
+  requireChangedRow,
+  resultOrError,
+} from './answers'
 
 // Creates events, and saves their organizers' changes.
 
@@ -51,7 +57,7 @@ const withoutColumns = (row: object, columns: readonly string[]): object =>
 
 /** Creates an event. Tries another random code if the first one belongs to an existing event. */
 export const createEvent = (organizerId: string, event: NewEvent): Promise<EventServiceResult<Event>> =>
-  attempt(async () => {
+  resultOrError(async () => {
     const insert = (row: object) => backend.from('events').insert(row).select('*').single()
     for (let tries = 0; tries < CODE_TRIES; tries++) {
       const drawn = genEventCode(event.private ? PRIVATE_CODE_LENGTH : undefined)
@@ -85,7 +91,7 @@ export const createEvent = (organizerId: string, event: NewEvent): Promise<Event
       if (row.code !== event.code) continue
       // Return the event if an earlier attempt has created it and only the answer was lost.
       const known = { code: row.code, organizer_id: organizerId }
-      const stored = await dataOf<Record<string, unknown> | null>(
+      const stored = await dataOrThrow<Record<string, unknown> | null>(
         backend.from('events').select('*').match(known).maybeSingle(),
       )
       if (stored) return toEvent(stored)
@@ -95,12 +101,12 @@ export const createEvent = (organizerId: string, event: NewEvent): Promise<Event
 
 /** Gives the event a new code. The old one stops working. */
 export const resetEventCode = (eventId: string): Promise<EventServiceResult<string>> =>
-  attempt(async () => {
+  resultOrError(async () => {
     for (let tries = 0; tries < CODE_TRIES; tries++) {
       const code = genEventCode(PRIVATE_CODE_LENGTH)
       const answer = await backend.from('events').update({ code }).eq('id', eventId).select('id')
       if (answer.error && isDuplicate(answer.error)) continue
-      await requireChange(Promise.resolve(answer))
+      await requireChangedRow(Promise.resolve(answer))
       return code
     }
     throw noCodeError()
@@ -140,7 +146,7 @@ const COLUMNS: readonly [field: keyof EventPatch, column: string, kind?: 'text']
 const DROPPABLE_COLUMNS = ['cut_size', 'league', 'campaign_phase']
 
 export const updateEvent = (eventId: string, patch: EventPatch): Promise<EventServiceResult<true>> =>
-  attempt(async () => {
+  resultOrError(async () => {
     const send = (row: object) => backend.from('events').update(row).eq('id', eventId).select('id')
     let row: object = {
       ...('private' in patch && { private: patch.private === true }),
@@ -160,7 +166,7 @@ export const updateEvent = (eventId: string, patch: EventPatch): Promise<EventSe
       if (!Object.keys(row).length) break
       answer = await send(row)
     }
-    return requireChange(Promise.resolve(answer))
+    return requireChangedRow(Promise.resolve(answer))
   })
 
 /** Returns how many players and games were deleted with the event. */
@@ -168,8 +174,8 @@ export const deleteEvent = (
   eventId: string,
   code: string,
 ): Promise<EventServiceResult<{ players: number; games: number }>> =>
-  attempt(async () => {
-    const removed = await dataOf<{ players?: number; games?: number } | null>(
+  resultOrError(async () => {
+    const removed = await dataOrThrow<{ players?: number; games?: number } | null>(
       backend.rpc('delete_event', { p_event: eventId, p_code: code }),
     )
     return { players: removed?.players ?? 0, games: removed?.games ?? 0 }
@@ -178,8 +184,8 @@ export const deleteEvent = (
 // ---- Organizers and invitations ----
 
 const run = (procedure: string, args: object): Promise<EventServiceResult<true>> =>
-  attempt(async () => {
-    await dataOf(backend.rpc(procedure, args))
+  resultOrError(async () => {
+    await dataOrThrow(backend.rpc(procedure, args))
     return true as const
   })
 
@@ -190,8 +196,8 @@ export const handOverEvent = (eventId: string, userId: string) =>
   run('hand_over_event', { p_event: eventId, p_to: userId })
 
 export const removeEventAdmin = (eventId: string, userId: string) =>
-  attempt(() =>
-    requireChange(
+  resultOrError(() =>
+    requireChangedRow(
       backend.from('event_admins').delete().match({ event_id: eventId, user_id: userId }).select('user_id'),
       tr('Nothing was removed.'),
     ),
@@ -203,29 +209,31 @@ export const invitePlayer = (
   userId: string,
   invitedBy: string,
 ): Promise<EventServiceResult<true>> =>
-  attempt(async () => {
+  resultOrError(async () => {
     const invite = { event_id: eventId, user_id: userId, invited_by: invitedBy }
     const options = { onConflict: 'event_id,user_id', ignoreDuplicates: true }
-    await dataOf(backend.from('event_invites').upsert(invite, options))
+    await dataOrThrow(backend.from('event_invites').upsert(invite, options))
     return true as const
   })
 
 /** Takes an invitation back, or declines one's own. */
 export const removeInvite = (eventId: string, userId: string): Promise<EventServiceResult<true>> =>
-  attempt(async () => {
-    await dataOf(backend.from('event_invites').delete().match({ event_id: eventId, user_id: userId }))
+  resultOrError(async () => {
+    await dataOrThrow(backend.from('event_invites').delete().match({ event_id: eventId, user_id: userId }))
     return true as const
   })
 
 /** Returns how many were invited. */
 export const inviteClubMembers = (eventId: string, clubId: string): Promise<EventServiceResult<number>> =>
-  attempt(async () =>
-    Number((await dataOf(backend.rpc('invite_club_members', { p_event: eventId, p_club: clubId }))) ?? 0),
+  resultOrError(async () =>
+    Number(
+      (await dataOrThrow(backend.rpc('invite_club_members', { p_event: eventId, p_club: clubId }))) ?? 0,
+    ),
   )
 
 // ---- Adjustments of league points ----
 
-export interface NewAdjustment {
+export interface NewPointsAdjustment {
   eventId: string
   playerId: string
   points: number
@@ -240,8 +248,8 @@ export const addEventAdjustment = ({
   points,
   reason,
   key,
-}: NewAdjustment): Promise<EventServiceResult<true>> =>
-  attempt(async () => {
+}: NewPointsAdjustment): Promise<EventServiceResult<true>> =>
+  resultOrError(async () => {
     const row = { event_id: eventId, player_id: playerId, points, reason: reason.trim() }
     const insert = (values: object) => backend.from('event_adjustments').insert(values)
     let answer = await insert({ ...row, key })
@@ -249,10 +257,10 @@ export const addEventAdjustment = ({
     if (answer.error && missingColumn(answer.error) === 'key') answer = await insert(row)
     if (!answer.error) return true as const
     if (!isDuplicate(answer.error)) throw answer.error
-    await dataOf(backend.from('event_adjustments').delete().match({ event_id: eventId, key }))
-    await dataOf(insert({ ...row, key }))
+    await dataOrThrow(backend.from('event_adjustments').delete().match({ event_id: eventId, key }))
+    await dataOrThrow(insert({ ...row, key }))
     return true as const
   })
 
 export const removeEventAdjustment = (id: string) =>
-  attempt(() => requireChange(backend.from('event_adjustments').delete().eq('id', id).select('id')))
+  resultOrError(() => requireChangedRow(backend.from('event_adjustments').delete().eq('id', id).select('id')))

@@ -1,7 +1,7 @@
 import { backend } from '@/backend/client'
 import { type BackendError, isBackendMissing, messageOf } from '@/backend/errors'
 import { readAllPages } from '@/backend/readAllPages'
-import { dataOf, isId, recordOf, tableProbe } from '@/backend/rows'
+import { dataOrThrow, isId, recordOf, tableExistenceCheck } from '@/backend/rows'
 import { type CrusadeSnapshot, readCrusadeSnapshot } from '../crusadeSnapshot'
 import {
   type Event,
@@ -17,13 +17,14 @@ import {
   toTeam,
   toTeamMatch,
 } from '../records'
-import { attempt, type EventServiceResult } from './answers'
+import { type EventServiceResult, resultOrError } from './answers'
 
 type Row = Record<string, unknown>
 
 // ---- What the service supports ----
 
-const probe = (table: string, column: string) => tableProbe(() => backend.from(table).select(column).limit(1))
+const probe = (table: string, column: string) =>
+  tableExistenceCheck(() => backend.from(table).select(column).limit(1))
 
 export const eventAdminsAvailable = probe('event_admins', 'event_id')
 export const privateEventsAvailable = probe('event_invites', 'event_id')
@@ -37,7 +38,7 @@ async function readPage(code: string): Promise<EventPage | null> {
   const { data, error } = await backend.rpc('event_page', { p_code: code.toUpperCase() })
   // Older services lack this procedure. They have no private events either, and all others can be read without it.
   if (error && isBackendMissing(messageOf(error))) return null
-  const page = await dataOf<Record<string, Row[]> & { event: Row }>(Promise.resolve({ data, error }))
+  const page = await dataOrThrow<Record<string, Row[]> & { event: Row }>(Promise.resolve({ data, error }))
   if (!page) return null
   return {
     event: toEvent(page.event),
@@ -51,21 +52,25 @@ async function readPage(code: string): Promise<EventPage | null> {
 
 /** Everything about an event, even a private one, for anybody who has its code. Null if no event has this code. */
 export const eventPage = (code: string): Promise<EventServiceResult<EventPage | null>> =>
-  attempt(() => readPage(code))
+  resultOrError(() => readPage(code))
 
 const eventWhere = async (column: 'code' | 'id', value: string): Promise<Event | null> => {
-  const row = await dataOf<Row | null>(backend.from('events').select('*').eq(column, value).maybeSingle())
+  const row = await dataOrThrow<Row | null>(
+    backend.from('events').select('*').eq(column, value).maybeSingle(),
+  )
   return row && toEvent(row)
 }
 
 export const getEventByCode = (code: string): Promise<EventServiceResult<Event | null>> =>
-  attempt(async () => (await eventWhere('code', code.toUpperCase())) ?? (await readPage(code))?.event ?? null)
+  resultOrError(
+    async () => (await eventWhere('code', code.toUpperCase())) ?? (await readPage(code))?.event ?? null,
+  )
 
 export const getEventById = (id: string): Promise<EventServiceResult<Event | null>> =>
-  attempt(async () => (isId(id) ? eventWhere('id', id) : null))
+  resultOrError(async () => (isId(id) ? eventWhere('id', id) : null))
 
 export async function eventCodeDeleted(code: string): Promise<boolean> {
-  const { data } = await attempt(() => dataOf(backend.rpc('event_code_deleted', { p_code: code })))
+  const { data } = await resultOrError(() => dataOrThrow(backend.rpc('event_code_deleted', { p_code: code })))
   return data === true
 }
 
@@ -105,7 +110,7 @@ async function readBundle(eventId: string): Promise<EventBundle> {
 
 /** With the event's code, this takes a single request. Without the code, strangers can't read a private event. */
 export const getEventBundle = (eventId: string, code?: string): Promise<EventServiceResult<EventBundle>> =>
-  attempt(async () => {
+  resultOrError(async () => {
     const page = code ? await readPage(code) : null
     return page?.event.id === eventId ? page : readBundle(eventId)
   })
@@ -115,7 +120,7 @@ export const listEventAdjustments = (
   eventId: string,
   code?: string,
 ): Promise<EventServiceResult<EventAdjustment[]>> =>
-  attempt(async () => {
+  resultOrError(async () => {
     const page = code ? await readPage(code) : null
     if (page?.event.id === eventId && page.adjustments) return page.adjustments
     return (await rowsOf('event_adjustments', eventId, ['created_at'])).map(toAdjustment)
@@ -147,9 +152,9 @@ export async function listEventRunners(
   eventId: string,
   organizerId: string | undefined,
 ): Promise<{ data: EventRunner[]; error: string | null }> {
-  const { data, error } = await attempt(async () => {
+  const { data, error } = await resultOrError(async () => {
     const query = backend.from('event_admins').select('user_id, added_by, created_at').eq('event_id', eventId)
-    return (await dataOf<Row[]>(query.order('created_at'))).map(recordOf<Admin>)
+    return (await dataOrThrow<Row[]>(query.order('created_at'))).map(recordOf<Admin>)
   })
   const admins = (data ?? []).filter(({ userId }) => userId !== organizerId)
   const ids = [organizerId, ...admins.map(({ userId }) => userId)].filter((id) => id !== undefined)
@@ -170,16 +175,16 @@ export async function listEventRunners(
 }
 
 export const listEventInvites = (eventId: string): Promise<EventServiceResult<EventInvite[]>> =>
-  attempt(async () => {
+  resultOrError(async () => {
     const query = backend.from('event_invites').select('user_id, created_at').eq('event_id', eventId)
-    const invites = (await dataOf<Row[]>(query.order('created_at'))).map(recordOf<EventInvite>)
+    const invites = (await dataOrThrow<Row[]>(query.order('created_at'))).map(recordOf<EventInvite>)
     const names = await namesOf(invites.map(({ userId }) => userId)).catch(() => new Map<string, Names>())
     return invites.map((invite) => ({ ...invite, ...names.get(invite.userId) }))
   })
 
 export async function hasInvite(eventId: string, userId: string): Promise<boolean> {
-  const { data } = await attempt(() =>
-    dataOf<Row | null>(
+  const { data } = await resultOrError(() =>
+    dataOrThrow<Row | null>(
       backend
         .from('event_invites')
         .select('event_id')
@@ -192,8 +197,8 @@ export async function hasInvite(eventId: string, userId: string): Promise<boolea
 
 /** The codes with which guests can claim their games, by entry id. Empty unless the user runs the event. */
 export const listGuestCodes = (eventId: string): Promise<EventServiceResult<ReadonlyMap<string, string>>> =>
-  attempt(async () => {
-    const rows = await dataOf<{ guest_entry: string; guest_code: string }[] | null>(
+  resultOrError(async () => {
+    const rows = await dataOrThrow<{ guest_entry: string; guest_code: string }[] | null>(
       backend.rpc('event_guest_codes', { p_event: eventId }),
     )
     return new Map((rows ?? []).map((row) => [row.guest_entry, row.guest_code]))
@@ -212,17 +217,17 @@ export interface MyEvents {
 }
 
 export const listMyEvents = (userId: string): Promise<EventServiceResult<MyEvents>> =>
-  attempt(async () => {
+  resultOrError(async () => {
     const embedded = async (table: string): Promise<Event[]> => {
       const query = backend.from(table).select('event:events(*)').eq('user_id', userId)
       // If this query fails, leave its events out, so that the user still gets the events that they created.
       const newest = query.order('created_at', { ascending: false })
-      const { data } = await attempt(() => dataOf<{ event: Row | null }[]>(newest))
+      const { data } = await resultOrError(() => dataOrThrow<{ event: Row | null }[]>(newest))
       return (data ?? []).flatMap(({ event }) => (event ? [toEvent(event)] : []))
     }
     const created = backend.from('events').select('*').eq('organizer_id', userId)
     const [own, entered, invitations, run] = await Promise.all([
-      dataOf<Row[]>(created.order('created_at', { ascending: false })),
+      dataOrThrow<Row[]>(created.order('created_at', { ascending: false })),
       embedded('event_players'),
       embedded('event_invites'),
       embedded('event_admins'),
@@ -240,14 +245,14 @@ const MOST_PUBLIC_EVENTS = 500
 
 /** Events that can still be joined or followed, the newest first. */
 export const listPublicEvents = (): Promise<EventServiceResult<Event[]>> =>
-  attempt(async () => {
+  resultOrError(async () => {
     const query = () => backend.from('events').select('*').in('status', ['setup', 'active'])
     const newest = (events: ReturnType<typeof query>) =>
       events.order('created_at', { ascending: false }).limit(MOST_PUBLIC_EVENTS)
     const open = await newest(query().eq('private', false))
     // An older service has no private events, and lacks the column `private`.
     const unfiltered = open.error && messageOf(open.error).includes('private')
-    const rows = await dataOf<Row[]>(unfiltered ? newest(query()) : Promise.resolve(open))
+    const rows = await dataOrThrow<Row[]>(unfiltered ? newest(query()) : Promise.resolve(open))
     return rows.map(toEvent)
   })
 
@@ -260,9 +265,9 @@ export interface CrusadeEntry {
 
 /** The user's entries that show a Crusade force. */
 export const listMyCrusadeEntries = (userId: string): Promise<EventServiceResult<CrusadeEntry[]>> =>
-  attempt(async () => {
+  resultOrError(async () => {
     const query = backend.from('event_players').select('id, event_id, crusade').eq('user_id', userId)
-    const rows = await dataOf<{ id: string; event_id: string; crusade: unknown }[]>(
+    const rows = await dataOrThrow<{ id: string; event_id: string; crusade: unknown }[]>(
       query.not('crusade', 'is', null),
     )
     return rows.flatMap(({ id, event_id, crusade: stored }) => {

@@ -18,7 +18,7 @@ import {
 import { reportGameByHand } from './sendReport'
 import { asPlayer, got, type Player, refused, signUpPlayers } from './testing'
 
-vi.mock('@/backend/client', async () => (await import('./testing')).backendOfPlayers)
+vi.mock('@/backend/client', async () => (await import('./testing')).backendClientMock)
 
 const { host, ann, bob, eve } = signUpPlayers('host', 'ann', 'bob', 'eve')
 afterEach(() => vi.useRealTimers())

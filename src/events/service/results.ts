@@ -1,12 +1,12 @@
 import { backend } from '@/backend/client'
 import { isBackendMissing, messageOf } from '@/backend/errors'
-import { dataOf, recordOf } from '@/backend/rows'
+import { dataOrThrow, recordOf } from '@/backend/rows'
 import type { GameResult } from '@/basics/gameResult'
 import { asRecord } from '@/basics/readers'
 import type { EventKind } from '../kinds'
 import type { Pairing, TeamMatch } from '../records'
-import { seatResult } from '../seatResult'
-import { attempt, type EventServiceResult, missingColumn, requireChange } from './answers'
+import { seatResultFromScores } from '../seatResult'
+import { type EventServiceResult, missingColumn, requireChangedRow, resultOrError } from './answers'
 
 // Results of event games: players' reports, organizers' rulings, and the lists that show them.
 
@@ -43,8 +43,8 @@ const battleToSend = (battle?: ReportedBattle) =>
     : null
 
 const report = (procedure: string, args: object): Promise<EventServiceResult<true>> =>
-  attempt(async () => {
-    await dataOf(backend.rpc(procedure, args))
+  resultOrError(async () => {
+    await dataOrThrow(backend.rpc(procedure, args))
     return true as const
   })
 
@@ -72,8 +72,8 @@ export const reportLeagueGame = (
   key?: string,
   battle?: ReportedBattle,
 ): Promise<EventServiceResult<string | null>> =>
-  attempt(() =>
-    dataOf<string | null>(
+  resultOrError(() =>
+    dataOrThrow<string | null>(
       backend.rpc('report_league_game', {
         in_event_id: eventId,
         in_opponent: opponent,
@@ -122,13 +122,13 @@ const PAIRING_COLUMNS: Columns<PairingPatch> = [
 ]
 
 export const updatePairing = (pairingId: string, patch: PairingPatch): Promise<EventServiceResult<true>> =>
-  attempt(async () => {
+  resultOrError(async () => {
     const send = (row: object) => backend.from('event_pairings').update(row).eq('id', pairingId).select('id')
     const { disputed, ...row } = rowOf(patch, PAIRING_COLUMNS)
     const answer = await send(disputed === undefined ? row : { ...row, disputed })
     // An older service has no column for disputes.
     const isOlder = answer.error && disputed !== undefined && missingColumn(answer.error) === 'disputed'
-    return requireChange(isOlder ? send(row) : Promise.resolve(answer))
+    return requireChangedRow(isOlder ? send(row) : Promise.resolve(answer))
   })
 
 /** Enters a game that nobody paired. Returns its id even if its result could not be set. */
@@ -138,12 +138,12 @@ export async function recordLeagueGame(
   [p1, p2]: readonly [string, string],
   [p1Score, p2Score]: readonly [number, number],
 ): Promise<{ data: string | null; error: string | null }> {
-  const game = await attempt(() => {
+  const game = await resultOrError(() => {
     const row = { event_id: eventId, round, p1, p2, status: 'pending' }
-    return dataOf<{ id: string }>(backend.from('event_pairings').insert(row).select('id').single())
+    return dataOrThrow<{ id: string }>(backend.from('event_pairings').insert(row).select('id').single())
   })
   if (game.error !== null) return game
-  const result = seatResult(p1Score, p2Score)
+  const result = seatResultFromScores(p1Score, p2Score)
   const { error } = await updatePairing(game.data.id, { p1Score, p2Score, result, status: 'complete' })
   return { data: game.data.id, error }
 }
@@ -166,8 +166,8 @@ const TEAM_MATCH_COLUMNS: Columns<TeamMatchPatch> = [
 ]
 
 export const updateTeamMatch = (matchId: string, patch: TeamMatchPatch): Promise<EventServiceResult<true>> =>
-  attempt(() =>
-    requireChange(
+  resultOrError(() =>
+    requireChangedRow(
       backend
         .from('event_team_matches')
         .update(rowOf(patch, TEAM_MATCH_COLUMNS))
@@ -197,8 +197,8 @@ interface GameResultRow {
 
 /** Newest games first. Private events are included only if the user runs them, plays in them or is invited. */
 export const fetchRecentEventGames = (limit = 30): Promise<EventServiceResult<EventGameResult[]>> =>
-  attempt(async () => {
-    const rows = await dataOf<GameResultRow[]>(
+  resultOrError(async () => {
+    const rows = await dataOrThrow<GameResultRow[]>(
       backend
         .from('game_results')
         .select('id, created_at, data, event:events(name, kind, code)')
@@ -240,7 +240,7 @@ export const fetchEventAudit = (
   eventId: string,
   limit = 200,
 ): Promise<EventServiceResult<EventAuditEntry[]>> =>
-  attempt(async () => {
+  resultOrError(async () => {
     const query = backend.from('event_audit').select('*').eq('event_id', eventId)
     const { data, error } = await query.order('at', { ascending: false }).limit(limit)
     if (error && isBackendMissing(messageOf(error))) return []

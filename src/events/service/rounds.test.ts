@@ -36,7 +36,7 @@ import {
 } from './rounds'
 import { asPlayer, got, refused, signUpPlayers } from './testing'
 
-vi.mock('@/backend/client', async () => (await import('./testing')).backendOfPlayers)
+vi.mock('@/backend/client', async () => (await import('./testing')).backendClientMock)
 
 const { host, ann, bob } = signUpPlayers('host', 'ann', 'bob')
 

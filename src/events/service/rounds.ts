@@ -1,5 +1,5 @@
 import { backend } from '@/backend/client'
-import { dataOf, recordOf } from '@/backend/rows'
+import { dataOrThrow, recordOf } from '@/backend/rows'
 import { withFields } from '@/basics/fields'
 import { asTexts } from '@/basics/readers'
 import { tr } from '@/i18n/tr'
@@ -8,11 +8,11 @@ import { type EventTeam, type Pairing, type TeamMatch, toPairing, toTeam, toTeam
 import type { RitualBid, RitualGame } from '../ritual'
 import type { ProposedPairing } from '../swiss'
 import {
-  attempt,
   type EventServiceResult,
   isDuplicate,
   missingColumn,
-  requireChange,
+  requireChangedRow,
+  resultOrError,
   STALE_WRITE,
 } from './answers'
 
@@ -40,11 +40,11 @@ async function addRoomCodes(table: string, ids: readonly string[]): Promise<void
 }
 
 const insertRows = (table: string, rows: readonly object[]) =>
-  dataOf<Row[]>(backend.from(table).insert(rows).select('*'))
+  dataOrThrow<Row[]>(backend.from(table).insert(rows).select('*'))
 
 const deleteWhere = (table: string, filter: Record<string, unknown>): Promise<EventServiceResult<true>> =>
-  attempt(async () => {
-    await dataOf(backend.from(table).delete().match(filter))
+  resultOrError(async () => {
+    await dataOrThrow(backend.from(table).delete().match(filter))
     return true as const
   })
 
@@ -61,7 +61,7 @@ export const createRoundPairings = (
   pairs: readonly Pair[],
   { stage = 'swiss', layout }: RoundOptions = {},
 ): Promise<EventServiceResult<Pairing[]>> =>
-  attempt(async () => {
+  resultOrError(async () => {
     const rows = pairs.map((pair, at) => ({
       event_id: eventId,
       round,
@@ -89,18 +89,18 @@ export const deleteRoundPairings = (eventId: string, round: number) =>
 
 /** Keeps games that were played, are disputed, or were logged by the players themselves. */
 export const deleteOrganizerRound = (eventId: string, round: number): Promise<EventServiceResult<true>> =>
-  attempt(async () => {
+  resultOrError(async () => {
     const games = backend.from('event_pairings').delete().match({ event_id: eventId, round, disputed: false })
-    await dataOf(games.not('stage', 'is', null).is('result', null))
+    await dataOrThrow(games.not('stage', 'is', null).is('result', null))
     return true as const
   })
 
 // ---- Teams ----
 
 export const createTeam = (eventId: string, name: string): Promise<EventServiceResult<EventTeam>> =>
-  attempt(async () =>
+  resultOrError(async () =>
     toTeam(
-      await dataOf(backend.from('event_teams').insert({ event_id: eventId, name }).select('*').single()),
+      await dataOrThrow(backend.from('event_teams').insert({ event_id: eventId, name }).select('*').single()),
     ),
   )
 
@@ -114,16 +114,16 @@ export const updateTeam = (
   teamId: string,
   { captainId, ...patch }: TeamPatch,
 ): Promise<EventServiceResult<true>> =>
-  attempt(() => {
+  resultOrError(() => {
     const row = withFields({ ...patch, captain_id: captainId })
-    return requireChange(backend.from('event_teams').update(row).eq('id', teamId).select('id'))
+    return requireChangedRow(backend.from('event_teams').update(row).eq('id', teamId).select('id'))
   })
 
 export const removeTeam = (teamId: string): Promise<EventServiceResult<true>> =>
-  attempt(() => requireChange(backend.from('event_teams').delete().eq('id', teamId).select('id')))
+  resultOrError(() => requireChangedRow(backend.from('event_teams').delete().eq('id', teamId).select('id')))
 
 const changeEntry = (entryId: string, row: object) =>
-  requireChange(backend.from('event_players').update(row).eq('id', entryId).select('id'))
+  requireChangedRow(backend.from('event_players').update(row).eq('id', entryId).select('id'))
 
 /** With `null`, the player leaves their team. */
 export const assignPlayerToTeam = (
@@ -131,13 +131,13 @@ export const assignPlayerToTeam = (
   teamId: string | null,
   seat?: number,
 ): Promise<EventServiceResult<true>> =>
-  attempt(() => changeEntry(entryId, { team_id: teamId, ...(seat !== undefined && { seat }) }))
+  resultOrError(() => changeEntry(entryId, { team_id: teamId, ...(seat !== undefined && { seat }) }))
 
 export const setPlayerMuster = (
   entryId: string,
   muster: { disposition?: string; alliance?: string },
 ): Promise<EventServiceResult<true>> =>
-  attempt(async () => {
+  resultOrError(async () => {
     const row = withFields(muster)
     return Object.keys(row).length ? changeEntry(entryId, row) : true
   })
@@ -156,7 +156,7 @@ export const createTeamMatches = (
   pairs: readonly Pair[],
   { withRoomCode = false, tables }: MatchOptions = {},
 ): Promise<EventServiceResult<TeamMatch[]>> =>
-  attempt(async () => {
+  resultOrError(async () => {
     const rows = pairs.map((pair, at) => ({
       event_id: eventId,
       round,
@@ -185,7 +185,7 @@ export const createRitualGames = (
   round: number,
   games: readonly RitualGame[],
 ): Promise<EventServiceResult<Pairing[]>> =>
-  attempt(async () => {
+  resultOrError(async () => {
     const rows = games.map(({ t1Player, t2Player, role, layout }, at) => ({
       event_id: eventId,
       round,
@@ -213,12 +213,12 @@ export const deleteMatchGames = (matchId: string) => deleteWhere('event_pairings
  * both teams have chosen.
  */
 export const fetchRitualBids = (matchId: string): Promise<EventServiceResult<RitualBid[]>> =>
-  attempt(async () => {
+  resultOrError(async () => {
     const query = backend
       .from('event_ritual_bids')
       .select('match_id,team_id,module_index,step,value')
       .eq('match_id', matchId)
-    return (await dataOf<Row[]>(query)).map((row) => {
+    return (await dataOrThrow<Row[]>(query)).map((row) => {
       const { teamId, moduleIndex, step } = recordOf<RitualBid>(row)
       return { teamId, moduleIndex, step, value: asTexts(row.value) ?? [] }
     })
@@ -233,7 +233,7 @@ export async function placeRitualBid(
   if (error && isDuplicate(error)) return { data: null, error: tr('That choice has already been committed.') }
   // These codes mean that the match was reported, the team has another captain, or both teams have to choose again.
   if (error && ['42501', '22023'].includes(error.code)) return { data: null, error: STALE_WRITE }
-  return attempt(async () => {
+  return resultOrError(async () => {
     if (error) throw error
     return true as const
   })

@@ -1,19 +1,19 @@
 import {
   gameToReport,
-  type HandScores,
   handReportRefusal,
   type ReportEffect,
+  type ReportedScores,
   reportEffect,
 } from '../handReports'
 import type { Pairing } from '../records'
 import { reportLeagueGame, reportPairingResult } from './results'
 
-export interface HandReport {
+export interface GameReportByHand {
   eventId: string
   /** Id of the reporting player's entry in the event. `opponent` is the id of the other player's entry. */
   player: string
   opponent: string
-  scores: HandScores
+  scores: ReportedScores
   pairings: readonly Pairing[]
   /** The game to correct. If missing, the report goes to the game that it fits, or creates a new one. */
   target?: Pairing
@@ -23,7 +23,7 @@ export interface HandReport {
 
 /** Reports a game that was not tracked. Sends nothing if the organizer has already ruled on the game. */
 export async function reportGameByHand(
-  report: HandReport,
+  report: GameReportByHand,
 ): Promise<{ error: string | null; effect: ReportEffect }> {
   const { eventId, player, opponent, scores, pairings, key } = report
   const game = report.target ?? gameToReport(pairings, player, opponent)

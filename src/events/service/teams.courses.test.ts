@@ -1,8 +1,8 @@
 import { expect, vi } from 'vitest'
-import { type Chance, type CourseMove, playRandomCourses } from '@/platform/testing/courses'
+import { type CourseMove, playRandomCourses, type RandomSource } from '@/platform/testing/courses'
 import { planRound } from '../nextRound'
 import type { EventPage, EventPlayer } from '../records'
-import { seatResult } from '../seatResult'
+import { seatResultFromScores } from '../seatResult'
 import { computeTeamStandings, teamMatchOutcome, teamRosters } from '../teams'
 import type { EventServiceResult } from './answers'
 import { updatePlayer } from './entries'
@@ -29,7 +29,7 @@ import {
   signUpPlayers,
 } from './testing'
 
-vi.mock('@/backend/client', async () => (await import('./testing')).backendOfPlayers)
+vi.mock('@/backend/client', async () => (await import('./testing')).backendClientMock)
 
 const { host, ...players } = signUpPlayers('host', 'ann', 'bob', 'eve', 'kim', 'lee', 'max')
 
@@ -56,7 +56,7 @@ interface TeamEvent {
 }
 
 const pageOf = async ({ code }: TeamEvent) => (await got(host, () => eventPage(code)))!
-const anyScores = (chance: Chance): Scores => [chance.below(6) * 10, chance.below(6) * 10]
+const anyScores = (chance: RandomSource): Scores => [chance.below(6) * 10, chance.below(6) * 10]
 const membersOf = ({ players }: EventPage, team: string): EventPlayer[] =>
   players.filter(({ teamId, dropped }) => teamId === team && !dropped)
 
@@ -166,7 +166,7 @@ const rule: CourseMove<TeamEvent> = async (teamEvent, chance) => {
     const ruling = { t1Score: a, t2Score: b, t1Tp, t2Tp, result, status: 'complete' } as const
     await got(host, () => updateTeamMatch(id, ruling))
   } else {
-    const ruling = { p1Score: a, p2Score: b, result: seatResult(a, b), status: 'complete' } as const
+    const ruling = { p1Score: a, p2Score: b, result: seatResultFromScores(a, b), status: 'complete' } as const
     await got(host, () => updatePairing(id, ruling))
   }
   teamEvent.said.set(id, { ...teamEvent.said.get(id), ruling: [a, b] })

@@ -29,7 +29,7 @@ const fetchWithConnection: typeof fetch = async (...request) => {
 }
 
 /** Mock of the module `@/backend/client`. It sends each request as the player who was passed to `asPlayer`. */
-export const backendOfPlayers = {
+export const backendClientMock = {
   backend: {
     from: (table: string) => current.from(table),
     rpc: (name: string, args: object) => current.rpc(name, args),

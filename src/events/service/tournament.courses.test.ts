@@ -1,9 +1,9 @@
 import { expect, vi } from 'vitest'
-import { type Chance, type CourseMove, playRandomCourses } from '@/platform/testing/courses'
+import { type CourseMove, playRandomCourses, type RandomSource } from '@/platform/testing/courses'
 import { championOf } from '../champion'
 import { canStartCut, planRound, roundObstacle } from '../nextRound'
 import type { EventPage, Pairing } from '../records'
-import { resultForSeat, seatResult } from '../seatResult'
+import { resultForSeat, seatResultFromScores } from '../seatResult'
 import { computeStandings } from '../swiss'
 import { addGuest, joinEvent, removePlayer, updatePlayer } from './entries'
 import { eventPage } from './reads'
@@ -22,7 +22,7 @@ import {
   signUpPlayers,
 } from './testing'
 
-vi.mock('@/backend/client', async () => (await import('./testing')).backendOfPlayers)
+vi.mock('@/backend/client', async () => (await import('./testing')).backendClientMock)
 
 const { host, ...others } = signUpPlayers('host', 'ann', 'bob', 'eve', 'kim', 'lee', 'max')
 
@@ -47,7 +47,7 @@ function openGames({ event, pairings }: EventPage): Pairing[] {
   const latest = Math.max(...pairings.map(({ round }) => round))
   return pairings.filter(({ p2, round }) => p2 !== null && (event.pairing === 'swiss' || round === latest))
 }
-const anyOutcome = (chance: Chance): ReportedOutcome => {
+const anyOutcome = (chance: RandomSource): ReportedOutcome => {
   const scores: Scores = [chance.below(4) * 10, chance.below(4) * 10]
   return chance.oneIn(4) ? [...scores, chance.oneOf(['p1', 'p2'])] : scores
 }
@@ -127,7 +127,7 @@ const rule: CourseMove<Tournament> = async (tournament, chance) => {
   const { id, round } = chance.oneOf(games)
   const ruling = anyOutcome(chance)
   const [p1Score, p2Score, won] = ruling
-  const result = won ?? seatResult(p1Score, p2Score)
+  const result = won ?? seatResultFromScores(p1Score, p2Score)
   await got(host, () => updatePairing(id, { p1Score, p2Score, result, status: 'complete' }))
   tournament.said.set(id, { ...tournament.said.get(id), ruling })
   return `the organizer rules ${ruling.join(':')} in round ${round}`

@@ -4,7 +4,7 @@ import type { HH3BattleState } from './battleStore'
 import type { HH3Side, HH3TurnState } from './records'
 import { position } from './turns'
 
-export const clockSide = ({ activeSide }: HH3TurnState, ownSide: HH3Side): Side =>
+export const activeClockSide = ({ activeSide }: HH3TurnState, ownSide: HH3Side): Side =>
   activeSide === ownSide ? 'me' : 'opponent'
 
 /** Identifies the phase. Whenever it changes, a running clock switches to the side whose turn it is. */
@@ -19,6 +19,6 @@ export function syncClockWithBattle({ session, ownSide }: Pick<HH3BattleState, '
   const clock = currentClock()
   if (!session || clock?.battle !== session.id) return
   const { id, turn } = session
-  if (!turn.over) followPhase(id, clockPhaseKey(turn), clockSide(turn, ownSide))
+  if (!turn.over) followPhase(id, clockPhaseKey(turn), activeClockSide(turn, ownSide))
   else if (clock.running) pauseClock(id)
 }

@@ -1,6 +1,11 @@
 import { expect, vi } from 'vitest'
 import { createChannels, RELIABLE_DELIVERY } from '@/battle/testing/channels'
-import { type Chance, type CourseMove, type Courses, playRandomCourses } from '@/platform/testing/courses'
+import {
+  type CourseMove,
+  type Courses,
+  playRandomCourses,
+  type RandomSource,
+} from '@/platform/testing/courses'
 import { appInTwoWindows, type InWindow } from '@/platform/testing/windows'
 import { testForce } from '../testing/forces'
 import { TEST_PACK } from '../testing/pack'
@@ -25,7 +30,7 @@ import {
   takeBackSecondary,
 } from './session'
 import { toggleMark } from './statuses'
-import { conditionOf } from './units'
+import { unitConditionOf } from './units'
 import { hullPointsLeft, loseHullPoints } from './vehicles'
 
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {}, appActivity: () => 'active' }))
@@ -64,7 +69,7 @@ const tank = { ...unit('Tank', 'Armour'), models: [model('Tank', { vehicle: { HP
 
 const linesOf = ({ log }: HH3BattleSession) => log.map(hh3LogText)
 
-async function begin(chance: Chance): Promise<Table> {
+async function begin(chance: RandomSource): Promise<Table> {
   const channels = createChannels()
   const one = await openings[0](channels, 'One')
   const players: [Phone, Phone] = [one, createPhone(channels, 'Two')]
@@ -103,7 +108,7 @@ async function begin(chance: Chance): Promise<Table> {
 
 /** The marks that only the player of this side changes in these tests. */
 const ownMarks = (session: HH3BattleSession, side: HH3Side) => {
-  const { statuses: _, ...marks } = conditionOf(session, `${side}:own`)
+  const { statuses: _, ...marks } = unitConditionOf(session, `${side}:own`)
   const { sorties = {}, psychicUsed = {}, mission } = session
   return {
     marks,
@@ -117,7 +122,9 @@ const ownMarks = (session: HH3BattleSession, side: HH3Side) => {
 
 /** Lets one of the two players do something. A player who has left the battle by mistake rejoins it instead. */
 const player =
-  (tap: (at: Phone, side: HH3Side, chance: Chance, table: Table) => string | undefined): CourseMove<Table> =>
+  (
+    tap: (at: Phone, side: HH3Side, chance: RandomSource, table: Table) => string | undefined,
+  ): CourseMove<Table> =>
   async (table, chance) => {
     const side = chance.oneOf([0, 1] as const)
     const at = table.players[side]
@@ -146,7 +153,7 @@ function noteLoss(at: Phone, table: Table): string {
   const line = `Loss ${table.noted}.`
   table.losses.set(line, at.name)
   at.store.change((session) => {
-    const condition = conditionOf(session, '0:squad')
+    const condition = unitConditionOf(session, '0:squad')
     const hullPointsLost = (condition.hullPointsLost ?? 0) + 1
     return logged({ key: line })(setCondition('0:squad', { ...condition, hullPointsLost })(session))
   })
@@ -167,10 +174,10 @@ const takesBack = player((at, _side, _chance, { losses }) => {
 })
 
 const hitsTank = player((at, _, chance) => {
-  const { hullPointsLost: lost = 0 } = conditionOf(at.session, '1:tank')
+  const { hullPointsLost: lost = 0 } = unitConditionOf(at.session, '1:tank')
   const by = lost === HULL_POINTS || (lost && chance.oneIn(2)) ? -1 : 1
   at.store.change((session) => {
-    const condition = loseHullPoints(tank, conditionOf(session, '1:tank'), by)
+    const condition = loseHullPoints(tank, unitConditionOf(session, '1:tank'), by)
     const vars = { unit: 'Tank', left: hullPointsLeft(tank, condition), max: HULL_POINTS }
     return logged({ key: '{unit}: {left} of {max} left.', vars })(setCondition('1:tank', condition)(session))
   })
@@ -210,7 +217,7 @@ const marksOwn = player((at, side, chance) => {
   const marker = `m${side + 1}`
   const mark = chance.oneOf(['destroyed', 'lockedInCombat', 'embarked'] as const)
   const [did, change] = chance.oneOf([
-    [mark, (now: HH3BattleSession) => setCondition(key, toggleMark(conditionOf(now, key), mark))(now)],
+    [mark, (now: HH3BattleSession) => setCondition(key, toggleMark(unitConditionOf(now, key), mark))(now)],
     ['sends a flyer', setSortie(key, { tn: 3, assignment: 'strike' })],
     ['takes a flyer back', setSortie(key, { tn: 2 + chance.below(5) })],
     ['uses a power', markPsychicUsed(key)],
@@ -235,7 +242,7 @@ const endsByMistake = player((at, _side, _chance, { players, windows }) => {
 
 const anyPhone =
   (
-    happens: (at: Phone, chance: Chance, table: Table) => string | undefined | Promise<string>,
+    happens: (at: Phone, chance: RandomSource, table: Table) => string | undefined | Promise<string>,
   ): CourseMove<Table> =>
   async (table, chance) => {
     const at = chance.oneOf([...table.players, ...table.watchers])
@@ -321,7 +328,7 @@ function expectByTheLog({ log, mission, ledgers, turn, conditions }: HH3BattleSe
     ({ pool, owed = 0, unitReacted }) => pool - owed + Object.keys(unitReacted).length,
   )
   expect(points, 'each reaction has cost a point').toEqual([2, 2])
-  const { hullPointsLost = 0, hits = [], destroyed = false } = conditionOf({ conditions }, '1:tank')
+  const { hullPointsLost = 0, hits = [], destroyed = false } = unitConditionOf({ conditions }, '1:tank')
   expect([hits.length, destroyed]).toEqual([hullPointsLost, hullPointsLost === HULL_POINTS])
   const left = said.findLast(({ vars }) => vars?.max !== undefined)?.vars?.left ?? HULL_POINTS
   expect(left, 'what the tank has left is told last').toBe(HULL_POINTS - hullPointsLost)
@@ -330,7 +337,7 @@ function expectByTheLog({ log, mission, ledgers, turn, conditions }: HH3BattleSe
 function expectEntered(session: HH3BattleSession, { losses, own }: Table) {
   const told = linesOf(session).filter((line) => line.startsWith('Loss'))
   expect(told.sort()).toEqual([...losses.keys()].sort())
-  expect(conditionOf(session, '0:squad').hullPointsLost ?? 0).toBe(losses.size)
+  expect(unitConditionOf(session, '0:squad').hullPointsLost ?? 0).toBe(losses.size)
   for (const side of [0, 1] as const) expect(ownMarks(session, side)).toEqual(own[side])
   expectByTheLog(session)
 }
@@ -357,7 +364,7 @@ async function playOn(table: Table) {
 }
 
 /** One player ends the battle while the other, who is offline, still has something to enter. */
-async function recordBoth(table: Table, chance: Chance) {
+async function recordBoth(table: Table, chance: RandomSource) {
   const { channels, players } = table
   const [first, last] = chance.oneIn(2) ? players : players.toReversed()
   connect(last!, table, false)

@@ -7,7 +7,7 @@ import { testForce, withUnits } from '../testing/forces'
 import { TEST_PACK } from '../testing/pack'
 import { createPhone } from '../testing/phone'
 import { model, unit } from '../testing/records'
-import type { HH3Choices } from './battleLink'
+import type { HH3SetupChoices } from './battleLink'
 import type { HH3BattleStore } from './battleStore'
 import { readHH3Session } from './readSession'
 import { type HH3BattleSession, type HH3Side, hh3LogText } from './records'
@@ -24,7 +24,7 @@ import {
   takeBackSecondary,
 } from './session'
 import { applyStatus, newCondition, toggleMark } from './statuses'
-import { conditionOf } from './units'
+import { unitConditionOf } from './units'
 import { hullPointsLeft, loseHullPoints } from './vehicles'
 
 const activity = vi.hoisted(() => ({ now: 'active' }))
@@ -65,7 +65,7 @@ const lines = ({ log }: HH3BattleSession) => log.map(hh3LogText)
 const tank = { ...unit('Tank', 'Armour'), models: [model('Tank', { vehicle: { HP: '4' } })] }
 /** Takes a hull point from the tank, and logs it. */
 const hit = (session: HH3BattleSession) => {
-  const condition = loseHullPoints(tank, conditionOf(session, PACK_KEY), 1)
+  const condition = loseHullPoints(tank, unitConditionOf(session, PACK_KEY), 1)
   const line = { key: '{left} of {max} left.', vars: { left: hullPointsLeft(tank, condition), max: 4 } }
   return logged(line)(setCondition(PACK_KEY, condition)(session))
 }
@@ -114,10 +114,10 @@ test('undo reverts a change together with its log line, even after the app was k
   await step(table, advance(TEST_PACK))
   expect(lines(table.session).at(-1)).toBe('Disgraced clears by itself from 2 units, no check.')
   await table.restart()
-  expect(conditionOf(table.session, PACK_KEY).statuses).toEqual([])
+  expect(unitConditionOf(table.session, PACK_KEY).statuses).toEqual([])
   table.store.undo()
   expect(table.session.turn.step).toBe(10)
-  expect(conditionOf(table.session, PACK_KEY).statuses).toEqual(['disgraced'])
+  expect(unitConditionOf(table.session, PACK_KEY).statuses).toEqual(['disgraced'])
   table.store.undo()
   table.store.undo()
   expect(lines(table.session)).not.toContain('Shame.')
@@ -203,7 +203,7 @@ test('Side One’s choices for the next battle show on the other phones until it
   const channels = createChannels()
   const [one, two, late] = [phone(channels), phone(channels), phone(channels)]
   await wait()
-  const choices: HH3Choices = { forces: [undefined, 'Machines'], missionId: 'm', firstSide: 1 }
+  const choices: HH3SetupChoices = { forces: [undefined, 'Machines'], missionId: 'm', firstSide: 1 }
   const code = one.store.createLink()
   two.store.joinLink(code, 1)
   await wait(2000)
@@ -307,7 +307,7 @@ test('points and hits that both players enter while one phone is offline count o
   await wait(60_000)
   expect(two.session).toEqual(one.session)
   expect(one.session.mission.vp).toEqual([5, 2])
-  expect(conditionOf(one.session, PACK_KEY).hullPointsLost).toBe(2)
+  expect(unitConditionOf(one.session, PACK_KEY).hullPointsLost).toBe(2)
   expect(lines(one.session).slice(-2)).toEqual(['2 of 4 left.', 'Machines has 2 VP by the book (5 : 2).'])
   // The second player can undo only the extra point for Machines. Steps that both players have entered count as the
   // first player's.
@@ -322,7 +322,7 @@ test('points and hits that both players enter while one phone is offline count o
     await wait(500)
   }
   expect(two.session.mission.vp).toEqual([7, 1])
-  expect(conditionOf(two.session, PACK_KEY).hullPointsLost).toBe(3)
+  expect(unitConditionOf(two.session, PACK_KEY).hullPointsLost).toBe(3)
 })
 
 test('if both phones score the same objectives at the same moment, only Side One’s phone can undo the score', async () => {
@@ -896,7 +896,7 @@ test('a status that both players set in quick succession stays set', async () =>
   const { one, two } = await linked()
   const casualty = (session: HH3BattleSession) =>
     logged({ key: 'Lost.' })(
-      setCondition(PACK_KEY, toggleMark(conditionOf(session, PACK_KEY), 'destroyed'))(session),
+      setCondition(PACK_KEY, toggleMark(unitConditionOf(session, PACK_KEY), 'destroyed'))(session),
     )
   const warlord = ({ mission }: HH3BattleSession) =>
     (mission.secondaries[0].length ? takeBackSecondary : scoreSecondaryOf)(
@@ -928,7 +928,7 @@ test('a hit counts even right after the other player has undone one', async () =
   await wait(200)
   await step(two, lose)
   await wait(500)
-  expect(conditionOf(one.session, PACK_KEY).hullPointsLost).toBe(1)
+  expect(unitConditionOf(one.session, PACK_KEY).hullPointsLost).toBe(1)
 })
 
 test('a finished battle isn’t taken into the next room', async () => {

@@ -3,7 +3,12 @@ import { tr } from '@/i18n/tr'
 import type { HH3Data } from '../data/records'
 import { detLegion, unitOfFill } from '../lists/force'
 import { ritePackageFor } from '../lists/muster'
-import { type HH3Detachment, type HH3Partner, type HH3Roster, PARTNER_KEY_PREFIX } from '../lists/records'
+import {
+  type HH3Detachment,
+  type HH3DoublesPartner,
+  type HH3Roster,
+  PARTNER_KEY_PREFIX,
+} from '../lists/records'
 
 // Two forces that fight as one side.
 
@@ -31,10 +36,12 @@ const choicesFor = (
 ): Partial<HH3Detachment> =>
   legion ? {} : withFields({ subFaction, secondSubFaction, oaths, oathLegion, oathChoices })
 
-const partnerOf = ({ name, legion }: HH3Roster): HH3Partner => withFields<HH3Partner>({ name, legion })
+const partnerOf = ({ name, legion }: HH3Roster): HH3DoublesPartner =>
+  withFields<HH3DoublesPartner>({ name, legion })
 
 /** The forces of a side: one, or both of a doubles side. */
-export const partnersIn = (force: HH3Roster): readonly HH3Partner[] => force.partners ?? [partnerOf(force)]
+export const partnersIn = (force: HH3Roster): readonly HH3DoublesPartner[] =>
+  force.partners ?? [partnerOf(force)]
 
 /** Which of the two forces of its side a unit belongs to. */
 export const partnerOfUnit = (key: string): 0 | 1 => (key.slice(2).startsWith(PARTNER_KEY_PREFIX) ? 1 : 0)

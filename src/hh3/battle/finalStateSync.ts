@@ -5,7 +5,7 @@ import type { TextQueue } from '@/platform/textQueue'
 import { createHH3BattleLink } from './battleLink'
 import { readHH3Session } from './readSession'
 import type { HH3BattleSession, HH3Side } from './records'
-import { covers, readSync, type SyncedBattle, withoutKnownSteps } from './sync'
+import { covers, readSyncState, type SyncedBattle, withoutKnownSteps } from './sync'
 
 // When one of two linked phones ends the battle, the other one may not hear of it. So a phone that has ended the battle
 // stays in the room for a while: it sends the final state to the other phone, and adds that phone's late changes to its
@@ -42,7 +42,7 @@ function readLast(text: string | null | undefined): Last | undefined {
     if (!session || (as !== 0 && as !== 1) || !room || !device || !isNumber(until)) return
     return exhaustiveRecord<Last>({
       session,
-      sync: readSync(asRecord(stored.sync) ?? {}),
+      sync: readSyncState(asRecord(stored.sync) ?? {}),
       as,
       room,
       device,

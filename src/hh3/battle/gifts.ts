@@ -10,7 +10,7 @@ import { isVehicleUnit, modelsOf } from './unitModels'
  * Names of everything that can grant a unit powers, gambits and reactions: the unit itself, its rules, types, wargear
  * and picked options, and what its legion adds.
  */
-export function giftsIn(seat: UnitInSlot, legion: string | undefined): ReadonlySet<string> {
+export function abilitySourcesOf(seat: UnitInSlot, legion: string | undefined): ReadonlySet<string> {
   const { unit } = seat
   const { config } = seat.fill
   const rules = [...effectiveRules(seat), ...(unit.subUnits ?? []).flatMap((sub) => sub.rules ?? [])]

@@ -1,18 +1,18 @@
-import { ownValue } from '@/basics/ownValue'
-import type { HH3BattleSession, HH3Step } from './records'
+import { ownPropertyOf } from '@/basics/ownValue'
+import type { HH3BattleSession, HH3RecordedStep } from './records'
 import { newCondition } from './statuses'
 import { withWreckStatus } from './vehicles'
 
 // Merges the hull points that both phones take from a vehicle, or give back.
 
 const vehicleIn = ({ conditions = {} }: Partial<HH3BattleSession>, key: string) =>
-  ownValue(conditions, key) ?? newCondition()
+  ownPropertyOf(conditions, key) ?? newCondition()
 
 export const hullPointsLostIn = (session: Partial<HH3BattleSession>, key: string): number =>
   vehicleIn(session, key).hullPointsLost ?? 0
 
 /** The change that a step makes to a vehicle's hull points, if any. */
-export function hullChangeIn({ before, after }: HH3Step) {
+export function hullChangeIn({ before, after }: HH3RecordedStep) {
   const key = Object.keys({ ...before.conditions, ...after.conditions }).find(
     (each) => hullPointsLostIn(before, each) !== hullPointsLostIn(after, each),
   )
@@ -31,7 +31,7 @@ export function hullChangeIn({ before, after }: HH3Step) {
  * Whether a step comes too late: a wreck has no hull points left to lose, an undamaged vehicle none to get back, and no
  * hit is repaired twice.
  */
-export function isHullChangeTooLate(step: HH3Step, now: HH3BattleSession): boolean {
+export function isHullChangeTooLate(step: HH3RecordedStep, now: HH3BattleSession): boolean {
   const hit = hullChangeIn(step)
   if (!hit) return false
   const { hullPointsLost = 0, hits = [] } = vehicleIn(now, hit.key)
@@ -44,11 +44,11 @@ export function isHullChangeTooLate(step: HH3Step, now: HH3BattleSession): boole
 /** Works out, from the hull points lost on both phones together, whether the vehicle is destroyed. */
 export function withMergedWreckStatus(
   next: HH3BattleSession,
-  step: HH3Step,
+  step: HH3RecordedStep,
   now: HH3BattleSession,
 ): HH3BattleSession {
   const hit = hullChangeIn(step)
-  const condition = hit && ownValue(next.conditions, hit.key)
+  const condition = hit && ownPropertyOf(next.conditions, hit.key)
   if (!condition || !hit.max) return next
   const { destroyed } = vehicleIn(now, hit.key)
   // Undoing the first hit may have removed these fields.

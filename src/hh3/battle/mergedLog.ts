@@ -1,7 +1,13 @@
 import { isSameJson } from '@/basics/fields'
 import { memoize } from '@/basics/memoize'
 import { hullChangeIn, hullPointsLostIn } from './hits'
-import { type HH3BattleSession, type HH3LogEntry, type HH3Side, type HH3Step, hh3LogLine } from './records'
+import {
+  type HH3BattleSession,
+  type HH3LogEntry,
+  type HH3RecordedStep,
+  type HH3Side,
+  hh3LogLine,
+} from './records'
 
 // Corrects the numbers in log lines after both phones have changed the battle.
 
@@ -26,7 +32,10 @@ export const linesOnlyIn = (log: readonly HH3LogEntry[], other: readonly HH3LogE
  * Whether the other player has already taken back the change that this step takes back, and then made it again. The log
  * then has the same line with another time.
  */
-export const isRedoneByOther = ({ before, after }: HH3Step, { log }: HH3BattleSession): boolean =>
+export const isUndoneChangeRepeated = (
+  { before, after }: HH3RecordedStep,
+  { log }: HH3BattleSession,
+): boolean =>
   linesOnlyIn(before.log ?? [], after.log ?? []).some((line) => {
     const last = log.findLast((other) => isLike(line, other))
     return last !== undefined && last.at !== line.at
@@ -48,7 +57,7 @@ function withMore(line: HH3LogEntry, more: Readonly<Record<string, number>>): HH
  */
 export function mergedLog(
   [old, next, present]: readonly [HH3LogEntry[], HH3LogEntry[], HH3LogEntry[]],
-  step: HH3Step,
+  step: HH3RecordedStep,
   now: HH3BattleSession,
 ): HH3LogEntry[] {
   const [gone, added] = [linesOnlyIn(old, next), linesOnlyIn(next, old)]

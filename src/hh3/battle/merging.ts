@@ -1,17 +1,17 @@
 import { isSameJson, withFields } from '@/basics/fields'
 import { distinctBy } from '@/basics/grouping'
-import { ownValue } from '@/basics/ownValue'
-import { asRecord, type Fields } from '@/basics/readers'
-import { isRedoneByOther, linesOnlyIn, mergedLog } from './mergedLog'
+import { ownPropertyOf } from '@/basics/ownValue'
+import { asRecord, type UnknownRecord } from '@/basics/readers'
+import { isUndoneChangeRepeated, linesOnlyIn, mergedLog } from './mergedLog'
 import type {
   BothSides,
   HH3BattleSession,
   HH3LogEntry,
-  HH3Marker,
   HH3MergeRule,
+  HH3ObjectiveMarker,
   HH3ReactionLedger,
+  HH3RecordedStep,
   HH3Side,
-  HH3Step,
   HH3TurnState,
 } from './records'
 import { playerTurnKeyOf } from './session'
@@ -28,8 +28,8 @@ const entriesOnlyIn = <T>(list: readonly T[], other: readonly T[]): T[] =>
   list.filter((entry) => !other.some((each) => isSameJson(entry, each)))
 
 /** A step that is being reapplied to, or undone in, a battle that has changed since. */
-export interface Redoing {
-  step: HH3Step
+export interface StepMergeContext {
+  step: HH3RecordedStep
   /** The step is being undone. */
   isBack: boolean
   now: HH3BattleSession
@@ -56,15 +56,16 @@ const mergedList = ([was, became, is]: Field): unknown[] => {
   ]
 }
 
-function mergedMarkers([was, became, is]: Field<HH3Marker[]>): HH3Marker[] {
-  const valueIn = (markers: HH3Marker[], id: string) => markers.find((one) => one.id === id)?.value ?? 0
+function mergedMarkers([was, became, is]: Field<HH3ObjectiveMarker[]>): HH3ObjectiveMarker[] {
+  const valueIn = (markers: HH3ObjectiveMarker[], id: string) =>
+    markers.find((one) => one.id === id)?.value ?? 0
   // Include markers that scoring has worn down to 0 and removed: undoing the score brings them back.
   return distinctBy([...became, ...is], ({ id }) => id)
     .map(({ id }) => ({ id, value: valueIn(is, id) + valueIn(became, id) - valueIn(was, id) }))
     .filter(({ value }) => value > 0)
 }
 
-const MERGERS: { readonly [How in Rule]: (field: Field, redoing: Redoing) => unknown } = {
+const MERGERS: { readonly [How in Rule]: (field: Field, redoing: StepMergeContext) => unknown } = {
   fixed: ([, , is]) => is,
   // An undo doesn't revert what the other phone has set since.
   latest: ([, became, is], { isBack }) => (isBack ? is : became),
@@ -78,19 +79,19 @@ const MERGERS: { readonly [How in Rule]: (field: Field, redoing: Redoing) => unk
   },
   lastScored: ([was, became, is]) => (was === is ? became : is),
   place: ([, became]) => became,
-  markers: (field) => mergedMarkers(field as Field<HH3Marker[]>),
+  markers: (field) => mergedMarkers(field as Field<HH3ObjectiveMarker[]>),
   log: (field, { step, now }) => mergedLog(field as Field<HH3LogEntry[]>, step, now),
 }
 
 /** Whether a step is obsolete: it has already happened, or what it changes or undoes no longer exists. */
-const OBSOLETE: { readonly [How in Rule]?: (field: Field, redoing: Redoing) => boolean } = {
+const OBSOLETE: { readonly [How in Rule]?: (field: Field, redoing: StepMergeContext) => boolean } = {
   once([was, became, is], { step, now }) {
     const [old, next, present] = [asList(was), asList(became), asList(is)]
     const [gained, lost] = [entriesOnlyIn(next, old), entriesOnlyIn(old, next)]
     if (!gained.length && !lost.length) return !isSet(was) && isSet(became) && isSet(is)
     if (entriesOnlyIn(gained, present).length < gained.length || entriesOnlyIn(lost, present).length > 0)
       return true
-    return lost.length > 0 && isRedoneByOther(step, now)
+    return lost.length > 0 && isUndoneChangeRepeated(step, now)
   },
   turn(field) {
     const [was, became, is] = field as Field<HH3TurnState>
@@ -111,24 +112,24 @@ export type MergePart = readonly [key: string, how: HH3MergeRule, field: Field]
 /** Splits a map or record into its parts. A missing value counts as empty: a unit without an entry is unharmed. */
 function partsOf(how: Exclude<HH3MergeRule, string | { inTurn: HH3MergeRule }>, field: Field): MergePart[] {
   const [was, became, is] = field.map((value) => (Array.isArray(value) ? value : asRecord(value)) ?? {}) as [
-    Fields,
-    Fields,
-    Fields,
+    UnknownRecord,
+    UnknownRecord,
+    UnknownRecord,
   ]
   const part = (key: string, rule: HH3MergeRule): MergePart => [
     key,
     rule,
-    [ownValue(was, key), ownValue(became, key), ownValue(is, key)],
+    [ownPropertyOf(was, key), ownPropertyOf(became, key), ownPropertyOf(is, key)],
   ]
   if ('bySide' in how) return SIDES.map((side) => part(`${side}`, how.bySide))
   if ('fields' in how) return Object.entries(how.fields).map(([name, rule]) => part(name, rule))
   return Object.keys({ ...was, ...became }).map((key) => part(key, how.byKey))
 }
 
-const ofSide = (how: HH3MergeRule, key: string, redoing: Redoing): Redoing =>
+const ofSide = (how: HH3MergeRule, key: string, redoing: StepMergeContext): StepMergeContext =>
   typeof how === 'object' && 'bySide' in how ? { ...redoing, side: key === '1' ? 1 : 0 } : redoing
 
-export function isStepObsolete(how: HH3MergeRule, field: Field, redoing: Redoing): boolean {
+export function isStepObsolete(how: HH3MergeRule, field: Field, redoing: StepMergeContext): boolean {
   if (isSameJson(field[0], field[1])) return false
   if (typeof how === 'string') return OBSOLETE[how]?.(field, redoing) ?? false
   if ('inTurn' in how) return redoing.isInTurn[redoing.side!] && isStepObsolete(how.inTurn, field, redoing)
@@ -148,9 +149,9 @@ export function changedFields(how: HH3MergeRule, field: Field): (readonly [Rule,
 }
 
 /** Whether changes to a field with this rule add up, so that the same change made on both phones would count twice. */
-export const addsUp = (rule: Rule): boolean => rule === 'count' || rule === 'hull'
+export const isAdditiveRule = (rule: Rule): boolean => rule === 'count' || rule === 'hull'
 
-export function mergedField(how: HH3MergeRule, field: Field, redoing: Redoing): unknown {
+export function mergedField(how: HH3MergeRule, field: Field, redoing: StepMergeContext): unknown {
   const [was, became, is] = field
   if (isSameJson(was, became)) return is
   if (typeof how === 'string')
@@ -166,7 +167,11 @@ export function mergedField(how: HH3MergeRule, field: Field, redoing: Redoing): 
   return withFields({ ...asRecord(is), ...Object.fromEntries(parts) })
 }
 
-export function redoingOf(step: HH3Step, now: HH3BattleSession, isBack: boolean): Redoing {
+export function stepMergeContextOf(
+  step: HH3RecordedStep,
+  now: HH3BattleSession,
+  isBack: boolean,
+): StepMergeContext {
   const { at, before, after } = step
   const isReactedIn = (ledger: HH3ReactionLedger | undefined, unit: string) =>
     ledger !== undefined && Object.hasOwn(ledger.unitReacted, unit)

@@ -19,7 +19,7 @@ export const missionOf = (data: HH3Data, { missionId }: HH3MissionState): HH3Mis
   data.battle?.missions?.find(({ id }) => id === missionId)
 
 /** The mission that a die roll picks: "1-2" covers 1 and 2. */
-export const missionRolled = (missions: readonly HH3Mission[], roll: number): HH3Mission | undefined =>
+export const missionForRoll = (missions: readonly HH3Mission[], roll: number): HH3Mission | undefined =>
   missions.find(({ die }) => die !== undefined && isRollInRange(die, roll))
 
 /** Whether `text` contains the roll: "2-5", "1 or 6" or "3". */

@@ -1,14 +1,14 @@
 import { exhaustiveRecord, isSameJson } from '@/basics/fields'
 import { randomText } from '@/basics/ids'
-import { isWithin } from '@/basics/isWithin'
+import { isRecent } from '@/basics/isWithin'
 import { memoize } from '@/basics/memoize'
 import { asRecord, asText, asTrue, finiteNumber } from '@/basics/readers'
 import type { HH3BattleLink } from './battleLink'
 import type { EndedBattle } from './finalStateSync'
-import type { HH3BattleSession, HH3Step } from './records'
+import type { HH3BattleSession, HH3RecordedStep } from './records'
 import { revertsChange } from './steps'
 import { isFromStorage } from './storedBattle'
-import { type HH3Sync, NOT_SYNCED, readSync, type SyncedBattle, withChange } from './sync'
+import { type HH3Sync, INITIAL_SYNC_STATE, readSyncState, type SyncedBattle, withChange } from './sync'
 
 // The state that a phone stores beside its battle, and the functions that lead from one state to the next.
 
@@ -60,7 +60,7 @@ const SETUP_KEPT_MS = 24 * 3_600_000
 export const initialPhoneState = (): HH3Phone => ({
   id: `hh3-${randomText(8)}`,
   seat: undefined,
-  sync: NOT_SYNCED,
+  sync: INITIAL_SYNC_STATE,
   known: null,
   movedAt: 0,
 })
@@ -71,7 +71,7 @@ export const initialPhoneState = (): HH3Phone => ({
  * Restores what this device has stored: the phone's id, the side that it plays (`seat`) and its sync state. Returns
  * `phone` unchanged if no valid seat was stored.
  */
-export function readPhone(text: string | null | undefined, phone: HH3Phone): HH3Phone {
+export function readPhoneState(text: string | null | undefined, phone: HH3Phone): HH3Phone {
   try {
     const stored = asRecord(JSON.parse(text ?? 'null')) ?? {}
     const { battle, as, room, at, ended, next, device } = stored
@@ -85,16 +85,16 @@ export function readPhone(text: string | null | undefined, phone: HH3Phone): HH3
       ended: asTrue(ended),
       next: asText(next),
     })
-    const sync = readSync(stored)
+    const sync = readSyncState(stored)
     return { ...phone, id: asText(device) ?? phone.id, seat, sync, kept: { seat, sync } }
   } catch {
     return phone
   }
 }
 
-const serializeStep = memoize((step: HH3Step) => JSON.stringify(step))
+const serializeStep = memoize((step: HH3RecordedStep) => JSON.stringify(step))
 
-export function serializePhone({ id, seat, sync: { made, ...version } }: HH3Phone): string {
+export function serializePhoneState({ id, seat, sync: { made, ...version } }: HH3Phone): string {
   const text = JSON.stringify({ ...seat, ...version, device: id })
   return `${text.slice(0, -1)},"made":[${made.map(serializeStep)}]}`
 }
@@ -119,7 +119,7 @@ export function withRoomEntered(
 ): HH3Phone {
   const { room = session?.linkCode, as: before } = seatIn(phone, session) ?? {}
   const known = session ? before === as && room === code && phone : ended?.as === as && ended
-  const sync = known ? known.sync : NOT_SYNCED
+  const sync = known ? known.sync : INITIAL_SYNC_STATE
   const isFirst = session && as !== 'watch' && !sync.rev
   return { ...phone, sync: isFirst ? withChange(sync, as, null, session) : sync }
 }
@@ -164,7 +164,7 @@ export function withBattleReceived(
 /* ---- Taps on what has just changed ---- */
 
 /** Whether another phone moved the battle on so recently that this player can't have seen it yet. */
-export const hasJustMoved = ({ movedAt }: HH3Phone): boolean => isWithin(movedAt, UNSEEN_MS)
+export const hasOtherPhoneJustAdvanced = ({ movedAt }: HH3Phone): boolean => isRecent(movedAt, UNSEEN_MS)
 
 /** Whether a tap would clear what another phone has just marked: both players meant to set the same mark. */
 export const isAccidentalUndo = (
@@ -172,4 +172,4 @@ export const isAccidentalUndo = (
   before: HH3BattleSession,
   after: HH3BattleSession,
 ): boolean =>
-  heard !== undefined && isWithin(heard.at, UNSEEN_MS) && revertsChange(before, after, heard.states)
+  heard !== undefined && isRecent(heard.at, UNSEEN_MS) && revertsChange(before, after, heard.states)

@@ -1,11 +1,11 @@
 import type { HH3Allegiance, HH3ConditionalRule, HH3Data, HH3Unit } from '../data/records'
-import { fillLegion } from '../lists/force'
-import { gateAllows, primarchsIn, withoutClosedWeapons } from '../lists/gates'
+import { legionOfUnit } from '../lists/force'
+import { gateAllows, primarchsIn, withoutBarredWeapons } from '../lists/gates'
 import { groupsOf, isStandardWargear, untouchedDefaults } from '../lists/optionGroups'
 import type { RuleEntry } from '../lists/rulesInEffect'
 import type { UnitInSlot } from '../lists/unitInSlot'
 import { gambitsFor, type HH3Gambit } from './challenges'
-import { giftsIn } from './gifts'
+import { abilitySourcesOf } from './gifts'
 import { powersFor } from './psychic'
 import { modelsOf } from './unitModels'
 
@@ -32,9 +32,9 @@ function powersBy(data: HH3Data, unit: HH3Unit, gifts: ReadonlySet<string>, side
 
 export function powersInSlot(seat: UnitInSlot): Powers {
   const { data, force, detachment, fill } = seat
-  const unit = withoutClosedWeapons(seat.unit, primarchsIn(data, force))
-  const legion = fillLegion(data, force, detachment, fill)
-  return powersBy(data, unit, giftsIn({ ...seat, unit }, legion), force.allegiance)
+  const unit = withoutBarredWeapons(seat.unit, primarchsIn(data, force))
+  const legion = legionOfUnit(data, force, detachment, fill)
+  return powersBy(data, unit, abilitySourcesOf({ ...seat, unit }, legion), force.allegiance)
 }
 
 /** The powers that a unit has from the start, in any army. */

@@ -1,9 +1,9 @@
 import { tr } from '@/i18n/tr'
-import type { HH3Allegiance, HH3Battle, HH3PsychicPower, HH3Unit } from '../data/records'
+import type { HH3Allegiance, HH3BattleRules, HH3PsychicPower, HH3Unit } from '../data/records'
 import { isRollInRange } from './missions'
 import type { HH3UnitCondition } from './records'
 import { applyStatus } from './statuses'
-import { checkedValue, modelValuesOf } from './unitModels'
+import { checkTargetsOf, modelValuesOf } from './unitModels'
 
 // Psychic powers: who has which, at what Willpower, and what goes wrong.
 
@@ -14,7 +14,7 @@ export function focusWillpower(unit: HH3Unit): number | undefined {
 }
 
 /** The Willpower with which a unit resists a curse: its leader's, or the lowest if it has no leader. */
-export const resistanceTarget = (unit: HH3Unit): number | undefined => checkedValue(unit, 'WP')?.led
+export const resistanceTarget = (unit: HH3Unit): number | undefined => checkTargetsOf(unit, 'WP')?.led
 
 /** A unit with this rule counts as having this Willpower against a warp rupture. */
 const MALIGNANT = { rule: 'Malignant', willpower: 5 }
@@ -27,18 +27,18 @@ export function warpRuptureWounds(unit: HH3Unit, rules: readonly string[] = []):
 /** The roll that a psyker of Willpower `own` needs to stop a power manifested with Willpower `theirs`. */
 export const nullifyTarget = (own: number, theirs: number): number => 2 * own - theirs
 
-export const perilsFor = (battle: HH3Battle | undefined, roll: number) =>
+export const perilsFor = (battle: HH3BattleRules | undefined, roll: number) =>
   battle?.psychicRules?.perilsTable?.find((row) => isRollInRange(row.roll, roll))
 
 export const applyFeedback = (condition: HH3UnitCondition, vehicle: boolean): HH3UnitCondition =>
   applyStatus(condition, 'stunned', vehicle)
 
 /**
- * The powers that these gifts (see `giftsIn`) grant, each listed once. Without a side, powers of both allegiances are
+ * The powers that these gifts (see `abilitySourcesOf`) grant, each listed once. Without a side, powers of both allegiances are
  * included.
  */
 export function powersFor(
-  battle: HH3Battle | undefined,
+  battle: HH3BattleRules | undefined,
   gifts: ReadonlySet<string>,
   side?: HH3Allegiance,
 ): HH3PsychicPower[] {

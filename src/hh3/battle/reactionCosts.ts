@@ -60,7 +60,7 @@ export interface PricedReaction extends HH3Reaction {
 }
 
 /** The reaction at the price that this unit would pay now. */
-export function reactionPricedFor(
+export function pricedReactionFor(
   reaction: HH3Reaction,
   { rules }: HH3BattleUnitRow,
   { pool, unitReacted }: HH3ReactionLedger,

@@ -2,12 +2,19 @@ import { withFields } from '@/basics/fields'
 import { memoizePair } from '@/basics/memoize'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
-import type { HH3Battle, HH3Data, HH3Reaction, HH3RitePackage, HH3Tactica, HH3Window } from '../data/records'
-import { fillLegion, unitOfFill } from '../lists/force'
-import { primarchsIn, withoutClosedWeapons } from '../lists/gates'
-import { designationOf, ritePackageFor, subFactionsOf } from '../lists/muster'
+import type {
+  HH3BattleRules,
+  HH3Data,
+  HH3Reaction,
+  HH3RitePackage,
+  HH3Tactica,
+  HH3Window,
+} from '../data/records'
+import { legionOfUnit, unitOfFill } from '../lists/force'
+import { primarchsIn, withoutBarredWeapons } from '../lists/gates'
+import { designationOfForce, ritePackageFor, subFactionsOf } from '../lists/muster'
 import type { HH3Roster } from '../lists/records'
-import { giftsIn } from './gifts'
+import { abilitySourcesOf } from './gifts'
 import type { PricedReaction } from './reactionCosts'
 import type { HH3ReactionLedger, HH3UnitCondition } from './records'
 import { windowMatches } from './turns'
@@ -15,7 +22,11 @@ import { CHAMPION_TYPES } from './unitModels'
 
 // Reactions: the points of a side, what its army may declare, and why a unit may not.
 
-export function reactionAllotment(battle: HH3Battle | undefined, pointsLimit: number, extra = 0): number {
+export function reactionAllotment(
+  battle: HH3BattleRules | undefined,
+  pointsLimit: number,
+  extra = 0,
+): number {
   const { base, sizeBonus } = battle?.allotment ?? { base: 0, sizeBonus: [] }
   const row = sizeBonus.find(({ upTo }) => upTo === undefined || upTo === null || upTo >= pointsLimit)
   return base + (row?.bonus ?? 0) + extra
@@ -26,7 +37,7 @@ export function reactionAllotment(battle: HH3Battle | undefined, pointsLimit: nu
 export const newLedger = (pool: number): HH3ReactionLedger => ({ pool, unitReacted: {}, onceUsed: {} })
 
 /** Splits a balance into points left and points owed: two phones can spend the same points at once. */
-export const poolAndOwed = (points: number): { pool: number; owed: number | undefined } => ({
+export const splitPointBalance = (points: number): { pool: number; owed: number | undefined } => ({
   pool: Math.max(0, points),
   owed: points < 0 ? -points : undefined,
 })
@@ -76,7 +87,7 @@ export const refundReaction = (
   unit: string,
 ): HH3ReactionLedger =>
   Object.hasOwn(ledger.unitReacted, unit)
-    ? withFields(ledger, poolAndOwed(ledger.pool - (ledger.owed ?? 0) + reaction.cost))
+    ? withFields(ledger, splitPointBalance(ledger.pool - (ledger.owed ?? 0) + reaction.cost))
     : ledger
 
 /* ---- What an army may declare ---- */
@@ -90,7 +101,7 @@ export interface HH3ReactionCard {
 
 /** A legion's rules, gambit and reaction under a rite. Falls back to those of the Legiones Astartes. */
 export function bundleFor(
-  battle: HH3Battle | undefined,
+  battle: HH3BattleRules | undefined,
   legion: string | undefined,
   rite: HH3RitePackage = 'astartes',
 ): HH3Tactica | undefined {
@@ -104,7 +115,7 @@ export function bundleFor(
  * both.
  */
 export function riteRefusal(
-  battle: HH3Battle | undefined,
+  battle: HH3BattleRules | undefined,
   { name }: HH3Reaction,
   { legion, rite }: { legion?: string; rite?: HH3RitePackage },
 ): string | undefined {
@@ -137,9 +148,9 @@ function grantsOf(data: HH3Data, force: HH3Roster) {
       const unit = unitOfFill(data, fill)
       if (!unit) continue
       units.add(unit.name)
-      const legion = fillLegion(data, force, detachment, fill)
-      const here = withoutClosedWeapons(unit, primarchsIn(data, force))
-      const own = giftsIn({ data, force, detachment, fill, unit: here }, legion)
+      const legion = legionOfUnit(data, force, detachment, fill)
+      const here = withoutBarredWeapons(unit, primarchsIn(data, force))
+      const own = abilitySourcesOf({ data, force, detachment, fill, unit: here }, legion)
       for (const gift of own) gifts.add(gift)
       if (!legion) continue
       legions.set(legion, [...(legions.get(legion) ?? []), own])
@@ -181,7 +192,7 @@ function cardsOf(data: HH3Data, force: HH3Roster): readonly HH3ReactionCard[] {
   const special = reactions.filter(({ kind }) => kind === 'faction')
   const { legions, rites, units, advantages, gifts } = grantsOf(data, force)
   const subFactions = [force, ...force.detachments].flatMap(subFactionsOf)
-  const designation = designationOf(data, force)
+  const designation = designationOfForce(data, force)
 
   const cards: HH3ReactionCard[] = reactions
     .filter(({ kind }) => kind !== 'faction')
@@ -269,14 +280,14 @@ const CONTROLLER = 'Cortex controller'
 
 type Gifted = Pick<ReactingUnit, 'gifts'>
 
-export const hasController = ({ gifts }: Gifted): boolean => !!gifts?.has(CONTROLLER)
+export const hasCortexController = ({ gifts }: Gifted): boolean => !!gifts?.has(CONTROLLER)
 
 /**
  * Automata react only with a cortex controller in their unit. The app doesn't know who has joined the unit, so the
  * players have to check.
  */
-export const controllerReminder = (unit: Gifted): string | undefined =>
-  unit.gifts?.has('Automata') && !hasController(unit)
+export const cortexControllerReminder = (unit: Gifted): string | undefined =>
+  unit.gifts?.has('Automata') && !hasCortexController(unit)
     ? tr('needs {list}', { list: tg(CONTROLLER) })
     : undefined
 
@@ -294,7 +305,7 @@ export function unitReactionRefusal(reaction: HH3Reaction, unit: ReactingUnit): 
   if (statuses.includes('stunned')) return tr('a Stunned unit cannot react')
   if (statuses.includes('routed')) return tr('a Routed unit cannot react')
   if (legionState === 'stupefied') return tr('a Stupefied unit cannot react')
-  const uncontrolled = unit.controller === false && controllerReminder(unit)
+  const uncontrolled = unit.controller === false && cortexControllerReminder(unit)
   if (uncontrolled) return uncontrolled
   if (reaction.legionGate && !(unit.legion && reaction.legionGate.includes(unit.legion))) {
     return tr('the reacting unit must bear the right legion trait')

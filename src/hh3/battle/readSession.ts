@@ -1,12 +1,12 @@
 import { exhaustiveRecord, unlessEmpty } from '@/basics/fields'
 import { memoize } from '@/basics/memoize'
-import { asRecord, asText, type Fields, finiteNumber, isNumber } from '@/basics/readers'
+import { asRecord, asText, finiteNumber, isNumber, type UnknownRecord } from '@/basics/readers'
 import { phraseOf } from '@/i18n/phrase'
 import { HH3_ALLEGIANCES, type HH3SecondaryKey } from '../data/records'
 import type { HH3Roster } from '../lists/records'
 import { readForce } from '../lists/savedForces'
 import { SECONDARIES } from './missions'
-import { poolAndOwed } from './reactions'
+import { splitPointBalance } from './reactions'
 import {
   type BothSides,
   type HH3BattleSession,
@@ -66,17 +66,17 @@ function readTurn(value: unknown): HH3TurnState | undefined {
 const readTrue = (value: unknown): true | undefined => value === true || undefined
 const textOf = (value: unknown) => (typeof value === 'string' ? value : undefined)
 
-const readLedger = memoize((ledger: Fields): HH3ReactionLedger | undefined =>
+const readLedger = memoize((ledger: UnknownRecord): HH3ReactionLedger | undefined =>
   isNumber(ledger.pool)
     ? exhaustiveRecord<HH3ReactionLedger>({
-        ...poolAndOwed(whole(finiteNumber(ledger.pool) - finiteNumber(ledger.owed), -20, 20)),
+        ...splitPointBalance(whole(finiteNumber(ledger.pool) - finiteNumber(ledger.owed), -20, 20)),
         unitReacted: mapOf(ledger.unitReacted, readTrue),
         onceUsed: mapOf(ledger.onceUsed, readTrue),
       })
     : undefined,
 )
 
-const cleanCondition = memoize((record: Fields): HH3UnitCondition => {
+const cleanCondition = memoize((record: UnknownRecord): HH3UnitCondition => {
   const { statuses, hullPointsLost, hullPoints, hits } = record
   const gained = Array.isArray(statuses) ? statuses : []
   const known = [...new Set(gained)].flatMap((status) => STATUSES.filter((each) => each === status))
@@ -94,14 +94,14 @@ const cleanCondition = memoize((record: Fields): HH3UnitCondition => {
   })
 })
 
-const readConditions = memoize((conditions: Fields) =>
+const readConditions = memoize((conditions: UnknownRecord) =>
   mapOf(conditions, (entry) => {
     const record = asRecord(entry)
     return record && cleanCondition(record)
   }),
 )
 
-const readSorties = memoize((sorties: Fields) =>
+const readSorties = memoize((sorties: UnknownRecord) =>
   whenFilled(
     mapOf(sorties, (entry): HH3Sortie | undefined => {
       const { tn, assignment, retired } = asRecord(entry) ?? {}
@@ -115,16 +115,16 @@ const readSorties = memoize((sorties: Fields) =>
   ),
 )
 
-const readTexts = memoize((texts: Fields) => whenFilled(mapOf(texts, textOf)))
+const readTexts = memoize((texts: UnknownRecord) => whenFilled(mapOf(texts, textOf)))
 
-const readMarks = memoize((marks: Fields) => whenFilled(mapOf(marks, readTrue)))
+const readMarks = memoize((marks: UnknownRecord) => whenFilled(mapOf(marks, readTrue)))
 
 const keysOf = (value: unknown): HH3SecondaryKey[] => {
   const scored = new Set(Array.isArray(value) ? value : [])
   return SECONDARIES.map(({ key }) => key).filter((key) => scored.has(key))
 }
 
-const readMission = memoize((mission: Fields): HH3MissionState | undefined => {
+const readMission = memoize((mission: UnknownRecord): HH3MissionState | undefined => {
   const { missionId, markers, control, vp, secondaries, counterOffensive } = mission
   if (typeof missionId !== 'string' || !Array.isArray(markers) || !asRecord(control)) return
   const points = Array.isArray(vp) ? vp : []
@@ -145,7 +145,7 @@ const readMission = memoize((mission: Fields): HH3MissionState | undefined => {
   })
 })
 
-const readLine = memoize((line: Fields): HH3LogEntry | undefined => {
+const readLine = memoize((line: UnknownRecord): HH3LogEntry | undefined => {
   const { at, text } = line
   if (typeof at !== 'string' || typeof text !== 'string') return
   return exhaustiveRecord<HH3LogEntry>({ at, text, said: phraseOf(line.said) ?? undefined })
@@ -160,7 +160,7 @@ function readLog(value: unknown): HH3LogEntry[] {
 }
 
 /** Reads a force, unless it is too damaged to show its detachments. */
-const readWholeForce = memoize((value: Fields): HH3Roster | undefined => {
+const readWholeForce = memoize((value: UnknownRecord): HH3Roster | undefined => {
   const { detachments } = value
   const isWhole =
     typeof value.name === 'string' &&
@@ -180,7 +180,7 @@ const readForces = memoize((value: object): BothSides<HH3Roster> | undefined => 
   return one && two && [one, two]
 })
 
-const readRecord = <T>(value: unknown, read: (record: Fields) => T): T | undefined => {
+const readRecord = <T>(value: unknown, read: (record: UnknownRecord) => T): T | undefined => {
   const record = asRecord(value)
   return record && read(record)
 }

@@ -1,7 +1,7 @@
 import { tgHeresy as tg } from '@/i18n/content'
 import { type Phrase, phraseOf, sayEnglish, sayValue } from '@/i18n/phrase'
 import type { HH3Allegiance, HH3SecondaryKey } from '../data/records'
-import type { HH3Partner, HH3Roster } from '../lists/records'
+import type { HH3DoublesPartner, HH3Roster } from '../lists/records'
 
 /** Side One is 0 and Side Two is 1, on every phone. */
 export type HH3Side = 0 | 1
@@ -75,7 +75,7 @@ export interface HH3BattleSession {
 }
 
 /** The effect of one change on a battle, kept so that it can be reapplied on top of the other phone's changes. */
-export interface HH3Step {
+export interface HH3RecordedStep {
   /** The player turn in which the change was made. */
   at: string
   /** The parts that differ, as they were and as they became. */
@@ -87,7 +87,7 @@ export interface HH3Step {
  * An earlier state of the battle. The step that followed was made by this phone's player, unless the state is marked as
  * `heard`.
  */
-export type HH3Past = HH3BattleSession & { heard?: true }
+export type HH3PastBattleState = HH3BattleSession & { heard?: true }
 
 export interface HH3TurnState {
   battleTurn: number
@@ -167,14 +167,14 @@ const SORTIE = {
   retired: 'latest',
 } as const satisfies MergeRulesOf<HH3Sortie>
 
-export interface HH3Marker {
+export interface HH3ObjectiveMarker {
   id: string
   value: number
 }
 
 export interface HH3MissionState {
   missionId: string
-  markers: HH3Marker[]
+  markers: HH3ObjectiveMarker[]
   /** The side that holds each marker, by the marker's id. */
   control: Record<string, HH3Side | null>
   vp: BothSides<number>
@@ -262,7 +262,7 @@ export interface HH3BattleRecord {
   myAllegiance?: HH3Allegiance
   theirAllegiance?: HH3Allegiance
   /** The forces of both sides, if one of them has two. */
-  partners?: BothSides<readonly HH3Partner[]>
+  partners?: BothSides<readonly HH3DoublesPartner[]>
   /** False if Sudden Death or the players cut the battle short. */
   completed: boolean
   suddenDeath?: boolean

@@ -4,7 +4,7 @@ import type { HH3Window } from '../data/records'
 import { ruleStem } from '../lists/names'
 import { type HH3Side, type HH3UnitCondition, otherSide } from './records'
 import { HH3_TRIGGERS, type HH3Trigger } from './triggers'
-import { isAt } from './turns'
+import { isInSubPhase } from './turns'
 
 // Special rules and oaths of the units on the table that matter at this point of the turn.
 
@@ -98,7 +98,7 @@ export function dueHH3Reminders(
 ): HH3Reminder[] {
   const due = ROWS.filter(
     ({ trigger }) =>
-      isAt(trigger.window, place.phase, place.subPhase) && !(trigger.firstTurn && battleTurn > 1),
+      isInSubPhase(trigger.window, place.phase, place.subPhase) && !(trigger.firstTurn && battleTurn > 1),
   )
   return due.flatMap(({ trigger, stem }) =>
     sidesOf(trigger, active).flatMap((side): HH3Reminder[] => {

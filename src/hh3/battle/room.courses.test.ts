@@ -1,6 +1,11 @@
 import { expect, vi } from 'vitest'
 import { createChannels, RELIABLE_DELIVERY } from '@/battle/testing/channels'
-import { type Chance, type CourseMove, type Courses, playRandomCourses } from '@/platform/testing/courses'
+import {
+  type CourseMove,
+  type Courses,
+  playRandomCourses,
+  type RandomSource,
+} from '@/platform/testing/courses'
 import { testForce } from '../testing/forces'
 import { TEST_PACK } from '../testing/pack'
 import { createPhone, type Phone } from '../testing/phone'
@@ -28,7 +33,7 @@ const beginBattle = ({ store }: Phone) =>
 
 const roomFor =
   (...names: string[]) =>
-  async (chance: Chance): Promise<Room> => {
+  async (chance: RandomSource): Promise<Room> => {
     const channels = createChannels()
     const phones = names.map((name) => createPhone(channels, name))
     await wait(20)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { HH3Battle, HH3Model, HH3Unit } from '../data/records'
+import type { HH3BattleRules, HH3Model, HH3Unit } from '../data/records'
 import { addDetachment } from '../lists/detachments'
 import { testForce, withUnits } from '../testing/forces'
 import { TEST_PACK } from '../testing/pack'
@@ -16,7 +16,7 @@ import {
 import { focusWillpower, powersFor, resistanceTarget, warpRuptureWounds } from './psychic'
 import {
   armyReactionCards,
-  controllerReminder,
+  cortexControllerReminder,
   declareReaction,
   newLedger,
   refusalFor,
@@ -49,7 +49,7 @@ import {
   totalHullPoints,
 } from './vehicles'
 
-const { battle } = TEST_PACK as { battle: HH3Battle }
+const { battle } = TEST_PACK as { battle: HH3BattleRules }
 
 const model = (name: string, statline: HH3Model['statline'], more: Partial<HH3Model> = {}): HH3Model => ({
   name,
@@ -158,7 +158,7 @@ test('automata can’t react in an army without a cortex controller, and are oth
     'needs Cortex controller',
     undefined,
   ])
-  expect(controllerReminder({ gifts: new Set(['Automata']) })).toBe('needs Cortex controller')
+  expect(cortexControllerReminder({ gifts: new Set(['Automata']) })).toBe('needs Cortex controller')
 })
 
 test('some special rules forbid a unit all reactions, or all but a few', () => {
@@ -253,7 +253,7 @@ test('a routed unit has no other status, vehicles never rout, and checks use the
   expect(repair('Auto-Repair (5+)', 'Scion Aspirant')).toMatchObject({ target: 6 })
 })
 
-const [crossing, breach] = battle.missions! as [NonNullable<HH3Battle['missions']>[0], never]
+const [crossing, breach] = battle.missions! as [NonNullable<HH3BattleRules['missions']>[0], never]
 const last = { battleTurn: 4, totalTurns: 4 }
 
 test('a side with at most half of the other’s points can declare a Counter Offensive in the last turn, which doubles its objectives', () => {

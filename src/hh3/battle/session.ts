@@ -37,7 +37,7 @@ import {
   sideOfUnit,
 } from './records'
 import { clearAutoStatuses } from './statuses'
-import { advanceTurn, endNow, isAt, newTurnState, position, reactiveSide } from './turns'
+import { advanceTurn, endNow, isInSubPhase, newTurnState, position, reactiveSide } from './turns'
 import { battleUnits, extraReactionPoints } from './units'
 
 // Everything that can happen in a battle, as functions from one state to the next. They also write the log.
@@ -55,7 +55,7 @@ const nameOfSide = ({ linkedRosters }: HH3BattleSession, side: HH3Side): PhraseV
   linkedRosters?.[side].name ?? phrase(side === 0 ? 'Side one' : 'Side two')
 
 /** The reaction points that a side gets for one player turn. */
-export function allotmentOf(data: HH3Data, session: HH3BattleSession, side: HH3Side): number {
+export function reactionPointsPerTurn(data: HH3Data, session: HH3BattleSession, side: HH3Side): number {
   const force = session.linkedRosters?.[side]
   const extra = force ? extraReactionPoints(battleUnits(data, force, side), session) : 0
   return reactionAllotment(data.battle, session.pointsLimit, extra)
@@ -94,8 +94,8 @@ export function newSession(
     linkedRosters: [withoutNotes(one), withoutNotes(two)],
   }
   const ledgers: BothSides<HH3ReactionLedger> = [
-    newLedger(allotmentOf(data, session, 0)),
-    newLedger(allotmentOf(data, session, 1)),
+    newLedger(reactionPointsPerTurn(data, session, 0)),
+    newLedger(reactionPointsPerTurn(data, session, 1)),
   ]
   const begins = phrase('Battle begins: {name} against {name2}, fighting {name3}.', {
     name: one.name,
@@ -136,9 +136,9 @@ export const advance =
     if (turn === session.turn) return session
     const next = { ...session, turn }
     if (turn.over) return logged(BATTLE_ENDS)(next)
-    if (!playerTurnEnded) return isAt(position(turn), 'end', 'statuses') ? clearStatuses(next) : next
+    if (!playerTurnEnded) return isInSubPhase(position(turn), 'end', 'statuses') ? clearStatuses(next) : next
     const side = reactiveSide(turn)
-    const ledger = resetForPlayerTurn(session.ledgers[side], allotmentOf(data, session, side))
+    const ledger = resetForPlayerTurn(session.ledgers[side], reactionPointsPerTurn(data, session, side))
     return logged(
       battleTurnEnded
         ? phrase('Battle Turn {battleTurn} begins.', { battleTurn: turn.battleTurn })
@@ -239,9 +239,9 @@ export const mayDeclareCounterOffensive = (session: HH3BattleSession, side: HH3S
  * The points that the acting side would miss by ending its turn now, without scoring the objectives that it holds. 0
  * before the last sub-phase.
  */
-export function unscoredPoints(data: HH3Data, session: HH3BattleSession): number {
+export function pointsMissedIfTurnEnds(data: HH3Data, session: HH3BattleSession): number {
   const { turn, mission } = session
-  const isLast = !turn.over && isAt(position(turn), 'end', 'victory')
+  const isLast = !turn.over && isInSubPhase(position(turn), 'end', 'victory')
   if (!isLast || !missionOf(data, mission) || isScored(session, playerTurnKeyOf(session))) return 0
   return victoryPreview(mission, turn.activeSide, turn).total
 }

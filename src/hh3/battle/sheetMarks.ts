@@ -2,7 +2,7 @@ import { trk } from '@/i18n/tr'
 import { type HH3Roster, PARTNER_KEY_PREFIX } from '../lists/records'
 import type { HH3BattleLink } from './battleLink'
 import { type HH3BattleSession, type HH3Side, unitKey } from './records'
-import { conditionOf } from './units'
+import { unitConditionOf } from './units'
 
 // Connects the datasheets of a force with the running battle.
 
@@ -116,7 +116,7 @@ export function hh3SheetMark(
     if (fighting?.unitId !== row.unitId) return
   }
   const key = hh3SheetUnitKey(place, row.detKey, row.slotKey)
-  return { key, destroyed: conditionOf(session, key).destroyed === true }
+  return { key, destroyed: unitConditionOf(session, key).destroyed === true }
 }
 
 /** Moves the destroyed rows into a last group, and drops groups that are left empty. */

@@ -2,7 +2,7 @@ import { withFields } from '@/basics/fields'
 import { tr, trk } from '@/i18n/tr'
 import type { HH3Unit } from '../data/records'
 import type { HH3LegionState, HH3Status, HH3UnitCondition } from './records'
-import { checkedValue, isVehicleUnit } from './unitModels'
+import { checkTargetsOf, isVehicleUnit } from './unitModels'
 
 // Statuses of units: what they forbid, and how they end. A refused change returns the same record.
 
@@ -84,7 +84,7 @@ export function removalCheckFor(
   if (clearsByItself(status)) return { kind: 'auto' }
   if (isVehicleUnit(unit)) return { kind: 'repair', target: repairTarget(rules) }
   const stat = status === 'routed' ? 'LD' : 'CL'
-  const { led, lowest } = checkedValue(unit, stat) ?? { led: 7, lowest: 7 }
+  const { led, lowest } = checkTargetsOf(unit, stat) ?? { led: 7, lowest: 7 }
   const least = condition?.legionState === 'lost-to-the-nails' ? 10 : 0
   const [target, leaderless] = [Math.max(led, least), Math.max(lowest, least)]
   return {

@@ -22,7 +22,7 @@ import {
   withoutRepeatedCorrections,
 } from './session'
 import { reapplyStep, reapplySteps, stepBetween, undoStep, withoutUndoneSteps } from './steps'
-import { conditionOf } from './units'
+import { unitConditionOf } from './units'
 import { hullPointsLeft, loseHullPoints } from './vehicles'
 
 type Change = (session: HH3BattleSession) => HH3BattleSession
@@ -45,7 +45,7 @@ const tank = { ...unit('Tank', 'Armour'), models: [model('Tank', { vehicle: { HP
 const hull =
   (by: number): Change =>
   (session) => {
-    const condition = loseHullPoints(tank, conditionOf(session, PACK), by)
+    const condition = loseHullPoints(tank, unitConditionOf(session, PACK), by)
     const line = { key: '{left} of {max} left.', vars: { left: hullPointsLeft(tank, condition), max: 4 } }
     return logged(line)(setCondition(PACK, condition)(session))
   }
@@ -261,10 +261,10 @@ test('a vehicle that gets a hull point back is no longer a wreck, even if the ot
   const twice = hit(once)
   const thrice = hit(twice)
   const now = undoStep(hit(thrice), stepBetween(once, twice))!
-  const { hullPointsLost, destroyed } = conditionOf(now, PACK)
+  const { hullPointsLost, destroyed } = unitConditionOf(now, PACK)
   expect([hullPointsLost, destroyed]).toEqual([3, undefined])
   expect(now.log.map(hh3LogText).slice(1)).toEqual(['3 of 4 left.', '2 of 4 left.', '1 of 4 left.'])
-  const both = conditionOf(reapplyStep(mend(thrice), stepBetween(thrice, hit(thrice))), PACK)
+  const both = unitConditionOf(reapplyStep(mend(thrice), stepBetween(thrice, hit(thrice))), PACK)
   expect([both.hullPointsLost, both.destroyed]).toEqual([3, undefined])
 })
 
@@ -273,7 +273,7 @@ test('a vehicle without hull points is a wreck, even if the first hit has been u
   const withoutFirst = reapplyStep(begun, stepBetween(struck, hit(struck)))
   const theirs = [hit, hit, hit].reduce((session, change) => change(session), begun)
   const both = reapplyStep(theirs, stepBetween(begun, withoutFirst))
-  expect(conditionOf(both, PACK)).toMatchObject({ hullPointsLost: 4, destroyed: true })
+  expect(unitConditionOf(both, PACK)).toMatchObject({ hullPointsLost: 4, destroyed: true })
 })
 
 test.each<[string, Change[], Change[]]>([

@@ -1,14 +1,21 @@
 import { isSameJson, withFields } from '@/basics/fields'
-import type { Fields } from '@/basics/readers'
+import type { UnknownRecord } from '@/basics/readers'
 import { hullChangeIn, hullPointsLostIn, isHullChangeTooLate, withMergedWreckStatus } from './hits'
 import { containsScore } from './mergedLog'
-import { addsUp, changedFields, isStepObsolete, type MergePart, mergedField, redoingOf } from './merging'
+import {
+  changedFields,
+  isAdditiveRule,
+  isStepObsolete,
+  type MergePart,
+  mergedField,
+  stepMergeContextOf,
+} from './merging'
 import { readHH3Session } from './readSession'
 import {
   type HH3BattleSession,
   type HH3LogEntry,
   type HH3MergeRule,
-  type HH3Step,
+  type HH3RecordedStep,
   MERGE_RULES,
 } from './records'
 import { playerTurnKeyOf } from './session'
@@ -22,11 +29,11 @@ export const FIELD_MERGE_RULES = (Object.keys(MERGE_RULES) as (keyof HH3BattleSe
 const CHANGING_PARTS = FIELD_MERGE_RULES.filter(([, how]) => how !== 'fixed')
 
 /** The entries that the other map doesn't have, or has with another value. */
-const differing = (map: Fields = {}, other: Fields = {}): Fields =>
+const differing = (map: UnknownRecord = {}, other: UnknownRecord = {}): UnknownRecord =>
   Object.fromEntries(Object.entries(map).filter(([key, value]) => !isSameJson(value, other[key])))
 
-export function stepBetween(before: HH3BattleSession, after: HH3BattleSession): HH3Step {
-  const step = { at: playerTurnKeyOf(before), before: {} as Fields, after: {} as Fields }
+export function stepBetween(before: HH3BattleSession, after: HH3BattleSession): HH3RecordedStep {
+  const step = { at: playerTurnKeyOf(before), before: {} as UnknownRecord, after: {} as UnknownRecord }
   for (const [name, how] of CHANGING_PARTS) {
     const [was, became] = [before[name], after[name]]
     if (how === 'log') {
@@ -40,14 +47,14 @@ export function stepBetween(before: HH3BattleSession, after: HH3BattleSession): 
     // Compare by value: reading a battle again makes new records for unchanged parts.
     if (isSameJson(was, became)) continue
     if (typeof how === 'object' && 'byKey' in how) {
-      step.before[name] = differing(was as Fields, became as Fields)
-      step.after[name] = differing(became as Fields, was as Fields)
+      step.before[name] = differing(was as UnknownRecord, became as UnknownRecord)
+      step.after[name] = differing(became as UnknownRecord, was as UnknownRecord)
     } else {
       step.before[name] = was
       step.after[name] = became
     }
   }
-  return step as HH3Step
+  return step as HH3RecordedStep
 }
 
 /** Keeps the known object if the line hasn't changed. Comparing the texts is enough, since they contain all values. */
@@ -75,9 +82,13 @@ export function reuseUnchangedParts(known: HH3BattleSession, later: HH3BattleSes
 }
 
 /** The battle with the step reapplied or undone. Undefined if the step is obsolete. */
-function reapplied(now: HH3BattleSession, step: HH3Step, isBack = false): HH3BattleSession | undefined {
+function reapplied(
+  now: HH3BattleSession,
+  step: HH3RecordedStep,
+  isBack = false,
+): HH3BattleSession | undefined {
   const { before, after } = step
-  const redoing = redoingOf(step, now, isBack)
+  const redoing = stepMergeContextOf(step, now, isBack)
   const parts = CHANGING_PARTS.filter(([name]) => name in before || name in after).map(
     ([name, how]): MergePart => [name, how, [before[name], after[name], now[name]]],
   )
@@ -85,7 +96,8 @@ function reapplied(now: HH3BattleSession, step: HH3Step, isBack = false): HH3Bat
   const changes = changesIn(before, after, now)
   // The other phone has already made exactly the same changes, and logged them.
   const isThere =
-    changes.length > 0 && changes.every(([rule, [, became, is]]) => !addsUp(rule) && isSameJson(became, is))
+    changes.length > 0 &&
+    changes.every(([rule, [, became, is]]) => !isAdditiveRule(rule) && isSameJson(became, is))
   // Undoing a hit that the other phone has already repaired changes nothing.
   if ((isThere && !isBack) || isHullChangeTooLate(step, now)) return now
   const changed = parts.map(([name, how, field]) => [name, mergedField(how, field, redoing)] as const)
@@ -95,7 +107,7 @@ function reapplied(now: HH3BattleSession, step: HH3Step, isBack = false): HH3Bat
 }
 
 /** The scoring part of a step that has also advanced the turn. */
-function scoringIn({ at, before, after }: HH3Step): HH3Step | undefined {
+function scoringIn({ at, before, after }: HH3RecordedStep): HH3RecordedStep | undefined {
   if (!after.turn || !after.scored) return
   const scoring = ({ mission, lastScored, scored, log = [] }: Partial<HH3BattleSession>) =>
     withFields({ mission, lastScored, scored, log: log.filter(containsScore) })
@@ -103,7 +115,7 @@ function scoringIn({ at, before, after }: HH3Step): HH3Step | undefined {
 }
 
 /** Reapplies a step to a battle that has changed since, unless the step is obsolete. */
-export function reapplyStep(now: HH3BattleSession, step: HH3Step): HH3BattleSession {
+export function reapplyStep(now: HH3BattleSession, step: HH3RecordedStep): HH3BattleSession {
   const next = reapplied(now, step)
   if (next) return next
   // The points scored on this phone still count, even if the other one has ended the turn first.
@@ -115,8 +127,8 @@ export function reapplyStep(now: HH3BattleSession, step: HH3Step): HH3BattleSess
  * Leaves out steps that were undone right away, together with their undo: if the other phone had made the same step,
  * reapplying the undo would revert it.
  */
-export function withoutUndoneSteps(steps: readonly HH3Step[]): HH3Step[] {
-  const kept: HH3Step[] = []
+export function withoutUndoneSteps(steps: readonly HH3RecordedStep[]): HH3RecordedStep[] {
+  const kept: HH3RecordedStep[] = []
   for (const step of steps) {
     const last = kept.at(-1)
     const isBack = last && isSameJson(last.before, step.after) && isSameJson(last.after, step.before)
@@ -126,7 +138,7 @@ export function withoutUndoneSteps(steps: readonly HH3Step[]): HH3Step[] {
   return kept
 }
 
-const reversed = ({ at, before, after }: HH3Step): HH3Step => ({
+const reversed = ({ at, before, after }: HH3RecordedStep): HH3RecordedStep => ({
   at: after.turn ? playerTurnKeyOf({ turn: after.turn }) : at,
   before: after,
   after: before,
@@ -136,7 +148,7 @@ const reversed = ({ at, before, after }: HH3Step): HH3Step => ({
  * Undoes a step, but keeps what the other phone has done since. Undefined if the step can't be undone any more, for
  * instance because the other phone has moved on to another sub-phase.
  */
-export const undoStep = (now: HH3BattleSession, step: HH3Step): HH3BattleSession | undefined =>
+export const undoStep = (now: HH3BattleSession, step: HH3RecordedStep): HH3BattleSession | undefined =>
   reapplied(now, reversed(step), true)
 
 /** Every field that a change affects, except the log, with its values before the change, after it, and now. */
@@ -160,13 +172,14 @@ export function revertsChange(
 ): boolean {
   const changes = [...changesIn(before, after, heard[0]), ...changesIn(after, before, heard[1])]
   return (
-    changes.some(([rule]) => !addsUp(rule)) && changes.every(([, [, became, is]]) => isSameJson(became, is))
+    changes.some(([rule]) => !isAdditiveRule(rule)) &&
+    changes.every(([, [, became, is]]) => isSameJson(became, is))
   )
 }
 
 /** A step of this phone that was reapplied, and the state to which it was applied. */
 export interface HH3ReappliedStep {
-  step: HH3Step
+  step: HH3RecordedStep
   on: HH3BattleSession
 }
 
@@ -176,7 +189,7 @@ export interface HH3ReappliedStep {
  * entered by both.
  */
 function isNotedByBoth(
-  step: HH3Step,
+  step: HH3RecordedStep,
   began: Partial<HH3BattleSession>,
   mine: HH3BattleSession,
   theirs: HH3BattleSession,
@@ -195,7 +208,11 @@ function isNotedByBoth(
  * Reapplies this phone's steps, one on top of the other, to the other phone's battle. `mine` is this phone's own
  * battle.
  */
-export function reapplySteps(session: HH3BattleSession, steps: readonly HH3Step[], mine: HH3BattleSession) {
+export function reapplySteps(
+  session: HH3BattleSession,
+  steps: readonly HH3RecordedStep[],
+  mine: HH3BattleSession,
+) {
   const made: HH3ReappliedStep[] = []
   const began = Object.assign({}, ...steps.map(({ before }) => before).reverse())
   const next = withoutUndoneSteps(steps).reduce((on, step) => {

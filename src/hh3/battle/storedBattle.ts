@@ -1,13 +1,13 @@
 import type { BattleStoreConfig } from '@/battle/runningBattle'
 import { loadUndo, sessionHead } from '@/battle/undoHistory'
 import { readHH3Session } from './readSession'
-import type { HH3BattleSession, HH3Past } from './records'
+import type { HH3BattleSession, HH3PastBattleState } from './records'
 
 // The running battle as the device keeps it.
 
 export const BATTLE_KEY = 'quorvel.hh3battle.v1'
 
-function readPast(value: object): HH3Past | undefined {
+function readPast(value: object): HH3PastBattleState | undefined {
   const session = readHH3Session(value, true)
   return session && 'heard' in value ? { ...session, heard: true } : session
 }

@@ -1,10 +1,10 @@
 import { exhaustiveRecord } from '@/basics/fields'
-import { asRecord, asWholeNumber, type Fields } from '@/basics/readers'
-import type { BothSides, HH3BattleSession, HH3Side, HH3Step } from './records'
+import { asRecord, asWholeNumber, type UnknownRecord } from '@/basics/readers'
+import type { BothSides, HH3BattleSession, HH3RecordedStep, HH3Side } from './records'
 import { type HH3ReappliedStep, reapplySteps, reuseUnchangedParts, stepBetween } from './steps'
 
 /** Which changes of a linked battle a phone has. */
-export interface HH3Version {
+export interface HH3BattleVersion {
   /** Number of changes from each side's phone. Earlier app versions don't count them. */
   has?: BothSides<number>
   /**
@@ -15,10 +15,10 @@ export interface HH3Version {
   by: number
 }
 
-export interface HH3Sync extends HH3Version {
+export interface HH3Sync extends HH3BattleVersion {
   has: BothSides<number>
   /** This phone's latest changes that the other phone may not have yet. */
-  made: readonly HH3Step[]
+  made: readonly HH3RecordedStep[]
 }
 
 /** A battle with its sync state. */
@@ -32,26 +32,26 @@ export interface MergedBattle extends SyncedBattle {
   reapplied?: readonly HH3ReappliedStep[]
 }
 
-export const NOT_SYNCED: HH3Sync = { has: [0, 0], rev: 0, by: 2, made: [] }
+export const INITIAL_SYNC_STATE: HH3Sync = { has: [0, 0], rev: 0, by: 2, made: [] }
 
-export function readVersion({ has, rev, by, side }: Fields): HH3Version {
+export function readVersion({ has, rev, by, side }: UnknownRecord): HH3BattleVersion {
   const [one, two] = Array.isArray(has) ? has.map(asWholeNumber) : []
   const maker = by ?? side
-  return exhaustiveRecord<HH3Version>({
+  return exhaustiveRecord<HH3BattleVersion>({
     has: one === undefined || two === undefined ? undefined : [one, two],
     rev: asWholeNumber(rev) ?? 0,
-    by: maker === 0 || maker === 1 ? maker : NOT_SYNCED.by,
+    by: maker === 0 || maker === 1 ? maker : INITIAL_SYNC_STATE.by,
   })
 }
 
-export function readSync(value: Fields): HH3Sync {
+export function readSyncState(value: UnknownRecord): HH3Sync {
   const steps = Array.isArray(value.made) ? value.made : []
   const isWhole = steps.every((step) => asRecord(asRecord(step)?.before) && asRecord(asRecord(step)?.after))
-  return { ...NOT_SYNCED, ...readVersion(value), made: isWhole ? steps : [] }
+  return { ...INITIAL_SYNC_STATE, ...readVersion(value), made: isWhole ? steps : [] }
 }
 
 /** Whether the first version contains all changes of the second. */
-export function covers(one: HH3Version, other: HH3Version): boolean {
+export function covers(one: HH3BattleVersion, other: HH3BattleVersion): boolean {
   if (one.has && other.has) return one.has[0] >= other.has[0] && one.has[1] >= other.has[1]
   return one.rev > other.rev || (one.rev === other.rev && one.by <= other.by)
 }
@@ -69,7 +69,7 @@ export function withChange(
 }
 
 /** Forgets this phone's steps that the other phone already has. */
-export function withoutKnownSteps(sync: HH3Sync, { has }: HH3Version): HH3Sync {
+export function withoutKnownSteps(sync: HH3Sync, { has }: HH3BattleVersion): HH3Sync {
   const unknown = Math.max(0, sync.has[1] - (has?.[1] ?? 0))
   return unknown < sync.made.length ? { ...sync, made: unknown ? sync.made.slice(-unknown) : [] } : sync
 }
@@ -81,11 +81,11 @@ export function withoutKnownSteps(sync: HH3Sync, { has }: HH3Version): HH3Sync {
 export function mergedBattle(
   mine: SyncedBattle | undefined,
   side: HH3Side | undefined,
-  heard: { session: HH3BattleSession; version: HH3Version },
+  heard: { session: HH3BattleSession; version: HH3BattleVersion },
 ): MergedBattle | undefined {
   const { version } = heard
   const { has, rev, by } = version
-  const own = mine?.sync ?? NOT_SYNCED
+  const own = mine?.sync ?? INITIAL_SYNC_STATE
   // A spectator makes no changes, and follows the newest version.
   const known = side === undefined ? { rev: own.rev, by: own.by } : own
   if (mine && covers(known, version)) return

@@ -80,11 +80,11 @@ export const HH3_SEQUENCE: readonly HH3SequenceStep[] = HH3_PHASES.flatMap((phas
 /** Before the first turn, when the armies are set up. */
 export const DEPLOYMENT: HH3Window = { phase: 'setup', subPhase: 'deploy' }
 
-export const isAt = (place: HH3Window, phase: string, subPhase: string): boolean =>
+export const isInSubPhase = (place: HH3Window, phase: string, subPhase: string): boolean =>
   place.phase === phase && place.subPhase === subPhase
 
 export const sequenceIndex = (phase: string, subPhase: string): number =>
-  HH3_SEQUENCE.findIndex((step) => isAt(step, phase, subPhase))
+  HH3_SEQUENCE.findIndex((step) => isInSubPhase(step, phase, subPhase))
 
 export const windowMatches = (window: HH3Window, place: HH3Window): boolean =>
   (window.phase === 'any' || window.phase === place.phase) &&
@@ -103,14 +103,14 @@ export const position = (turn: HH3TurnState): HH3SequenceStep => HH3_SEQUENCE[tu
 
 export const reactiveSide = (turn: HH3TurnState): HH3Side => otherSide(turn.activeSide)
 
-export interface AdvancedTurn {
+export interface AdvanceTurnResult {
   state: HH3TurnState
   playerTurnEnded: boolean
   battleTurnEnded: boolean
 }
 
 /** The next sub-phase; after the last one the other player's turn, the next battle turn, or the end. */
-export function advanceTurn(turn: HH3TurnState): AdvancedTurn {
+export function advanceTurn(turn: HH3TurnState): AdvanceTurnResult {
   if (turn.over) return { state: turn, playerTurnEnded: false, battleTurnEnded: false }
   if (turn.step + 1 < HH3_SEQUENCE.length) {
     return { state: { ...turn, step: turn.step + 1 }, playerTurnEnded: false, battleTurnEnded: false }

@@ -1,15 +1,18 @@
 import { isSameJson, withFields } from '@/basics/fields'
-import type { HH3BattleSession, HH3Past } from './records'
+import type { HH3BattleSession, HH3PastBattleState } from './records'
 import { FIELD_MERGE_RULES, type HH3ReappliedStep, stepBetween, undoStep } from './steps'
 
 /** A battle with this phone's earlier states, oldest first. */
 export interface HH3UndoHistory {
   session: HH3BattleSession
-  past: readonly HH3Past[]
+  past: readonly HH3PastBattleState[]
 }
 
 /** Adds `state` to the history, marked as `heard`: the changes that followed it came from another phone. */
-const heardFrom = (past: readonly HH3Past[], state: HH3BattleSession): readonly HH3Past[] =>
+const heardFrom = (
+  past: readonly HH3PastBattleState[],
+  state: HH3BattleSession,
+): readonly HH3PastBattleState[] =>
   past.length && !past.at(-1)!.heard ? [...past, { ...state, heard: true }] : past
 
 /**
@@ -40,11 +43,11 @@ export function undoLast({ session: now, past }: HH3UndoHistory): HH3UndoHistory
  * This phone's undo history after another phone's battle has replaced its own. Leaves out reapplied steps that changed
  * nothing, since the other player had already done the same.
  */
-export function rebasedPast(
+export function rebasedUndoHistory(
   { session: now, past }: HH3UndoHistory,
   next: HH3BattleSession,
   reapplied: readonly HH3ReappliedStep[] = [],
-): readonly HH3Past[] {
+): readonly HH3PastBattleState[] {
   let left = past.length
   const isOwn = reapplied.map(() => false)
   for (let at = reapplied.length - 1; at >= 0; at--) {

@@ -1,5 +1,5 @@
 import { memoize } from '@/basics/memoize'
-import type { HH3Cells, HH3Model, HH3Unit } from '../data/records'
+import type { HH3Characteristics, HH3Model, HH3Unit } from '../data/records'
 
 // What the battle rules need to know about a unit's models, including those of its sub-units.
 
@@ -19,7 +19,7 @@ const inBrackets = (type: string): string[] =>
     .filter(Boolean)
 
 /** Splits a type such as "Infantry (Sergeant, Heavy)" into the type itself and its traits. */
-export function typeAndTraitsOf({ Type = '' }: HH3Cells): { type: string; traits: string[] } {
+export function typeAndTraitsOf({ Type = '' }: HH3Characteristics): { type: string; traits: string[] } {
   return { type: Type.split('(')[0]!.trim(), traits: inBrackets(Type) }
 }
 
@@ -51,7 +51,7 @@ export const modelValuesOf = (unit: HH3Unit, stat: string): ModelValue[] =>
 const LEADERS = ['Paragon', 'Command', 'Sergeant']
 
 /** The value that a unit rolls a check against: `led` by a leader, or the `lowest` once the leader is gone. */
-export function checkedValue(unit: HH3Unit, stat: string): { led: number; lowest: number } | undefined {
+export function checkTargetsOf(unit: HH3Unit, stat: string): { led: number; lowest: number } | undefined {
   const models = modelValuesOf(unit, stat)
   if (!models.length) return
   const lowest = Math.min(...models.map(({ value }) => value))
@@ -60,7 +60,8 @@ export function checkedValue(unit: HH3Unit, stat: string): { led: number; lowest
 }
 
 /** Titans have characteristics only for each of their parts, so this takes those of the first one. */
-const vehicleCells = ({ vehicle, blocks }: HH3Model): HH3Cells | undefined => vehicle ?? blocks?.[0]?.cells
+const vehicleCells = ({ vehicle, blocks }: HH3Model): HH3Characteristics | undefined =>
+  vehicle ?? blocks?.[0]?.cells
 
 export const isVehicleUnit = (unit: HH3Unit): boolean =>
   unit.models.length > 0 && unit.models.every(vehicleCells)

@@ -1,10 +1,10 @@
 import { withFields } from '@/basics/fields'
 import { groupBy } from '@/basics/grouping'
 import { memoize, memoizePair } from '@/basics/memoize'
-import { ownValue } from '@/basics/ownValue'
+import { ownPropertyOf } from '@/basics/ownValue'
 import { hh3PhotoKey } from '@/basics/photoKeys'
 import type {
-  HH3Battle,
+  HH3BattleRules,
   HH3Data,
   HH3DetachmentKind,
   HH3LegionStateRecord,
@@ -13,8 +13,8 @@ import type {
   HH3Unit,
 } from '../data/records'
 import { modelsAsEquipped } from '../datasheets/profiles'
-import { detLegion, fillLegion, unitOfFill } from '../lists/force'
-import { primarchsIn, withoutClosedWeapons } from '../lists/gates'
+import { detLegion, legionOfUnit, unitOfFill } from '../lists/force'
+import { primarchsIn, withoutBarredWeapons } from '../lists/gates'
 import { modelCount, subModelCount, subUnitCount } from '../lists/modelCounts'
 import { detOaths, ritePackageFor } from '../lists/muster'
 import { withCurrentNames } from '../lists/nameChanges'
@@ -26,7 +26,7 @@ import { fillsInSlotOrder } from '../lists/slots'
 import { modelsAsFielded } from '../lists/statMods'
 import type { UnitInSlot } from '../lists/unitInSlot'
 import { forceOfUnit } from './doubles'
-import { giftsIn } from './gifts'
+import { abilitySourcesOf } from './gifts'
 import { bundleFor } from './reactions'
 import {
   type BothSides,
@@ -63,7 +63,7 @@ export interface HH3BattleUnitRow {
   flyer: boolean
   /** The unit with only the models chosen in its list; `min` is how many of each it has. */
   unit: HH3Unit
-  /** Names that grant the unit powers, gambits and reactions, see `giftsIn`. */
+  /** Names that grant the unit powers, gambits and reactions, see `abilitySourcesOf`. */
   gifts: ReadonlySet<string>
   /** The kind of the unit's detachment. */
   within?: HH3DetachmentKind
@@ -108,9 +108,9 @@ const rowsOf = (side: HH3Side) =>
         fillsInSlotOrder(data, force, detachment).flatMap((fill): HH3BattleUnitRow[] => {
           const printed = unitOfFill(data, fill)
           if (!printed) return []
-          const unit = withoutClosedWeapons(printed, primarchsIn(data, force))
+          const unit = withoutBarredWeapons(printed, primarchsIn(data, force))
           const seat = { data, force, detachment, fill, unit }
-          const legion = fillLegion(data, force, detachment, fill)
+          const legion = legionOfUnit(data, force, detachment, fill)
           const rite = ritePackageFor(force, legion, detachment)
           const rules = [
             ...effectiveRules(seat),
@@ -130,7 +130,7 @@ const rowsOf = (side: HH3Side) =>
               vehicle: isVehicleUnit(unit),
               flyer: isFlyerUnit(unit),
               unit: asMustered(seat),
-              gifts: giftsIn(seat, legion),
+              gifts: abilitySourcesOf(seat, legion),
               within: detachmentDef(data, detachment.defId)?.kind,
             },
           ]
@@ -165,10 +165,10 @@ export function unitsOfBothSides(
   return [one.map(told), two.map(told)]
 }
 
-export const conditionOf = (
+export const unitConditionOf = (
   { conditions }: Pick<HH3BattleSession, 'conditions'>,
   key: string,
-): HH3UnitCondition => ownValue(conditions, key) ?? newCondition()
+): HH3UnitCondition => ownPropertyOf(conditions, key) ?? newCondition()
 
 interface MorePoints {
   stem: string
@@ -209,7 +209,7 @@ const bringingPoints = memoize((rows: readonly HH3BattleUnitRow[]) => {
 export const extraReactionPoints = (rows: readonly HH3BattleUnitRow[], session?: HH3BattleSession): number =>
   bringingPoints(rows)
     .map((bearers, at) => {
-      const isInPlay = bearers.some(({ key }) => !(session && conditionOf(session, key).destroyed))
+      const isInPlay = bearers.some(({ key }) => !(session && unitConditionOf(session, key).destroyed))
       return isInPlay ? (MORE_POINTS[at]?.points ?? 1) : 0
     })
     .reduce((sum, points) => sum + points, 0)
@@ -219,7 +219,7 @@ export const extraReactionPoints = (rows: readonly HH3BattleUnitRow[], session?:
  * brings.
  */
 export function legionStatesFor(
-  battle: HH3Battle | undefined,
+  battle: HH3BattleRules | undefined,
   { legion, rite }: HH3BattleUnitRow,
   kin: readonly HH3BattleUnitRow[],
 ): HH3LegionStateRecord[] {

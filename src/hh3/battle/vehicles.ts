@@ -2,7 +2,7 @@ import { unlessEmpty, withFields } from '@/basics/fields'
 import { randomText } from '@/basics/ids'
 import { memoize } from '@/basics/memoize'
 import { tr } from '@/i18n/tr'
-import type { HH3Battle, HH3Cells, HH3Model, HH3Unit, HH3VehicleRules } from '../data/records'
+import type { HH3BattleRules, HH3Characteristics, HH3Model, HH3Unit, HH3VehicleRules } from '../data/records'
 import { isRollInRange } from './missions'
 import { type HH3Sortie, type HH3Status, type HH3UnitCondition, STATUSES } from './records'
 import { applyStatus } from './statuses'
@@ -27,7 +27,7 @@ export interface HH3ArmourProfile {
 
 const digits = (text = ''): number => Number(text.replace(/\D/g, ''))
 
-function armourOf(model: string, cells: HH3Cells): HH3ArmourProfile {
+function armourOf(model: string, cells: HH3Characteristics): HH3ArmourProfile {
   const capacity = (cells['Transport Capacity'] ?? cells.Transport ?? '').trim()
   const access = cells['Access Points'] ?? ''
   return {
@@ -118,7 +118,7 @@ export const damageRollBecomesHullPoint = (unit: HH3Unit): boolean =>
 
 /** Undefined if no row of the table contains the roll. */
 export function applyDamageRoll(
-  battle: HH3Battle | undefined,
+  battle: HH3BattleRules | undefined,
   unit: HH3Unit,
   condition: HH3UnitCondition,
   roll: number,
@@ -149,12 +149,15 @@ export function superHeavyReminder(
  * How flyers arrive from the Aerial Reserves. If the data pack doesn't say, they need a 3+, and each return makes that
  * harder by 1, up to a 6.
  */
-const reservesOf = (battle: HH3Battle | undefined) =>
+const reservesOf = (battle: HH3BattleRules | undefined) =>
   battle?.vehicle?.aerialReserves ?? { firstTn: 3, tnStep: 1, tnMax: 6 }
 
-export const firstArrivalTarget = (battle: HH3Battle | undefined): number => reservesOf(battle).firstTn
+export const firstFlyerArrivalTarget = (battle: HH3BattleRules | undefined): number =>
+  reservesOf(battle).firstTn
 
-export const newSortie = (battle: HH3Battle | undefined): HH3Sortie => ({ tn: firstArrivalTarget(battle) })
+export const newSortie = (battle: HH3BattleRules | undefined): HH3Sortie => ({
+  tn: firstFlyerArrivalTarget(battle),
+})
 
 export function assignmentRefusal(unit: HH3Unit, sortie: HH3Sortie, assignment: string): string | undefined {
   if (sortie.retired) return tr('retired from the battle')
@@ -165,7 +168,7 @@ export function assignmentRefusal(unit: HH3Unit, sortie: HH3Sortie, assignment: 
 
 export const launchSortie = (sortie: HH3Sortie, assignment: string): HH3Sortie => ({ ...sortie, assignment })
 
-export function returnToReserves(battle: HH3Battle | undefined, { tn, retired }: HH3Sortie): HH3Sortie {
+export function returnToReserves(battle: HH3BattleRules | undefined, { tn, retired }: HH3Sortie): HH3Sortie {
   const { tnStep, tnMax } = reservesOf(battle)
   return { tn: Math.min(tnMax, tn + tnStep), ...(retired && { retired }) }
 }

@@ -62,7 +62,7 @@ export function getHH3Unit(factionId: string, key: string): HH3Unit | undefined 
 }
 
 /** Passes the data to `take` once it is there, and again whenever newer data replaces it. */
-export function onHH3Data(take: (data: HH3Data) => void): void {
+export function onHH3DataLoaded(take: (data: HH3Data) => void): void {
   if (held) take(held)
   changed.on(() => held && take(held))
 }

@@ -12,7 +12,7 @@ export interface HH3Data {
   /** The texts of the special rules and traits of weapons. */
   weaponRules?: HH3WeaponRule[]
   forceSystem?: HH3ForceSystem
-  battle?: HH3Battle
+  battle?: HH3BattleRules
 }
 
 export const HH3_ALLEGIANCES = ['loyalist', 'traitor'] as const
@@ -36,7 +36,7 @@ export interface HH3WeaponRule {
 /* ---- Units ---- */
 
 /** The fields that units and their sub-units have in common. */
-export interface HH3UnitBody {
+export interface HH3UnitOrSubUnit {
   name: string
   /** The cost of the unit itself, before its models are added. */
   points?: number
@@ -51,7 +51,7 @@ export interface HH3UnitBody {
   upgrades?: HH3Upgrade[]
 }
 
-export interface HH3Unit extends HH3UnitBody {
+export interface HH3Unit extends HH3UnitOrSubUnit {
   /** Unique in its army list, and the same in every version of the pack, since stored forces refer to units by it. */
   id: string
   /** "Prime Troops" also counts as "Troops". */
@@ -72,7 +72,7 @@ export interface HH3Unit extends HH3UnitBody {
   conditionalRules?: HH3ConditionalRule[]
 }
 
-export interface HH3SubUnit extends HH3UnitBody {
+export interface HH3SubUnit extends HH3UnitOrSubUnit {
   id?: string
   /** The minimum number of copies of this sub-unit. Each copy starts at its minimum number of models. */
   min?: number
@@ -123,7 +123,7 @@ export interface HH3RuleWhen {
   raw?: string
 }
 
-export type HH3Cells = Record<string, string>
+export type HH3Characteristics = Record<string, string>
 
 export interface HH3Model {
   /** Unique in its unit or sub-unit. */
@@ -135,14 +135,14 @@ export interface HH3Model {
   unitMax?: number
   points?: number
   /** M, WS, BS, S, T, W, I, A, LD, CL, WP, IN, SAV, INV, and Type: "Infantry (Sergeant, Heavy)". */
-  statline?: HH3Cells
-  variants?: { label: string; statline: HH3Cells }[]
+  statline?: HH3Characteristics
+  variants?: { label: string; statline: HH3Characteristics }[]
   /** In place of a statline: M, BS, "Front Armour", "Side Armour", "Rear Armour", HP, Type and what else is printed. */
-  vehicle?: HH3Cells
+  vehicle?: HH3Characteristics
   /** Characteristics of the gun on a carriage. */
-  gun?: HH3Cells
+  gun?: HH3Characteristics
   /** The profiles of a model that consists of several parts. */
-  blocks?: { label: string; cells: HH3Cells }[]
+  blocks?: { label: string; cells: HH3Characteristics }[]
   /** Crews that the model may take, each with the profiles that the model's parts then have. */
   crews?: { label: string; blocks: NonNullable<HH3Model['blocks']> }[]
   /** How the model changes under certain conditions, such as a provenance or a trait. */
@@ -210,7 +210,7 @@ export interface HH3WeaponMode {
 }
 
 /** The conditions under which a group, an option or an upgrade is offered at all. */
-export interface HH3Gates {
+export interface HH3OfferConditions {
   /** The condition couldn't be parsed, so the item is never offered. */
   gateUnresolved?: true
   /** Ids of army lists. */
@@ -236,7 +236,7 @@ export interface HH3Gates {
   notBeside?: string
 }
 
-export interface HH3OptionGroup extends HH3Gates {
+export interface HH3OptionGroup extends HH3OfferConditions {
   name: string
   options: HH3Option[]
   /** What each bearer carries until it takes something else; mostly one of the options. */
@@ -268,7 +268,7 @@ export interface HH3OptionGroup extends HH3Gates {
   printedKit?: { keep?: 'always'; items: Record<string, number> }
 }
 
-export interface HH3Option extends HH3Gates {
+export interface HH3Option extends HH3OfferConditions {
   /** Unique in its group. */
   name: string
   points?: number
@@ -290,7 +290,7 @@ export interface HH3Option extends HH3Gates {
   armyRequires?: string
 }
 
-export interface HH3Upgrade extends HH3Gates {
+export interface HH3Upgrade extends HH3OfferConditions {
   /** Unique in its unit. */
   name: string
   points?: number
@@ -328,7 +328,7 @@ export interface HH3DetachmentDef {
   apexCost?: number
   /** How many an army may have. If absent, each unit that unlocks the detachment allows one. */
   maxPerArmy?: number
-  gate?: HH3DetachmentGate
+  gate?: HH3AllowedArmies
   gateUnresolved?: true
   riteGate?: HH3RitePackage
   /** Only for armies of this allegiance. */
@@ -361,7 +361,7 @@ export interface HH3DetachmentDef {
   /** If the detachment belongs to the Mechanicum, all its units must have the same Faction Trait. */
   sharesTrait?: true
   /** What each unit in the detachment must have, such as a certain prime advantage. */
-  demands?: HH3Demands
+  demands?: HH3UnitRequirements
   /** The only prime advantage that units in this detachment can have. */
   onlyAdvantage?: string
   /** All its units must have the same prime advantage, one that only this detachment offers. */
@@ -369,11 +369,11 @@ export interface HH3DetachmentDef {
   /** The kind of missions in which the detachment can be used, such as "Leviathan". */
   missions?: string
   /** Only set for a primary detachment that an army may choose instead of the usual one. */
-  terms?: HH3ArmyTerms
+  terms?: HH3ArmyWideRules
 }
 
 /** The rules of a primary detachment that apply to the whole army. */
-export interface HH3ArmyTerms {
+export interface HH3ArmyWideRules {
   /** The rules in words, including what the fields below don't cover. */
   effect: string
   /** The only other detachments that the army can have, by id, and how many of each; 0 for any number. */
@@ -390,11 +390,11 @@ export interface HH3ArmyTerms {
   mobile?: true
   /** Names of other units that the army can't have. */
   never?: string[]
-  rules?: HH3TermsRule[]
+  rules?: HH3GrantedRule[]
 }
 
 /** A rule that the detachment gives to units that meet all of these conditions. */
-export interface HH3TermsRule extends HH3Rule {
+export interface HH3GrantedRule extends HH3Rule {
   modelType?: string
   /** The roles of the slots that the units fill. */
   roles?: string[]
@@ -402,7 +402,7 @@ export interface HH3TermsRule extends HH3Rule {
   withRule?: string
 }
 
-export interface HH3Demands {
+export interface HH3UnitRequirements {
   /** If set, only units in slots of this role have to meet the detachment's demands. */
   role?: string
   advantage?: string
@@ -411,7 +411,7 @@ export interface HH3Demands {
   model?: string
 }
 
-export interface HH3DetachmentGate {
+export interface HH3AllowedArmies {
   legion?: string
   astartes?: true
   notArmies?: string[]
@@ -588,7 +588,7 @@ export interface HH3Oath {
 
 /* ---- Battle ---- */
 
-export interface HH3Battle {
+export interface HH3BattleRules {
   allotment?: { base: number; sizeBonus: { upTo?: number | null; bonus: number }[] }
   reactions?: HH3Reaction[]
   tacticas?: HH3Tactica[]

@@ -1,7 +1,7 @@
 import { distinctBy } from '@/basics/grouping'
 import { memoize, memoizePair } from '@/basics/memoize'
 import type { HH3Data, HH3Option, HH3Rule, HH3Unit } from '../data/records'
-import { packNameKey } from '../lists/names'
+import { comparableName } from '../lists/names'
 
 // Finds the rules of a wargear option by its name in the game data, so that players see them while they choose.
 
@@ -22,7 +22,7 @@ export interface OptionDetail {
 function textsByName(entries: Iterable<readonly [name: string, text: string | undefined]>) {
   const texts = new Map<string, string>()
   for (const [name, text] of entries) {
-    const key = text ? packNameKey(name) : ''
+    const key = text ? comparableName(name) : ''
     if (text && !texts.has(key)) texts.set(key, text)
   }
   return texts
@@ -62,23 +62,23 @@ const armyTexts = memoize(({ forceSystem, battle }: HH3Data) =>
 )
 
 function detailOf(data: HH3Data, unit: HH3Unit, option: HH3Option): OptionDetail {
-  const key = packNameKey(option.name)
+  const key = comparableName(option.name)
   const { psychic = [], gambits = [], cybertheurgy } = data.battle ?? {}
 
   const conditional = (unit.conditionalRules ?? [])
     .filter(({ hides, when }) => !hides && when.option !== undefined && Object.keys(when).length === 1)
-    .filter(({ when }) => packNameKey(when.option!) === key)
+    .filter(({ when }) => comparableName(when.option!) === key)
     .map(({ name, description = '' }) => ({ name, description }))
   const disciplines = [...psychic, ...gambits]
-    .filter(({ discipline }) => discipline !== undefined && packNameKey(discipline) === key)
+    .filter(({ discipline }) => discipline !== undefined && comparableName(discipline) === key)
     .map(({ name, effect }) => ({ name, description: effect }))
   const grants = distinctBy(
     [...conditional, ...disciplines].filter(({ description }) => description),
-    ({ name }) => packNameKey(name),
+    ({ name }) => comparableName(name),
   )
 
   const rite = cybertheurgy?.rites?.find(({ name, pinName }) =>
-    [name, pinName].some((own) => own !== undefined && packNameKey(own) === key),
+    [name, pinName].some((own) => own !== undefined && comparableName(own) === key),
   )?.effect
   const found = () => armyTexts(data).get(key) ?? wargearTexts(data).get(key) ?? ruleTexts(data).get(key)
   const text = option.wargearText || (option.weapon || rite ? undefined : found())

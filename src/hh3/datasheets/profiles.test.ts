@@ -1,12 +1,15 @@
 import { expect, test } from 'vitest'
-import type { HH3Cells, HH3Model, HH3StatMod } from '../data/records'
+import type { HH3Characteristics, HH3Model, HH3StatMod } from '../data/records'
 import { withAdvantageStats } from '../lists/statMods'
 import { deepFreeze, group, model, unit } from '../testing/records'
-import { deriveModelProfile, modelsAsEquipped, modelsPrintedFor, statRows, unitTypeLines } from './profiles'
+import { deriveModelProfile, modelsAsEquipped, modelsForLegion, statRows, unitTypeLines } from './profiles'
 
-const infantry = (name: string, statline: HH3Cells, type = 'Infantry') =>
+const infantry = (name: string, statline: HH3Characteristics, type = 'Infantry') =>
   model(name, { statline: { ...statline, Type: type } })
-const vehicle = (cells: HH3Cells): HH3Model => ({ name: 'Tank', vehicle: { Type: 'Vehicle', ...cells } })
+const vehicle = (cells: HH3Characteristics): HH3Model => ({
+  name: 'Tank',
+  vehicle: { Type: 'Vehicle', ...cells },
+})
 const mod = (stat: string, more: Partial<HH3StatMod> = {}): HH3StatMod => ({ stat, ...more })
 
 test.each<[string, HH3StatMod, string, string]>([
@@ -107,8 +110,8 @@ test('a datasheet lists every profile its Legion may take, a force only those it
     models: [model('Trooper', { min: 2, max: 2, variants, weaponGroups: [group('Packs', packs)] })],
   }
   const labels = (models: readonly HH3Model[]) => statRows(models).map(({ label }) => label)
-  expect(labels(modelsPrintedFor(squad, 'space-wolves'))).toEqual(['Trooper', 'Jump Pack'])
-  expect(labels(modelsPrintedFor(squad, 'raven-guard'))).toHaveLength(3)
+  expect(labels(modelsForLegion(squad, 'space-wolves'))).toEqual(['Trooper', 'Jump Pack'])
+  expect(labels(modelsForLegion(squad, 'raven-guard'))).toHaveLength(3)
   expect(labels(modelsAsEquipped(squad, undefined))).toEqual(['Trooper'])
   const one = { choices: { 'Trooper#0': { 'Jump Pack': 1 } } }
   expect(labels(modelsAsEquipped(squad, one))).toEqual(['Trooper', 'Jump Pack'])

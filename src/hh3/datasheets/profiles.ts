@@ -1,8 +1,8 @@
 import { memoize } from '@/basics/memoize'
-import { ownValue } from '@/basics/ownValue'
+import { ownPropertyOf } from '@/basics/ownValue'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import type { HH3Cells, HH3Model, HH3Unit } from '../data/records'
+import type { HH3Characteristics, HH3Model, HH3Unit } from '../data/records'
 import { gateAllows } from '../lists/gates'
 import { modelCount, subModelCount, subUnitCount } from '../lists/modelCounts'
 import { groupKeyOf, optionNamed, picksIn } from '../lists/optionGroups'
@@ -22,7 +22,7 @@ export const HH3_STAT_COLS: readonly string[] = [
 export interface HH3StatRow {
   /** The name of the model or of its variant. */
   label: string
-  statline: HH3Cells
+  statline: HH3Characteristics
   variant: boolean
 }
 
@@ -37,7 +37,7 @@ export const statRows = (models: readonly HH3Model[]): HH3StatRow[] =>
   )
 
 /** The unit's models on a Legion's datasheet, without profiles that only other Legions may take. */
-export const modelsPrintedFor = (unit: HH3Unit, legion: string | undefined): readonly HH3Model[] =>
+export const modelsForLegion = (unit: HH3Unit, legion: string | undefined): readonly HH3Model[] =>
   allModels(unit).map((model) => {
     const { variants, weaponGroups = [] } = model
     const isTheirs = ({ label }: { label: string }) => {
@@ -59,9 +59,9 @@ export const modelsAsEquipped = (unit: HH3Unit, config: HH3FillConfig | undefine
     const { variants = [], crews = [], weaponGroups = [], ...rest } = model
     const all = Math.max(1, modelCount(unit, config, model.name))
     const wearers = ({ label }: { label: string }): number => {
-      if (ownValue(config?.upgrades, label)) return all
+      if (ownPropertyOf(config?.upgrades, label)) return all
       const counts = weaponGroups.map((group, at) => {
-        const picked = ownValue(picksIn(config, groupKeyOf(model.name, at)), label) ?? 0
+        const picked = ownPropertyOf(picksIn(config, groupKeyOf(model.name, at)), label) ?? 0
         // An option paid for per model is stored as one pick, but applies to all models.
         return picked > 0 && optionNamed(group, label)?.perModel ? all : picked
       })
@@ -108,20 +108,20 @@ const CHIPS: readonly (readonly [key: string, label: string])[] = [
 
 const NO_CHIPS: readonly string[] = ['Type', 'Transport Capacity', 'Transport', 'Access Points']
 
-export interface HH3Chip {
+export interface HH3Characteristic {
   label: string
   value: string
 }
 
 export interface HH3ModelProfile {
   type?: string
-  chipRows: { label?: string; chips: HH3Chip[] }[]
+  chipRows: { label?: string; chips: HH3Characteristic[] }[]
   /** The characteristics of each part, for a model such as a Titan. */
-  structures?: { label: string; cells: HH3Chip[] }[]
+  structures?: { label: string; cells: HH3Characteristic[] }[]
   notes: string[]
 }
 
-function chipsOf(cells: HH3Cells): HH3Chip[] {
+function chipsOf(cells: HH3Characteristics): HH3Characteristic[] {
   const known = CHIPS.filter(([key]) => Object.hasOwn(cells, key))
   const others = Object.keys(cells).filter(
     (key) => !NO_CHIPS.includes(key) && !CHIPS.some(([own]) => own === key),
@@ -135,7 +135,7 @@ function chipsOf(cells: HH3Cells): HH3Chip[] {
 const unlessDash = (cell: string | undefined): string | undefined =>
   cell === '-' ? undefined : cell || undefined
 
-function notesOf(cells: HH3Cells): string[] {
+function notesOf(cells: HH3Characteristics): string[] {
   const transport = unlessDash(cells['Transport Capacity']) ?? unlessDash(cells.Transport)
   const access = unlessDash(cells['Access Points'])
   return [

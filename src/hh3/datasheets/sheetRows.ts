@@ -123,10 +123,10 @@ export function groupHH3SheetRows(
   return { groups, shown: found.length, total: rows.length }
 }
 
-export const fullSlotKey = (detKey: string, slotKey: string): string => `${detKey}:${slotKey}`
+export const slotKeyInForce = (detKey: string, slotKey: string): string => `${detKey}:${slotKey}`
 
 /**
- * The slots whose units match the query, as `fullSlotKey` writes them. Undefined for a blank query, which filters nothing.
+ * The slots whose units match the query, as `slotKeyInForce` writes them. Undefined for a blank query, which filters nothing.
  */
 export function hh3SearchKeys(
   data: HH3Data | undefined,
@@ -135,6 +135,6 @@ export function hh3SearchKeys(
 ): ReadonlySet<string> | undefined {
   if (!normalizeSearch(query)) return
   return new Set(
-    matching(hh3SheetRows(data, force), query).map((row) => fullSlotKey(row.detKey, row.slotKey)),
+    matching(hh3SheetRows(data, force), query).map((row) => slotKeyInForce(row.detKey, row.slotKey)),
   )
 }

@@ -3,11 +3,11 @@ import type {
   HH3Data,
   HH3OptionGroup,
   HH3PrimeAdvantage,
-  HH3UnitBody,
+  HH3UnitOrSubUnit,
   HH3Weapon,
   HH3WeaponSwap,
 } from '../data/records'
-import { packNameKey } from './names'
+import { comparableName } from './names'
 import { pickedOptions, untouchedDefaults } from './optionGroups'
 import type { HH3FillConfig } from './records'
 
@@ -32,7 +32,7 @@ const WEAPON_SWAPS: ReadonlyMap<string, HH3WeaponSwap> = new Map<string, HH3Weap
 
 const WARGEAR_GRANTS: ReadonlyMap<string, readonly string[]> = new Map([['Castellan', ['Augury scanner']]])
 
-const swapFor = memoizePair((unit: HH3UnitBody, trade: HH3WeaponSwap): HH3WeaponSwap => {
+const swapFor = memoizePair((unit: HH3UnitOrSubUnit, trade: HH3WeaponSwap): HH3WeaponSwap => {
   const { elseFrom } = trade
   return elseFrom === undefined || carriesItem(unit, undefined, trade.from)
     ? trade
@@ -42,7 +42,7 @@ const swapFor = memoizePair((unit: HH3UnitBody, trade: HH3WeaponSwap): HH3Weapon
 /** An advantage's weapon trade, with the weapon that this unit gives up for it. */
 export function weaponSwapOf(
   advantage: HH3PrimeAdvantage | undefined,
-  unit?: HH3UnitBody,
+  unit?: HH3UnitOrSubUnit,
 ): HH3WeaponSwap | undefined {
   const trade = advantage && (advantage.grantsWeaponSwap ?? WEAPON_SWAPS.get(advantage.name))
   return trade && unit ? swapFor(unit, trade) : trade
@@ -83,7 +83,7 @@ const swapGroups = memoizePair((advantage: HH3PrimeAdvantage, trade: HH3WeaponSw
 /** An advantage's weapon trade as a group of options. */
 export function advantageSwapGroup(
   advantage: HH3PrimeAdvantage | undefined,
-  unit?: HH3UnitBody,
+  unit?: HH3UnitOrSubUnit,
 ): HH3OptionGroup | undefined {
   const trade = weaponSwapOf(advantage, unit)
   return trade && swapGroups(advantage!, trade)
@@ -102,7 +102,7 @@ const itemTable = memoize((data: HH3Data): ReadonlyMap<string, NamedItem> => {
   const items = new Map<string, NamedItem>()
   const folded = new Map<string, string>()
   const keyOf = (name: string) => {
-    const key = folded.get(name) ?? packNameKey(name)
+    const key = folded.get(name) ?? comparableName(name)
     folded.set(name, key)
     return key
   }
@@ -120,7 +120,7 @@ const itemTable = memoize((data: HH3Data): ReadonlyMap<string, NamedItem> => {
       else meet(name, undefined, wargearText)
     }
   }
-  const walk = (unit: HH3UnitBody) => {
+  const walk = (unit: HH3UnitOrSubUnit) => {
     for (const { fixedWeapons = [], weaponGroups = [] } of unit.models) {
       for (const weapon of fixedWeapons) meetWeapon(weapon)
       weaponGroups.forEach(meetGroup)
@@ -134,15 +134,19 @@ const itemTable = memoize((data: HH3Data): ReadonlyMap<string, NamedItem> => {
 })
 
 export const itemNamed = (data: HH3Data, name: string): NamedItem | undefined =>
-  itemTable(data).get(packNameKey(name))
+  itemTable(data).get(comparableName(name))
 
 /**
  * Whether the unit carries an item of this name: as fixed wargear of its own models, or as a pick or default anywhere
  * in it.
  */
-export function carriesItem(unit: HH3UnitBody, config: HH3FillConfig | undefined, name: string): boolean {
-  const folded = packNameKey(name)
-  const isIt = (item: { name: string }) => packNameKey(item.name) === folded
+export function carriesItem(
+  unit: HH3UnitOrSubUnit,
+  config: HH3FillConfig | undefined,
+  name: string,
+): boolean {
+  const folded = comparableName(name)
+  const isIt = (item: { name: string }) => comparableName(item.name) === folded
   return (
     unit.models.some((model) => model.fixedWeapons?.some(isIt)) ||
     pickedOptions(unit, config).some(({ option }) => isIt(option)) ||

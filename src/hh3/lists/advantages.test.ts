@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { detachmentIn, fillIn, testForce, withUnits } from '../testing/forces'
+import { detachmentIn, slotFillOf, testForce, withUnits } from '../testing/forces'
 import { TEST_PACK } from '../testing/pack'
 import { deepFreeze } from '../testing/records'
 import { primeAdvantageChoices, setFillAdvantage, setFillAdvantageRole } from './advantages'
@@ -13,7 +13,7 @@ import { rosterTotals } from './rosterTotals'
 const PRIME = 'Command+#0'
 
 const choicesAt = (force: HH3Roster, slotKey: string) => {
-  const fill = fillIn(force, 'primary', slotKey)
+  const fill = slotFillOf(force, 'primary', slotKey)
   const unit = unitOfFill(TEST_PACK, fill)!
   const choices = primeAdvantageChoices({
     data: TEST_PACK,
@@ -81,14 +81,14 @@ test('a slot that an advantage added is removed once no unit with the advantage 
   const added = 'Logistical Benefit:Transport#0'
   force = withUnits(force, { [`primary/${added}`]: 'Armoured Carrier' })
   const one = setFillAdvantageRole(force, 'primary', PRIME, 'Troops')
-  expect(fillIn(one, 'primary', added)).toBeDefined()
-  expect(fillIn(setFillAdvantageRole(one, 'primary', 'Troops+#0'), 'primary', added)).toBeUndefined()
+  expect(slotFillOf(one, 'primary', added)).toBeDefined()
+  expect(slotFillOf(setFillAdvantageRole(one, 'primary', 'Troops+#0'), 'primary', added)).toBeUndefined()
 })
 
 test('an advantage’s weapon trade costs points until the unit loses the advantage', () => {
   const plain = withUnits(testForce(), { [`primary/${PRIME}`]: 'Wolf Captain' })
   const thegn = setFillAdvantage(plain, 'primary', PRIME, 'Pack Thegn')
-  const fill = fillIn(thegn, 'primary', PRIME)
+  const fill = slotFillOf(thegn, 'primary', PRIME)
   const unit = unitOfFill(TEST_PACK, fill)!
   const context = offerCtxFor(TEST_PACK, thegn, detachmentIn(thegn, 'primary'), fill)
   const [trade] = offeredGroups(unit, undefined, context)
@@ -107,6 +107,6 @@ test('an advantage’s weapon trade costs points until the unit loses the advant
   expect(block!.lines.map((line) => line.name)).toEqual(['Frost claw', 'Bolt pistol'])
   const given = setFillAdvantage(armed, 'primary', PRIME)
   expect(points(given)).toBe(points(plain))
-  expect(fillIn(given, 'primary', PRIME)).not.toHaveProperty('advantage')
-  expect(fillIn(given, 'primary', PRIME).config).toEqual({ choices: {} })
+  expect(slotFillOf(given, 'primary', PRIME)).not.toHaveProperty('advantage')
+  expect(slotFillOf(given, 'primary', PRIME).config).toEqual({ choices: {} })
 })

@@ -1,14 +1,14 @@
 import { tr } from '@/i18n/tr'
 import type { HH3PrimeAdvantage, HH3Unit } from '../data/records'
 import { advantageSwapKey } from './advantageKit'
-import { fillLegion, fillOf, unitOfFill, withDetachment } from './force'
+import { fillOf, legionOfUnit, unitOfFill, withDetachment } from './force'
 import { modelCount } from './modelCounts'
 import { allegianceOnlyText, detOaths, detSubFaction, oathNamed } from './muster'
 import { advantageNamed, detachmentDef } from './pack'
 import type { HH3Detachment, HH3Fill, HH3FillConfig, HH3Roster } from './records'
 import { INDUCTII, LOGISTICAL_BENEFIT, SPECIAL_ASSIGNMENT } from './ruleTables'
 import { grantRoleChoices, slotChoiceOf } from './slots'
-import { armyTermsOf, mayAddSlot } from './terms'
+import { mayAddSlot, primaryDetachmentTerms } from './terms'
 import type { UnitInSlot } from './unitInSlot'
 import {
   fillHasOption,
@@ -30,7 +30,7 @@ export interface AdvantageChoice {
 /** The advantages for a unit in a prime slot. Leaves out those of other legions and of the other allegiance. */
 export function primeAdvantageChoices(seat: UnitInSlot): AdvantageChoice[] {
   const { data, force, detachment, fill } = seat
-  const legion = fillLegion(data, force, detachment, fill)
+  const legion = legionOfUnit(data, force, detachment, fill)
   const detachmentName = detachmentDef(data, detachment.defId)?.name
   return (data.forceSystem?.primeAdvantages ?? [])
     .filter(({ legionGate }) => !legionGate || (legion !== undefined && legionGate.includes(legion)))
@@ -68,7 +68,7 @@ export function primeAdvantageBlock(
   if (subFactionGate && !subFactions.includes(subFactionGate)) {
     return tr('{subFactionGate} armies only', { subFactionGate })
   }
-  const legion = fillLegion(data, force, detachment, fill)
+  const legion = legionOfUnit(data, force, detachment, fill)
   if (legionGate && !(legion && legionGate.includes(legion))) return tr('another legion’s benefit')
   if (allegiance && allegiance !== force.allegiance) return allegianceOnlyText(allegiance)
   if (slotRole && slotRole !== fill.role) return tr('{slotRole} prime slots only', { slotRole })
@@ -114,7 +114,7 @@ export function primeAdvantageBlock(
     )
     if (other) return tr('never beside {rival}', { rival: other.advantage })
   }
-  const terms = armyTermsOf(data, force)
+  const terms = primaryDetachmentTerms(data, force)
   if (terms) {
     const addsClosed = advantage.grantsSlots
       ? !mayAddSlot(terms, advantage.grantsSlots.role)

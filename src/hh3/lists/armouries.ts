@@ -3,10 +3,10 @@ import type { HH3Option, HH3OptionGroup, HH3Unit } from '../data/records'
 import type { HH3OfferContext } from './gates'
 import { modelCount, subModelCount, subUnitCount } from './modelCounts'
 import {
-  type GroupPlace,
   groupsOf,
   groupsOfPresentModels,
   isStandardWargear,
+  type OptionGroupInUnit,
   optionNamed,
   pickedOptions,
   picksIn,
@@ -18,7 +18,7 @@ import type { HH3FillConfig } from './records'
 // armoury.
 
 type Config = HH3FillConfig | undefined
-type Owner = Pick<GroupPlace, 'model' | 'sub'>
+type Owner = Pick<OptionGroupInUnit, 'model' | 'sub'>
 
 /** The Legions of the force that have the option in their armouries; empty for options that everybody has. */
 function armouriesWith(
@@ -44,7 +44,7 @@ export function possibleLegionsOf(
 }
 
 /** Identifies the place that an option takes up on a model: options with the same result replace each other. */
-const handOf = ({ key, group }: GroupPlace, name: string): string =>
+const handOf = ({ key, group }: OptionGroupInUnit, name: string): string =>
   group.exchangeSlot ?? (group.max === 1 ? key : `${key} ${name}`)
 
 const bearersOf = (unit: HH3Unit, config: Config, { model, sub }: Owner): number =>

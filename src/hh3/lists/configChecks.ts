@@ -1,7 +1,13 @@
 import { memoize, memoizePair } from '@/basics/memoize'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import type { HH3Model, HH3OptionGroup, HH3PrimeAdvantage, HH3SubUnit, HH3UnitBody } from '../data/records'
+import type {
+  HH3Model,
+  HH3OptionGroup,
+  HH3PrimeAdvantage,
+  HH3SubUnit,
+  HH3UnitOrSubUnit,
+} from '../data/records'
 import { advantageSwapKey, carriesItem, weaponSwapOf } from './advantageKit'
 import { exchangeClosers, exchangeRoom, exclusivePicks, pickWeightedCap, remainingCap } from './exclusions'
 import {
@@ -38,7 +44,7 @@ import {
   upgradeGroupKeyOf,
   upgradeGroups,
 } from './optionGroups'
-import type { HH3Counts, HH3FillConfig } from './records'
+import type { HH3CountsByName, HH3FillConfig } from './records'
 
 // Finds every breach of a unit's own rules. Issues are complete sentences in a fixed order. `fillChecks.ts` checks
 // whether the army may have the options at all.
@@ -56,12 +62,12 @@ const outOfBounds = (name: string, count: number, lo: number, hi: number): strin
   ...(count > hi ? [atMost(name, hi)] : []),
 ]
 
-const modelIssues = (unit: HH3UnitBody, config: HH3FillConfig): string[] =>
+const modelIssues = (unit: HH3UnitOrSubUnit, config: HH3FillConfig): string[] =>
   unit.models.flatMap((model) =>
     outOfBounds(model.name, modelCount(unit, config, model.name), modelMinCount(model), modelMaxCount(model)),
   )
 
-const poolIssues = (unit: HH3UnitBody, config: HH3FillConfig): string[] =>
+const poolIssues = (unit: HH3UnitOrSubUnit, config: HH3FillConfig): string[] =>
   (unit.modelPools ?? []).flatMap((pool) => {
     const { min, perModelOf, sizeCaps = [] } = pool
     const count = modelPoolCount(unit, config, pool)
@@ -86,7 +92,7 @@ const poolIssues = (unit: HH3UnitBody, config: HH3FillConfig): string[] =>
 /** Checks the picks of one group against its cap. */
 export function groupPickIssues(
   group: HH3OptionGroup,
-  picks: HH3Counts,
+  picks: HH3CountsByName,
   cap: number,
   models: number,
   bearers = 1,
@@ -135,7 +141,7 @@ export function groupPickIssues(
  * have to be made first.
  */
 export function zeroedIssues(
-  unit: HH3UnitBody,
+  unit: HH3UnitOrSubUnit,
   config: HH3FillConfig | undefined,
   { key, group, cap, bearers }: Pick<GroupOffer, 'key' | 'group' | 'cap' | 'bearers'>,
   advantageName?: string,
@@ -195,7 +201,7 @@ export function zeroedIssues(
 
 /** Checks the caps that several options of the unit share. */
 export function subsetCapIssues(
-  unit: HH3UnitBody,
+  unit: HH3UnitOrSubUnit,
   config: HH3FillConfig | undefined,
   models: number,
 ): string[] {
@@ -220,7 +226,7 @@ export function subsetCapIssues(
 
 /** Checks that the groups of a model don't exchange the same item more often than the models can. */
 function exchangeIssues(
-  unit: HH3UnitBody,
+  unit: HH3UnitOrSubUnit,
   config: HH3FillConfig,
   model: HH3Model,
   advantageName: string | undefined,
@@ -258,7 +264,7 @@ function exchangeIssues(
   })
 }
 
-function tradeIssues(unit: HH3UnitBody, config: HH3FillConfig, advantage: HH3PrimeAdvantage): string[] {
+function tradeIssues(unit: HH3UnitOrSubUnit, config: HH3FillConfig, advantage: HH3PrimeAdvantage): string[] {
   const trade = weaponSwapOf(advantage, unit)
   if (!trade) return []
   const picked = hasPicks(picksIn(config, advantageSwapKey(advantage.name)))
@@ -271,7 +277,7 @@ function tradeIssues(unit: HH3UnitBody, config: HH3FillConfig, advantage: HH3Pri
     : []
 }
 
-function allIssues(unit: HH3UnitBody, config: HH3FillConfig, advantage?: HH3PrimeAdvantage): string[] {
+function allIssues(unit: HH3UnitOrSubUnit, config: HH3FillConfig, advantage?: HH3PrimeAdvantage): string[] {
   const models = unitModelTotal(unit, config)
   const advantageName = advantage?.name
 
@@ -334,14 +340,14 @@ function allIssues(unit: HH3UnitBody, config: HH3FillConfig, advantage?: HH3Prim
   ]
 }
 
-const issuesAlone = memoizePair((unit: HH3UnitBody, config: HH3FillConfig) => allIssues(unit, config))
+const issuesAlone = memoizePair((unit: HH3UnitOrSubUnit, config: HH3FillConfig) => allIssues(unit, config))
 const issuesWith = memoize((advantage: HH3PrimeAdvantage) =>
-  memoizePair((unit: HH3UnitBody, config: HH3FillConfig) => allIssues(unit, config, advantage)),
+  memoizePair((unit: HH3UnitOrSubUnit, config: HH3FillConfig) => allIssues(unit, config, advantage)),
 )
 
 /** Every breach of the unit's own rules. Cached for each configuration. */
 export const validateConfig = (
-  unit: HH3UnitBody,
+  unit: HH3UnitOrSubUnit,
   config: HH3FillConfig | undefined,
   advantage?: HH3PrimeAdvantage,
 ): readonly string[] => (advantage ? issuesWith(advantage) : issuesAlone)(unit, config ?? NO_CONFIG)

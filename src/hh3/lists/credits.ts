@@ -1,7 +1,7 @@
 import { memoizePair } from '@/basics/memoize'
 import type { HH3Data, HH3DetachmentDef, HH3Unit } from '../data/records'
 import { contingentOf, unitOfFill } from './force'
-import { isDoubled } from './muster'
+import { isDetachmentDoubled } from './muster'
 import { detachmentDef } from './pack'
 import { type HH3Roster, MAIN_CONTINGENT } from './records'
 import { effectiveRules } from './rulesInEffect'
@@ -51,7 +51,7 @@ export const auxCostOf = (
   data: HH3Data,
   force: HH3Roster,
   { name, auxCost = 0 }: HH3DetachmentDef,
-): number => (isDoubled(data, force, name) ? auxCost / 2 : auxCost)
+): number => (isDetachmentDoubled(data, force, name) ? auxCost / 2 : auxCost)
 
 function worked(data: HH3Data, force: HH3Roster, contingent: string): HH3Allowance {
   let commandCredits = 0

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { detachmentIn, fillIn, testForce, withUnits } from '../testing/forces'
+import { detachmentIn, slotFillOf, testForce, withUnits } from '../testing/forces'
 import { TEST_PACK } from '../testing/pack'
 import { allowance } from './credits'
 import {
@@ -7,7 +7,7 @@ import {
   availableDetachments,
   detachmentChoices,
   detachmentDraw,
-  swapWarlordDef,
+  swapWarlordDetachment,
 } from './detachments'
 import { removeDetachment } from './force'
 import { setOaths } from './muster'
@@ -156,7 +156,7 @@ test('a unit’s rule adds slots for the units that the rule names, and these sl
       data: TEST_PACK,
       force: escorted,
       detachment: detachmentIn(escorted, 'primary'),
-      fill: fillIn(escorted, 'primary', slotKey),
+      fill: slotFillOf(escorted, 'primary', slotKey),
       unit: cohort,
     })
     return rules.map((rule) => rule.name)
@@ -199,10 +199,10 @@ test.each([
 test('changing the warlord court keeps units whose slots the new court also has', () => {
   const force = testForce({ ritePackage: 'hereticus', allegiance: 'traitor' })
   const held = withUnits(force, { 'warlord/Warlord#0': 'Wolf Lord', 'warlord/Elites#0': 'Old Guard' })
-  const sworn = swapWarlordDef(TEST_PACK, held, 'wolf-court')
+  const sworn = swapWarlordDetachment(TEST_PACK, held, 'wolf-court')
   expect(detachmentIn(sworn, 'warlord')).toMatchObject({ defId: 'wolf-court', fills: [{ role: 'Warlord' }] })
-  expect(() => swapWarlordDef(TEST_PACK, testForce(), 'wolf-court')).toThrow('not open to this army')
-  expect(() => swapWarlordDef(TEST_PACK, held, 'primary')).toThrow(
+  expect(() => swapWarlordDetachment(TEST_PACK, testForce(), 'wolf-court')).toThrow('not open to this army')
+  expect(() => swapWarlordDetachment(TEST_PACK, held, 'primary')).toThrow(
     'Primary Detachment is not a warlord court',
   )
 })

@@ -1,5 +1,5 @@
 import { memoize, memoizePair } from '@/basics/memoize'
-import { ownValue } from '@/basics/ownValue'
+import { ownPropertyOf } from '@/basics/ownValue'
 import { tr } from '@/i18n/tr'
 import type { HH3Data, HH3DetachmentDef, HH3Unit } from '../data/records'
 import { allowance, auxCostOf, isTankDetachment, tankDetachmentsBrought } from './credits'
@@ -12,7 +12,7 @@ import {
   unitOfFill,
   withDetachment,
 } from './force'
-import { chosenSubFactions, isDoubled, ritePackageFor } from './muster'
+import { chosenSubFactions, isDetachmentDoubled, ritePackageFor } from './muster'
 import {
   advantageNamed,
   detachmentDef,
@@ -20,20 +20,20 @@ import {
   drawsSharedAstartes,
   factionById,
   gateAdmits,
+  LEGIONS_SHARED_LIST,
   MECHANICUM,
-  SHARED_LIST,
 } from './pack'
 import {
   type HH3Detachment,
   type HH3Fill,
   type HH3Roster,
   MAIN_CONTINGENT,
-  PRIMARY_KEY,
-  WARLORD_KEY,
+  PRIMARY_DETACHMENT_KEY,
+  WARLORD_DETACHMENT_KEY,
 } from './records'
-import { PRIMARY_UNLOCKS, SPECIAL_ASSIGNMENT } from './ruleTables'
+import { PRIMARY_ONLY_UNLOCK_RULES, SPECIAL_ASSIGNMENT } from './ruleTables'
 import { detSlots, expandSlots, grantedSlots, slotOf } from './slots'
-import { armyTermsOf, maxBesidePrimary } from './terms'
+import { maxDetachmentCopies, primaryDetachmentTerms } from './terms'
 import { fillHasOption } from './unitTraits'
 
 /* ---- What unlocks a detachment ---- */
@@ -51,8 +51,8 @@ export function unitUnlockCount(data: HH3Data, force: HH3Roster, names: readonly
     const unit = unitOfFill(data, fill)
     if (!unit || fill.advantage === SPECIAL_ASSIGNMENT) return 0
     const has = (name: string) => {
-      const option = ownValue(unit.rolesByOption, name)
-      const isHere = key === PRIMARY_KEY || !PRIMARY_UNLOCKS.includes(name)
+      const option = ownPropertyOf(unit.rolesByOption, name)
+      const isHere = key === PRIMARY_DETACHMENT_KEY || !PRIMARY_ONLY_UNLOCK_RULES.includes(name)
       return isHere && (option === undefined || fillHasOption(fill, option))
     }
     return names.some((name) => unlockingNamesOf(unit).has(name) && has(name))
@@ -116,7 +116,7 @@ function unlockedCopies(data: HH3Data, force: HH3Roster, defName: string): numbe
   if (byUnits === undefined) {
     return unlockedByChoice(data, force).filter((name) => name === defName).length
   }
-  return isDoubled(data, force, defName) ? byUnits * 2 : byUnits
+  return isDetachmentDoubled(data, force, defName) ? byUnits * 2 : byUnits
 }
 
 const countNamed = (data: HH3Data, force: HH3Roster, defName: string): number =>
@@ -152,7 +152,7 @@ export interface DetachmentChoice {
   blocked?: string
 }
 
-export interface ForContingent {
+export interface DetachmentChoiceOptions {
   /** Key of the detachment that is to be extended: an allied one, or one of hired Lords of War. */
   forAlly?: string
 }
@@ -164,7 +164,7 @@ const shortfall = (count: number, kind: string) => `needs ${count} ${kind}${coun
 export function detachmentChoices(
   data: HH3Data,
   force: HH3Roster,
-  { forAlly }: ForContingent = {},
+  { forAlly }: DetachmentChoiceOptions = {},
 ): DetachmentChoice[] {
   const ally = forAlly === undefined ? undefined : detachmentOf(force, forAlly)
   if (forAlly !== undefined && !(ally && canHaveLinkedDetachments(data, force, ally))) return []
@@ -196,9 +196,9 @@ export function detachmentChoices(
     return { def }
   }
 
-  const terms = armyTermsOf(data, force)
+  const terms = primaryDetachmentTerms(data, force)
   const choiceOf = (def: HH3DetachmentDef): DetachmentChoice | undefined => {
-    const most = maxBesidePrimary(terms, def)
+    const most = maxDetachmentCopies(terms, def)
     if (!most) return
     const choice = freeChoiceOf(def)
     return choice && copiesOf(force, def) >= most ? { def, blocked: tr('already taken') } : choice
@@ -218,7 +218,7 @@ export function detachmentChoices(
     const copies = copiesOf(force, def)
     if (copies >= cap) return
     // If two copies cost as much as one, every second copy is already paid for.
-    const isPaid = isDoubled(data, force, def.name) && copies % 2 === 1
+    const isPaid = isDetachmentDoubled(data, force, def.name) && copies % 2 === 1
     return (isPaid ? undefined : bought(def)) ?? { def }
   }
 
@@ -228,7 +228,7 @@ export function detachmentChoices(
 export const availableDetachments = (
   data: HH3Data,
   force: HH3Roster,
-  options?: ForContingent,
+  options?: DetachmentChoiceOptions,
 ): HH3DetachmentDef[] =>
   detachmentChoices(data, force, options)
     .filter((choice) => choice.blocked === undefined)
@@ -236,7 +236,7 @@ export const availableDetachments = (
 
 /** Whether an allied detachment may be of this legion. */
 export const alliedLegionAllowed = (force: HH3Roster, legion: string): boolean =>
-  legion !== SHARED_LIST && (legion !== force.legion || legion === MECHANICUM)
+  legion !== LEGIONS_SHARED_LIST && (legion !== force.legion || legion === MECHANICUM)
 
 export interface NewDetachment {
   /** The legion of an allied detachment. */
@@ -308,7 +308,7 @@ export function detachmentDraw(
   // An army with its own list, such as the Mechanicum, doesn't use the Legions' shared list. An unknown army falls back
   // to the shared list.
   if (own && !drawsSharedAstartes(data, own) && factionById(data, own)) return [own]
-  return legion && legion !== SHARED_LIST ? [SHARED_LIST, legion] : [SHARED_LIST]
+  return legion && legion !== LEGIONS_SHARED_LIST ? [LEGIONS_SHARED_LIST, legion] : [LEGIONS_SHARED_LIST]
 }
 
 /** Units of lists that neither the detachment nor their slot draws from. */
@@ -325,37 +325,37 @@ export function fillsFromForeignLists(data: HH3Data, force: HH3Roster, detachmen
 
 /* ---- Primary detachments ---- */
 
-export const primaryDefsFor = (data: HH3Data, force: HH3Roster): HH3DetachmentDef[] =>
+export const primaryDetachmentDefs = (data: HH3Data, force: HH3Roster): HH3DetachmentDef[] =>
   detachmentDefs(data).filter(
     (def) => def.kind === 'primary' && !def.gateUnresolved && gateAdmits(data, def.gate, force.legion),
   )
 
 /** Removes units from the primary detachment if their slots no longer exist. */
 function keptInPrimary(data: HH3Data, force: HH3Roster): HH3Roster {
-  const detachment = detachmentOf(force, PRIMARY_KEY)!
+  const detachment = detachmentOf(force, PRIMARY_DETACHMENT_KEY)!
   const slots = detSlots(data, force, detachment)
   const fills = detachment.fills.filter(({ slotKey }) => slotOf(slots, slotKey))
   return fills.length === detachment.fills.length
     ? force
     : keptInPrimary(
         data,
-        withDetachment(force, PRIMARY_KEY, (old) => ({ ...old, fills })),
+        withDetachment(force, PRIMARY_DETACHMENT_KEY, (old) => ({ ...old, fills })),
       )
 }
 
 /** Changes the primary detachment. Other detachments that it doesn't allow stay, and are reported as issues. */
-export function swapPrimaryDef(data: HH3Data, force: HH3Roster, defId: string): HH3Roster {
-  const def = primaryDefsFor(data, force).find(({ id }) => id === defId)
+export function swapPrimaryDetachment(data: HH3Data, force: HH3Roster, defId: string): HH3Roster {
+  const def = primaryDetachmentDefs(data, force).find(({ id }) => id === defId)
   if (!def) throw new Error(`${detachmentDef(data, defId)?.name ?? defId} is not open to this army`)
   return keptInPrimary(
     data,
-    withDetachment(force, PRIMARY_KEY, (detachment) => ({ ...detachment, defId })),
+    withDetachment(force, PRIMARY_DETACHMENT_KEY, (detachment) => ({ ...detachment, defId })),
   )
 }
 
 /* ---- Warlord courts ---- */
 
-export function warlordDefsFor(data: HH3Data, force: HH3Roster): HH3DetachmentDef[] {
+export function warlordDetachmentDefs(data: HH3Data, force: HH3Roster): HH3DetachmentDef[] {
   const rite = ritePackageFor(force)
   return detachmentDefs(data).filter(
     (def) =>
@@ -379,11 +379,13 @@ function keptUnder(data: HH3Data, court: HH3DetachmentDef, detachment: HH3Detach
 }
 
 /** Replaces the force's warlord detachment with another one, and removes units whose slots the new one lacks. */
-export function swapWarlordDef(data: HH3Data, force: HH3Roster, defId: string): HH3Roster {
+export function swapWarlordDetachment(data: HH3Data, force: HH3Roster, defId: string): HH3Roster {
   const court = detachmentDef(data, defId)
   if (court?.kind !== 'warlord') throw new Error(`${court?.name ?? defId} is not a warlord court`)
-  if (!warlordDefsFor(data, force).includes(court)) {
+  if (!warlordDetachmentDefs(data, force).includes(court)) {
     throw new Error(`${court.name} is not open to this army`)
   }
-  return withDetachment(force, WARLORD_KEY, (detachment) => keptUnder(data, court, { ...detachment, defId }))
+  return withDetachment(force, WARLORD_DETACHMENT_KEY, (detachment) =>
+    keptUnder(data, court, { ...detachment, defId }),
+  )
 }

@@ -1,15 +1,19 @@
 import type { HH3Data, HH3DetachmentDef } from '../data/records'
-import { availableDetachments, warlordDefsFor } from './detachments'
+import { availableDetachments, warlordDetachmentDefs } from './detachments'
 import { canHaveLinkedDetachments, detachmentOf, unitCount } from './force'
 import { detachmentDef, factionById } from './pack'
-import { type HH3Detachment, type HH3Roster, WARLORD_KEY } from './records'
+import { type HH3Detachment, type HH3Roster, WARLORD_DETACHMENT_KEY } from './records'
 import { facLabel } from './rulesInEffect'
 import { detSlots, type HH3Slot } from './slots'
 
 // Works out what the force editor lists, and how many units a change would remove.
 
 /** The slots of a detachment, including those that no longer exist but still contain a unit. */
-export function slotsToList(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): readonly HH3Slot[] {
+export function slotsInEditor(
+  data: HH3Data,
+  force: HH3Roster,
+  detachment: HH3Detachment,
+): readonly HH3Slot[] {
   const slots = detSlots(data, force, detachment)
   const stray = detachment.fills.filter((fill) => !slots.some((slot) => slot.slotKey === fill.slotKey))
   return stray.length
@@ -35,8 +39,8 @@ export const slotsInWords = ({ slots }: HH3DetachmentDef): string =>
 
 /** The next warlord court, if the army may choose another one. */
 export function nextWarlordCourt(data: HH3Data, force: HH3Roster): HH3DetachmentDef | undefined {
-  const courts = warlordDefsFor(data, force)
-  const current = detachmentOf(force, WARLORD_KEY)?.defId
+  const courts = warlordDetachmentDefs(data, force)
+  const current = detachmentOf(force, WARLORD_DETACHMENT_KEY)?.defId
   const next = courts[(courts.findIndex(({ id }) => id === current) + 1) % courts.length]
   return next?.id === current ? undefined : next
 }
@@ -47,12 +51,12 @@ export const unitsLost = (before: HH3Roster, after: HH3Roster): number => unitCo
  * An allied detachment, or hired Lords of War, with the detachments that can extend it now. An ally earns them with its
  * own Command slots.
  */
-export interface AllyExtension {
+export interface ExtendableAlly {
   ally: HH3Detachment
   defs: readonly HH3DetachmentDef[]
 }
 
-export const allyExtensions = (data: HH3Data, force: HH3Roster): AllyExtension[] =>
+export const extendableAllies = (data: HH3Data, force: HH3Roster): ExtendableAlly[] =>
   force.detachments
     .filter((detachment) => canHaveLinkedDetachments(data, force, detachment))
     .map((ally) => ({ ally, defs: availableDetachments(data, force, { forAlly: ally.key }) }))

@@ -1,6 +1,6 @@
-import { ownValue } from '@/basics/ownValue'
+import { ownPropertyOf } from '@/basics/ownValue'
 import { joinWithColon, tr, trn } from '@/i18n/tr'
-import type { HH3Gates, HH3Model, HH3Unit } from '../data/records'
+import type { HH3Model, HH3OfferConditions, HH3Unit } from '../data/records'
 import { primeAdvantageBlock } from './advantages'
 import { mixedArmouryIssues } from './armouries'
 import { validateConfig } from './configChecks'
@@ -26,12 +26,12 @@ import {
   fitsSlot,
   grantRoleChoices,
   type HH3Slot,
-  isPrimeFill,
+  isInPrimeSlot,
   lacksOptionFor,
   slotChoiceOf,
   slotRestrictionAllows,
 } from './slots'
-import { armyTermsOf, termRefusal } from './terms'
+import { primaryDetachmentRefusal, primaryDetachmentTerms } from './terms'
 import type { UnitInSlot } from './unitInSlot'
 import { isUnique, unitFitsRole } from './unitTraits'
 
@@ -74,34 +74,36 @@ interface Taken {
   optName: string
   /** Absent if the whole unit has the option. */
   model?: HH3Model
-  nodes: HH3Gates[]
+  nodes: HH3OfferConditions[]
 }
 
 /**
  * Options that the unit has taken, but that aren't open to it in this slot. Those that need the same oath are reported
  * together. The wargear of sub-units isn't checked.
  */
-export const gateIssues = memoizePerContext((unit, config, context: HH3OfferContext): readonly string[] => {
-  const picked = groupsOfPresentModels(unit, config).flatMap(({ key, group, model, sub }) =>
-    Object.entries(sub ? {} : picksIn(config, key)).flatMap(([optName, count]): Taken[] => {
-      const option = count > 0 ? optionNamed(group, optName) : undefined
-      return option ? [{ optName, model, nodes: [group, option] }] : []
-    }),
-  )
-  const upgrades = pickedUpgrades(unit, config).map(
-    (upgrade): Taken => ({ optName: upgrade.name, nodes: [upgrade] }),
-  )
-  const taken = [...picked, ...upgrades]
-  const oathOf = ({ nodes }: Taken) => nodes.find((node) => !oathAllows(node, context.oaths))?.oathGate
-  const issues = taken.flatMap((each) => {
-    const oath = oathOf(each)
-    if (!oath) return closedGate(unit, each, context) ?? []
-    const names = new Set(taken.filter((other) => oathOf(other) === oath).map(({ optName }) => optName))
-    return oathIssue(unit, [...names], oath)
-  })
-  const mixed = mixedArmouryIssues(unit, config, context).map((issue) => joinWithColon(unit.name, issue))
-  return [...new Set([...issues, ...mixed])]
-})
+export const unavailableOptionIssues = memoizePerContext(
+  (unit, config, context: HH3OfferContext): readonly string[] => {
+    const picked = groupsOfPresentModels(unit, config).flatMap(({ key, group, model, sub }) =>
+      Object.entries(sub ? {} : picksIn(config, key)).flatMap(([optName, count]): Taken[] => {
+        const option = count > 0 ? optionNamed(group, optName) : undefined
+        return option ? [{ optName, model, nodes: [group, option] }] : []
+      }),
+    )
+    const upgrades = pickedUpgrades(unit, config).map(
+      (upgrade): Taken => ({ optName: upgrade.name, nodes: [upgrade] }),
+    )
+    const taken = [...picked, ...upgrades]
+    const oathOf = ({ nodes }: Taken) => nodes.find((node) => !oathAllows(node, context.oaths))?.oathGate
+    const issues = taken.flatMap((each) => {
+      const oath = oathOf(each)
+      if (!oath) return closedGate(unit, each, context) ?? []
+      const names = new Set(taken.filter((other) => oathOf(other) === oath).map(({ optName }) => optName))
+      return oathIssue(unit, [...names], oath)
+    })
+    const mixed = mixedArmouryIssues(unit, config, context).map((issue) => joinWithColon(unit.name, issue))
+    return [...new Set([...issues, ...mixed])]
+  },
+)
 
 const oathIssue = ({ name }: HH3Unit, names: readonly string[], oath: string): string =>
   trn(
@@ -150,7 +152,7 @@ function closedGate(
  * Breaches of the unit's own rules, and units that are missing from the army although the unit or its options need
  * them.
  */
-export function configIssues({ data, force, detachment, fill, unit }: UnitInSlot): string[] {
+export function unitConfigIssues({ data, force, detachment, fill, unit }: UnitInSlot): string[] {
   const { name } = unit
   const own = validateConfig(unit, fill.config, advantageNamed(data, fill.advantage))
   const alone = pickedOptions(unit, fill.config).flatMap(({ option: { armyRequires, name: name2 } }) =>
@@ -167,7 +169,7 @@ export function configIssues({ data, force, detachment, fill, unit }: UnitInSlot
   const before = detachment.fills.slice(0, detachment.fills.indexOf(fill))
   const repeated = pickedUpgrades(unit, fill.config).filter(
     (upgrade) =>
-      upgrade.oncePerDetachment && before.some(({ config }) => ownValue(config?.upgrades, upgrade.name)),
+      upgrade.oncePerDetachment && before.some(({ config }) => ownPropertyOf(config?.upgrades, upgrade.name)),
   )
   const { armyRequires } = unit
   const missed = armyRequires && !armyHasUnit(data, force, detachment, armyRequires)
@@ -182,9 +184,9 @@ export function configIssues({ data, force, detachment, fill, unit }: UnitInSlot
 }
 
 /** Demands of the unit's own detachment, and of the primary one, that the unit doesn't meet. */
-export function demandIssues(seat: UnitInSlot): string[] {
+export function detachmentDemandIssues(seat: UnitInSlot): string[] {
   const { data, force, unit } = seat
-  const ofArmy = termRefusal(armyTermsOf(data, force), unit)
+  const ofArmy = primaryDetachmentRefusal(primaryDetachmentTerms(data, force), unit)
   return [...(ofArmy ? [ofArmy()] : []), ...ownDemandIssues(seat)]
 }
 
@@ -208,7 +210,7 @@ export function advantageIssues(seat: UnitInSlot): string[] {
   const { advantage: held, advantageRole } = fill
   const { name } = unit
   if (!held) return []
-  if (!isPrimeFill(data, force, detachment, fill))
+  if (!isInPrimeSlot(data, force, detachment, fill))
     return [tr('{name}: {advantage} needs a prime slot', { name, advantage: held })]
   const advantage = advantageNamed(data, held)
   if (!advantage) return [tr('{name}: unknown prime advantage {advantage}', { name, advantage: held })]

@@ -1,15 +1,15 @@
 import { withFields } from '@/basics/fields'
 import { randomText } from '@/basics/ids'
 import type { HH3Allegiance, HH3Data } from '../data/records'
-import { defByKind, detachmentDef, drawsSharedAstartes, SHARED_LIST, unitById } from './pack'
+import { defByKind, detachmentDef, drawsSharedAstartes, LEGIONS_SHARED_LIST, unitById } from './pack'
 import {
   type HH3Detachment,
   type HH3Fill,
   type HH3FillConfig,
   type HH3Roster,
   MAIN_CONTINGENT,
-  PRIMARY_KEY,
-  WARLORD_KEY,
+  PRIMARY_DETACHMENT_KEY,
+  WARLORD_DETACHMENT_KEY,
 } from './records'
 
 /** The sizes offered when a force is made or resized. */
@@ -28,7 +28,7 @@ export const newForceId = (): string => `hh3-${Date.now().toString(36)}-${random
 
 export function newHH3Roster(data: HH3Data, request: NewForce): HH3Roster {
   const { name, allegiance, pointsLimit } = request
-  const legion = request.legion === SHARED_LIST ? undefined : request.legion
+  const legion = request.legion === LEGIONS_SHARED_LIST ? undefined : request.legion
   const primary = defByKind(data, 'primary', legion)
   const warlord = defByKind(data, 'warlord', legion)
   if (!primary || !warlord) throw new Error('force system data missing the primary or warlord detachment')
@@ -41,8 +41,8 @@ export function newHH3Roster(data: HH3Data, request: NewForce): HH3Roster {
     allegiance,
     pointsLimit: pointsLimit ?? USUAL_POINTS_LIMIT,
     detachments: [
-      { key: PRIMARY_KEY, defId: primary.id, fills: [] },
-      { key: WARLORD_KEY, defId: warlord.id, fills: [] },
+      { key: PRIMARY_DETACHMENT_KEY, defId: primary.id, fills: [] },
+      { key: WARLORD_DETACHMENT_KEY, defId: warlord.id, fills: [] },
     ],
     createdAt: now,
     updatedAt: now,
@@ -72,14 +72,15 @@ export const detLegion = (force: HH3Roster, detachment?: HH3Detachment): string 
  * The army list whose rules a unit uses: the Legion's if the unit serves in a Legion, or else the unit's own, even if
  * another army has hired it.
  */
-export function fillLegion(
+export function legionOfUnit(
   data: HH3Data,
   force: HH3Roster,
   detachment: HH3Detachment,
   { factionId }: HH3Fill,
 ): string | undefined {
   const legion = detLegion(force, detachment)
-  const serves = factionId === SHARED_LIST || detachmentDef(data, detachment.defId)?.kind !== 'lord-of-war'
+  const serves =
+    factionId === LEGIONS_SHARED_LIST || detachmentDef(data, detachment.defId)?.kind !== 'lord-of-war'
   return serves && [legion, factionId].every((list) => drawsSharedAstartes(data, list)) ? legion : factionId
 }
 
@@ -144,7 +145,7 @@ const withFill = (force: HH3Roster, detKey: string, slotKey: string, fields: Par
 
 /** Removes a detachment, and those that extend it. */
 export function removeDetachment(force: HH3Roster, key: string): HH3Roster {
-  if (key === PRIMARY_KEY || key === WARLORD_KEY) {
+  if (key === PRIMARY_DETACHMENT_KEY || key === WARLORD_DETACHMENT_KEY) {
     throw new Error('the primary and warlord detachments are fixed')
   }
   return {

@@ -2,7 +2,7 @@ import { groupBy } from '@/basics/grouping'
 import { sortRosters } from '@/lists/listSort'
 import type { RosterSort } from '@/prefs/rosterSort'
 import type { HH3Data } from '../data/records'
-import { factionById, SHARED_LIST } from './pack'
+import { factionById, LEGIONS_SHARED_LIST } from './pack'
 import type { HH3Roster } from './records'
 import { rosterTotals } from './rosterTotals'
 import { facLabel } from './rulesInEffect'
@@ -15,13 +15,13 @@ export interface ForceGroup {
 }
 
 /** The army list of a force: the shared one if it has none of its own. */
-export const armyListOf = ({ legion }: Pick<HH3Roster, 'legion'>): string => legion ?? SHARED_LIST
+export const armyListOf = ({ legion }: Pick<HH3Roster, 'legion'>): string => legion ?? LEGIONS_SHARED_LIST
 
 /**
  * The sort order chosen for all lists in the app. "disposition" only exists in another game, so forces are sorted
  * newest first instead.
  */
-export const forceSort = (sort: RosterSort): RosterSort => (sort === 'disposition' ? 'newest' : sort)
+export const sortOrderForForces = (sort: RosterSort): RosterSort => (sort === 'disposition' ? 'newest' : sort)
 
 /** Groups the forces by army list. The active force's list comes first, the others are sorted by name. */
 export function groupForces(
@@ -32,7 +32,7 @@ export function groupForces(
 ): ForceGroup[] {
   const points = data && ((force: HH3Roster) => rosterTotals(data, force).points)
   const first = active && armyListOf(active)
-  return [...groupBy(sortRosters(forces, forceSort(sort), points), armyListOf)]
+  return [...groupBy(sortRosters(forces, sortOrderForForces(sort), points), armyListOf)]
     .map(([id, members]) => ({
       id,
       label: (data && factionById(data, id)?.name) ?? facLabel(id),

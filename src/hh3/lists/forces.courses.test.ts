@@ -1,13 +1,18 @@
 import { readFileSync } from 'node:fs'
 import { expect, vi } from 'vitest'
-import { type Chance, type CourseMove, playRandomCourses } from '@/platform/testing/courses'
+import { type CourseMove, playRandomCourses, type RandomSource } from '@/platform/testing/courses'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 import type { HH3Data, HH3Unit } from '../data/records'
 import { hh3RosterToText } from '../sharing/listText'
 import { parseHH3List } from '../sharing/readListText'
 import { decodeHH3Share, encodeHH3Share, hh3ShareToImport } from '../sharing/shareCode'
 import { primeAdvantageChoices, setFillAdvantage, setFillAdvantageRole } from './advantages'
-import { addDetachment, availableDetachments, primaryDefsFor, swapPrimaryDef } from './detachments'
+import {
+  addDetachment,
+  availableDetachments,
+  primaryDetachmentDefs,
+  swapPrimaryDetachment,
+} from './detachments'
 import { fillOf, HH3_POINTS_LIMITS, newHH3Roster, removeDetachment, setFillConfig, unitOfFill } from './force'
 import { createForcesStore, type ForcesStore } from './forcesStore'
 import { offerCtxFor, unitCtx, upgradeOpen } from './gates'
@@ -32,8 +37,8 @@ import {
   type HH3Fill,
   type HH3FillConfig,
   type HH3Roster,
-  PRIMARY_KEY,
-  WARLORD_KEY,
+  PRIMARY_DETACHMENT_KEY,
+  WARLORD_DETACHMENT_KEY,
 } from './records'
 import { rosterTotals } from './rosterTotals'
 import {
@@ -45,7 +50,7 @@ import {
   slotCandidates,
   warlordDetachmentShown,
 } from './slotFilling'
-import { detSlots, grantRoleChoices, isPrimeFill, slotChoiceOf } from './slots'
+import { detSlots, grantRoleChoices, isInPrimeSlot, slotChoiceOf } from './slots'
 import { maxSubFactions } from './swornOaths'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
@@ -64,7 +69,7 @@ const forceOn = ({ forces, id }: Table) => forces.get(id)!
 type Change = [name: string, next: (force: HH3Roster) => HH3Roster]
 
 const changes =
-  (choose: (force: HH3Roster, chance: Chance) => Change | undefined): CourseMove<Table> =>
+  (choose: (force: HH3Roster, chance: RandomSource) => Change | undefined): CourseMove<Table> =>
   (table, chance) => {
     const [name, next] = choose(forceOn(table), chance) ?? []
     if (next) table.forces.edit(table.id, next)
@@ -101,13 +106,13 @@ const addsDetachment = changes((force, chance) => {
 })
 
 const choosesPrimary = changes((force, chance) => {
-  const def = chance.oneOf(primaryDefsFor(data, force))
-  return def && [`musters around ${def.name}`, (now) => swapPrimaryDef(data, now, def.id)]
+  const def = chance.oneOf(primaryDetachmentDefs(data, force))
+  return def && [`musters around ${def.name}`, (now) => swapPrimaryDetachment(data, now, def.id)]
 })
 
 const dropsDetachment = changes((force, chance) => {
   const added = chance.oneOf(
-    force.detachments.filter(({ key }) => key !== PRIMARY_KEY && key !== WARLORD_KEY),
+    force.detachments.filter(({ key }) => key !== PRIMARY_DETACHMENT_KEY && key !== WARLORD_DETACHMENT_KEY),
   )
   return added && [`drops ${added.key}`, (now) => removeDetachment(now, added.key)]
 })
@@ -119,7 +124,7 @@ interface Place {
   unit: HH3Unit
 }
 
-const ofUnit = (choose: (place: Place, chance: Chance) => Change | undefined) =>
+const ofUnit = (choose: (place: Place, chance: RandomSource) => Change | undefined) =>
   changes((force, chance) => {
     const places = force.detachments.flatMap((detachment) =>
       detachment.fills.map((fill) => ({ detachment, fill })),
@@ -140,7 +145,7 @@ const copies = ofUnit(({ force, detachment, fill, unit }) => {
 })
 
 /** A move that changes the configuration of a unit, like a tap on the unit's page. */
-const configures = (choose: (place: Place, chance: Chance) => [string, HH3FillConfig] | undefined) =>
+const configures = (choose: (place: Place, chance: RandomSource) => [string, HH3FillConfig] | undefined) =>
   ofUnit((place, chance) => {
     const { detachment, fill, unit } = place
     const [name, config] = choose(place, chance) ?? []
@@ -180,7 +185,7 @@ const takesWargear = configures(({ force, detachment, fill, unit }, chance) => {
 
 const takesAdvantage = ofUnit((place, chance) => {
   const { force, detachment, fill, unit } = place
-  if (!isPrimeFill(data, force, detachment, fill)) return
+  if (!isInPrimeSlot(data, force, detachment, fill)) return
   const open = primeAdvantageChoices({ data, ...place }).filter(({ blocked }) => blocked === undefined)
   const advantage = chance.oneOf(open)?.advantage
   if (!advantage) return

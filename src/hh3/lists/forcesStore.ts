@@ -2,9 +2,9 @@ import { copyName } from '@/lists/listNames'
 import { isLocked, withLock, withoutLock } from '@/lists/locks'
 import { newItemBecomesActive } from '@/lists/newListsActive'
 import { editRefused } from '@/lists/refusals'
-import { stampEdit, stampWithoutEdit } from '@/lists/stamps'
+import { withEditTime, withNonEditChangeTime } from '@/lists/stamps'
 import type { TextStore } from '@/platform/textStore'
-import { noteDataOnDevice } from '@/sync/dataOnDevice'
+import { recordDataLocation } from '@/sync/dataOnDevice'
 import { createDeviceStore } from '@/sync/deviceStore'
 import { ANON } from '@/sync/signedOut'
 import { editTimeAfter } from '@/sync/times'
@@ -18,7 +18,7 @@ export type ForcesStore = ReturnType<typeof createForcesStore>
 export function createForcesStore(storage: TextStore) {
   const device = createDeviceStore(storage, FORCE_ITEM_KIND)
   const { data, get } = device
-  data.subscribe(({ items }) => noteDataOnDevice(FORCE_ITEM_KIND.name, items.length ? 'device' : null))
+  data.subscribe(({ items }) => recordDataLocation(FORCE_ITEM_KIND.name, items.length ? 'device' : null))
   // Forces made before this call would not be saved.
   device.follow(ANON)
 
@@ -28,7 +28,7 @@ export function createForcesStore(storage: TextStore) {
     const { items } = data.getState()
     const now = items.map((force) => {
       const after = toPresent(force)
-      return after === force ? force : stampWithoutEdit(after, editTimeAfter(force.updatedAt))
+      return after === force ? force : withNonEditChangeTime(after, editTimeAfter(force.updatedAt))
     })
     if (now.some((force, at) => force !== items[at])) device.change({ items: now })
   }
@@ -46,7 +46,7 @@ export function createForcesStore(storage: TextStore) {
 
   const setLocked = (id: string, locked: boolean) =>
     device.replace(id, (force, time) =>
-      isLocked(force) === locked ? force : stampWithoutEdit(withLock(force, locked), time),
+      isLocked(force) === locked ? force : withNonEditChangeTime(withLock(force, locked), time),
     )
 
   /**
@@ -62,7 +62,7 @@ export function createForcesStore(storage: TextStore) {
       editRefused({ name: before.name, kind: 'force', unlock: () => setLocked(id, false) })
       return false
     }
-    const stamped = stampEdit(after, editTimeAfter(before.updatedAt))
+    const stamped = withEditTime(after, editTimeAfter(before.updatedAt))
     const items = data.getState().items.map((force) => (force === before ? stamped : force))
     device.change({ items, ...seat(id) })
     return true
@@ -91,7 +91,7 @@ export function createForcesStore(storage: TextStore) {
     upkeep: (id: string, change: (force: HH3Roster) => HH3Roster) =>
       device.replace(id, (force, time) => {
         const after = isLocked(force) ? force : change(force)
-        return after === force ? force : stampWithoutEdit(after, time)
+        return after === force ? force : withNonEditChangeTime(after, time)
       }),
     duplicateRoster(id: string): void {
       const source = get(id)

@@ -2,8 +2,8 @@ import { memoize, memoizePair } from '@/basics/memoize'
 import type {
   HH3Allegiance,
   HH3Data,
-  HH3Gates,
   HH3Model,
+  HH3OfferConditions,
   HH3Option,
   HH3OptionGroup,
   HH3PrimeAdvantage,
@@ -121,22 +121,26 @@ export function unitCtx(context: HH3OfferContext, models: readonly HH3Model[]): 
   return { ...context, subTypes, ...(types.length === 1 && { modelType: types[0] }) }
 }
 
-export const oathAllows = ({ oathGate }: HH3Gates, oaths: readonly string[] | undefined): boolean =>
+export const oathAllows = ({ oathGate }: HH3OfferConditions, oaths: readonly string[] | undefined): boolean =>
   !oathGate || !!oaths?.includes(oathGate)
 
-export const allegianceAllows = ({ allegianceGate }: HH3Gates, { allegiance }: HH3OfferContext): boolean =>
-  !allegianceGate || !allegiance || allegiance === allegianceGate
+export const allegianceAllows = (
+  { allegianceGate }: HH3OfferConditions,
+  { allegiance }: HH3OfferContext,
+): boolean => !allegianceGate || !allegiance || allegiance === allegianceGate
 
-export const provenanceAllows = ({ subFactionGate }: HH3Gates, { subFactions }: HH3OfferContext): boolean =>
-  !subFactionGate || !subFactions || subFactions.includes(subFactionGate)
+export const provenanceAllows = (
+  { subFactionGate }: HH3OfferConditions,
+  { subFactions }: HH3OfferContext,
+): boolean => !subFactionGate || !subFactions || subFactions.includes(subFactionGate)
 
 export const primarchsAllow = (
-  { notBeside }: Pick<HH3Gates, 'notBeside'>,
+  { notBeside }: Pick<HH3OfferConditions, 'notBeside'>,
   { primarchs }: Pick<HH3OfferContext, 'primarchs'>,
 ): boolean => !notBeside || !primarchs?.includes(notBeside)
 
 /** The unit without the weapons that it can't have because of a Primarch in its army. */
-export const withoutClosedWeapons = memoizePair((unit: HH3Unit, primarchs: readonly string[]): HH3Unit => {
+export const withoutBarredWeapons = memoizePair((unit: HH3Unit, primarchs: readonly string[]): HH3Unit => {
   const isClosed = (weapon: HH3Weapon) => !primarchsAllow(weapon, { primarchs })
   if (!unit.models.some(({ fixedWeapons }) => fixedWeapons?.some(isClosed))) return unit
   const models = unit.models.map((model) => ({
@@ -147,7 +151,7 @@ export const withoutClosedWeapons = memoizePair((unit: HH3Unit, primarchs: reado
 })
 
 export const modelAllows = (
-  { subTypeGate, modelTypeGate }: HH3Gates,
+  { subTypeGate, modelTypeGate }: HH3OfferConditions,
   { subTypes, modelType }: HH3OfferContext,
 ): boolean =>
   (!subTypeGate || !subTypes || subTypeGate.some((type) => subTypes.includes(type))) &&
@@ -157,11 +161,11 @@ export const modelAllows = (
  * Whether the legion may have this option, group or upgrade. Ignores all other conditions, such as oaths, for screens
  * that only know the legion.
  */
-export const gateAllows = (node: HH3Gates, legion: string | undefined): boolean =>
+export const gateAllows = (node: HH3OfferConditions, legion: string | undefined): boolean =>
   !node.gateUnresolved && (!node.legionGate || (!!legion && node.legionGate.includes(legion)))
 
 export function legionAllows(
-  { legionGate, panoplyGate, survivorsOnly }: HH3Gates,
+  { legionGate, panoplyGate, survivorsOnly }: HH3OfferConditions,
   { legion, panoply, survivors }: HH3OfferContext,
 ): boolean {
   if (!legionGate || (panoply && !survivorsOnly && panoplyGate?.includes(panoply))) return true
@@ -170,7 +174,7 @@ export function legionAllows(
   return !!legion && legionGate.includes(legion) && isTheirs
 }
 
-export const nodeOpen = (node: HH3Gates, context: HH3OfferContext): boolean =>
+export const nodeOpen = (node: HH3OfferConditions, context: HH3OfferContext): boolean =>
   !node.gateUnresolved &&
   legionAllows(node, context) &&
   oathAllows(node, context.oaths) &&

@@ -1,13 +1,13 @@
-import { ownValue } from '@/basics/ownValue'
+import { ownPropertyOf } from '@/basics/ownValue'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { HH3Model, HH3Option, HH3OptionGroup, HH3SubUnit, HH3Unit, HH3Weapon } from '../data/records'
 import { advantageSwapKey, wargearGrantsOf, weaponSwapOf } from './advantageKit'
-import { bearersOf, exclusivePicks, remainingCap, slotMatePicks } from './exclusions'
+import { exchangeableItemCount, exclusivePicks, remainingCap, slotMatePicks } from './exclusions'
 import { type HH3OfferContext, memoizePerContext, modelCtx, nodeOpen, primarchsAllow, unitCtx } from './gates'
 import { hh3GroupHidden } from './hiddenGroups'
 import { modelCount, subModelCount, subUnitCount } from './modelCounts'
-import { packNameKey } from './names'
+import { comparableName } from './names'
 import {
   groupKeyOf,
   groupUnlocked,
@@ -47,8 +47,8 @@ export const blockTitle = ({ subUnit, model, count }: LoadoutBlock): string =>
   [...(subUnit === undefined ? [] : [tg(subUnit)]), count === 0 ? tr('Upgrades') : tg(model)].join(' · ')
 
 const isNamed = (name: string) => {
-  const folded = packNameKey(name)
-  return (line: { name: string }) => packNameKey(line.name) === folded
+  const folded = comparableName(name)
+  return (line: { name: string }) => comparableName(line.name) === folded
 }
 
 /** Makes the line for an option, a weapon or an upgrade in the list of what a unit carries. */
@@ -126,7 +126,7 @@ function loadoutOf(
       groupUnlocked(unit, config, group, context?.advantage?.name) &&
       open(group, models, ofUpgrade),
     free: (group, models) => {
-      const bearers = bearersOf(unit, config, group, models)
+      const bearers = exchangeableItemCount(unit, config, group, models)
       const closing = exclusivePicks(unit, config, group.zeroedBy, group, {
         mutual: true,
         advantageName: context?.advantage?.name,
@@ -164,13 +164,13 @@ function modelLines(
   const exchanged = new Map<string, number>()
   for (const entry of groups.filter(exchangesFixed)) {
     const { group, picks, mates } = entry
-    const name = packNameKey(group.default!)
-    const own = totalOf(picks.filter((pick) => packNameKey(pick.name) !== name))
+    const name = comparableName(group.default!)
+    const own = totalOf(picks.filter((pick) => comparableName(pick.name) !== name))
     const gone = bearers - free(group, bearers) + own + mates
     exchanged.set(name, Math.min(bearers, (exchanged.get(name) ?? 0) + gone))
   }
   const lines = fixed.flatMap((weapon): LoadoutLine[] => {
-    const gone = exchanged.get(packNameKey(weapon.name)) ?? 0
+    const gone = exchanged.get(comparableName(weapon.name)) ?? 0
     if (gone >= bearers) return []
     return [lineOf({ name: weapon.name, weapon }, counted(gone > 0 && many, bearers - gone))]
   })
@@ -180,7 +180,9 @@ function modelLines(
     const { default: usual, printedKit } = group
     if (group.max === 0) continue
     const onFixed = exchangesFixed(entry)
-    const picks = entry.picks.filter(({ name }) => !(onFixed && packNameKey(name) === packNameKey(usual!)))
+    const picks = entry.picks.filter(
+      ({ name }) => !(onFixed && comparableName(name) === comparableName(usual!)),
+    )
     lines.push(...picks.map(({ line }) => line))
     const own = totalOf(picks)
     const { leaves } = group
@@ -241,7 +243,8 @@ function addAdvantage(blocks: LoadoutBlock[], { unit, config }: Loadout, context
   const target = Object.keys(picks).find((name) => picks[name]! > 0) ?? forced
   if (trade && target !== undefined) {
     const profiles = Object.entries(kit?.trade ?? {})
-    const weapon = ownValue(kit?.trade, target) ?? profiles.find(([name]) => isNamed(target)({ name }))?.[1]
+    const weapon =
+      ownPropertyOf(kit?.trade, target) ?? profiles.find(([name]) => isNamed(target)({ name }))?.[1]
     const traded = lineOf({ name: target, weapon }, counted(many, 1))
     const lessOne = (name: string, inPlace: LoadoutLine[]) => {
       const at = block.lines.findIndex(isNamed(name))
@@ -305,7 +308,7 @@ function subUnitBlocks(loadout: Loadout, sub: HH3SubUnit): LoadoutBlock[] {
 
 function upgradeLines({ unit, config, shown, free }: Loadout): LoadoutLine[] {
   const lines = (unit.upgrades ?? [])
-    .filter((upgrade) => !upgrade.group && (upgrade.fixed || ownValue(config?.upgrades, upgrade.name)))
+    .filter((upgrade) => !upgrade.group && (upgrade.fixed || ownPropertyOf(config?.upgrades, upgrade.name)))
     .map(({ name, weapon }) => lineOf({ name, weapon }))
 
   for (const { upgrade, group, index } of upgradeGroups(unit)) {

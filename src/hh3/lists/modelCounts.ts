@@ -1,6 +1,6 @@
 import { memoize } from '@/basics/memoize'
-import { ownValue } from '@/basics/ownValue'
-import type { HH3Model, HH3ModelPool, HH3SizeCap, HH3SubUnit, HH3UnitBody } from '../data/records'
+import { ownPropertyOf } from '@/basics/ownValue'
+import type { HH3Model, HH3ModelPool, HH3SizeCap, HH3SubUnit, HH3UnitOrSubUnit } from '../data/records'
 import type { HH3FillConfig } from './records'
 
 // Works out how many models and sub-units a unit has. A missing upper bound is Infinity.
@@ -11,9 +11,9 @@ export const modelMinCount = (model: HH3Model): number => Math.max(model.min ?? 
 
 export const modelMaxCount = (model: HH3Model): number => model.unitMax ?? model.max ?? modelMinCount(model)
 
-const modelNamed = (unit: HH3UnitBody, name: string) => unit.models.find((model) => model.name === name)
+const modelNamed = (unit: HH3UnitOrSubUnit, name: string) => unit.models.find((model) => model.name === name)
 
-export const modelPoolOf = (unit: HH3UnitBody, modelName: string): HH3ModelPool | undefined =>
+export const modelPoolOf = (unit: HH3UnitOrSubUnit, modelName: string): HH3ModelPool | undefined =>
   unit.modelPools?.find((pool) => pool.models.includes(modelName))
 
 const sum = (counts: readonly number[]) => counts.reduce((total, count) => total + count, 0)
@@ -22,17 +22,17 @@ const sum = (counts: readonly number[]) => counts.reduce((total, count) => total
  * How many of the pool's first model are needed to reach the pool's minimum size, while each of its other models is at
  * its own minimum.
  */
-export function leadCount(unit: HH3UnitBody, pool: HH3ModelPool): number {
+export function firstModelMinCount(unit: HH3UnitOrSubUnit, pool: HH3ModelPool): number {
   const others = pool.models.slice(1).map((name) => modelNamed(unit, name))
   return (pool.min ?? 0) - sum(others.map((model) => (model ? modelMinCount(model) : 0)))
 }
 
 /** The number of each model in an untouched unit. */
-const defaultCounts = memoize((unit: HH3UnitBody): ReadonlyMap<string, number> => {
+const defaultCounts = memoize((unit: HH3UnitOrSubUnit): ReadonlyMap<string, number> => {
   const countOf = (model: HH3Model) => {
     const pool = modelPoolOf(unit, model.name)
     const leads = pool?.min && pool.models[0] === model.name
-    return leads ? Math.max(modelMinCount(model), leadCount(unit, pool)) : modelMinCount(model)
+    return leads ? Math.max(modelMinCount(model), firstModelMinCount(unit, pool)) : modelMinCount(model)
   }
   return new Map(unit.models.map((model) => [model.name, countOf(model)]))
 })
@@ -41,19 +41,23 @@ const defaultCounts = memoize((unit: HH3UnitBody): ReadonlyMap<string, number> =
  * How many models of this name the unit itself has, without its sub-units. A stored number is used even if it is out of
  * bounds, which the checks report.
  */
-export function modelCount(unit: HH3UnitBody, config: HH3FillConfig | undefined, modelName: string): number {
+export function modelCount(
+  unit: HH3UnitOrSubUnit,
+  config: HH3FillConfig | undefined,
+  modelName: string,
+): number {
   const usual = defaultCounts(unit).get(modelName)
-  return usual === undefined ? 0 : (ownValue(config?.modelCounts, modelName) ?? usual)
+  return usual === undefined ? 0 : (ownPropertyOf(config?.modelCounts, modelName) ?? usual)
 }
 
 export const modelPoolCount = (
-  unit: HH3UnitBody,
+  unit: HH3UnitOrSubUnit,
   config: HH3FillConfig | undefined,
   pool: HH3ModelPool,
 ): number => sum(pool.models.map((name) => modelCount(unit, config, name)))
 
 export const modelPoolMax = (
-  unit: HH3UnitBody,
+  unit: HH3UnitOrSubUnit,
   config: HH3FillConfig | undefined,
   pool: HH3ModelPool,
 ): number =>
@@ -67,7 +71,7 @@ export function sizeCapAt({ base = 0, every, atLeast }: HH3SizeCap, poolCount: n
 
 /** The highest number of this model while the others stay as they are. */
 export function modelStepMax(
-  unit: HH3UnitBody,
+  unit: HH3UnitOrSubUnit,
   config: HH3FillConfig | undefined,
   modelName: string,
 ): number {
@@ -85,7 +89,7 @@ export function modelStepMax(
 
 /** The lowest number of this model while the others stay as they are. */
 export function modelStepMin(
-  unit: HH3UnitBody,
+  unit: HH3UnitOrSubUnit,
   config: HH3FillConfig | undefined,
   modelName: string,
 ): number {
@@ -113,19 +117,23 @@ export const subUnitMaxCount = (sub: HH3SubUnit): number =>
   Math.max(subUnitMinCount(sub), sub.max ?? sub.min ?? 0)
 
 /** The sub-units that a player can configure. */
-export const subUnitEntries = (unit: HH3UnitBody): { sub: HH3SubUnit; index: number }[] =>
+export const subUnitEntries = (unit: HH3UnitOrSubUnit): { sub: HH3SubUnit; index: number }[] =>
   (unit.subUnits ?? []).map((sub, index) => ({ sub, index })).filter(({ sub }) => subUnitMaxCount(sub) >= 1)
 
-export function subUnitCount(unit: HH3UnitBody, config: HH3FillConfig | undefined, subName: string): number {
+export function subUnitCount(
+  unit: HH3UnitOrSubUnit,
+  config: HH3FillConfig | undefined,
+  subName: string,
+): number {
   const sub = unit.subUnits?.find((entry) => entry.name === subName)
-  return sub ? (ownValue(config?.subCounts, subName) ?? subUnitMinCount(sub)) : 0
+  return sub ? (ownPropertyOf(config?.subCounts, subName) ?? subUnitMinCount(sub)) : 0
 }
 
 /** Each copy of a sub-unit holds at least one of each of its models. */
 export const subModelCount = (model: HH3Model): number => Math.max(modelMinCount(model), 1)
 
 /** All models of the configured unit, those of its sub-units too. */
-export function unitModelTotal(unit: HH3UnitBody, config: HH3FillConfig | undefined): number {
+export function unitModelTotal(unit: HH3UnitOrSubUnit, config: HH3FillConfig | undefined): number {
   const own = unit.models.map((model) => modelCount(unit, config, model.name))
   const subs = (unit.subUnits ?? []).map(
     (sub) => subUnitCount(unit, config, sub.name) * sum(sub.models.map(subModelCount)),

@@ -1,7 +1,7 @@
 import { withFields } from '@/basics/fields'
 import { memoize, memoizePair } from '@/basics/memoize'
-import { plainWords } from '@/basics/names'
-import { ownValue } from '@/basics/ownValue'
+import { wordsWithoutPunctuation } from '@/basics/names'
+import { ownPropertyOf } from '@/basics/ownValue'
 import { tr } from '@/i18n/tr'
 import type {
   HH3Allegiance,
@@ -47,7 +47,7 @@ export const subFactionForLegion = (
 export const subFactionFor = (data: HH3Data, force: HH3Roster): HH3SubFactionSystem | undefined =>
   subFactionForLegion(data, force.legion)
 
-export interface SubFactionsInForce {
+export interface DetachmentSubFactions {
   system?: HH3SubFactionSystem
   subFactions: readonly string[]
 }
@@ -61,7 +61,7 @@ export function detSubFaction(
   data: HH3Data,
   force: HH3Roster,
   detachment?: HH3Detachment,
-): SubFactionsInForce {
+): DetachmentSubFactions {
   const other = detachment && detachmentDef(data, detachment.defId)?.subFactionsOf
   const list = other ?? (detachment ? detListOf(force, detachment) : force.legion)
   const system = subFactionForLegion(data, list)
@@ -92,7 +92,7 @@ export const chosenSubFactions = memoizePair((data: HH3Data, force: HH3Roster) =
 })
 
 /** Whether two detachments of this name are unlocked instead of one, for the same price. */
-export const isDoubled = (data: HH3Data, force: HH3Roster, defName: string): boolean =>
+export const isDetachmentDoubled = (data: HH3Data, force: HH3Roster, defName: string): boolean =>
   chosenSubFactions(data, force).some(({ doublesDetachment }) => doublesDetachment === defName)
 
 /** Removes the name if it was chosen, or else adds it. If there is no room, it replaces the last one. */
@@ -131,7 +131,7 @@ export const asksForLegions = ({ faction }: HH3OathSystem): boolean => faction =
 
 export const oathLabel = (oath: HH3Oath): string => oath.display ?? oath.name
 
-export interface OathsInForce {
+export interface DetachmentOaths {
   system?: HH3OathSystem
   oaths: readonly string[]
   oathLegion?: string
@@ -140,9 +140,9 @@ export interface OathsInForce {
   max: number
 }
 
-const NO_OATHS: OathsInForce = Object.freeze({ oaths: [], choices: {}, max: 0 })
+const NO_OATHS: DetachmentOaths = Object.freeze({ oaths: [], choices: {}, max: 0 })
 
-const swornUnder = (system: HH3OathSystem, sworn: HH3SwornOaths, max: number): OathsInForce => ({
+const swornUnder = (system: HH3OathSystem, sworn: HH3SwornOaths, max: number): DetachmentOaths => ({
   system,
   oaths: sworn.oaths ?? [],
   oathLegion: sworn.oathLegion,
@@ -151,7 +151,7 @@ const swornUnder = (system: HH3OathSystem, sworn: HH3SwornOaths, max: number): O
 })
 
 /** The oaths of the contingent that the detachment belongs to. */
-export function detOaths(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): OathsInForce {
+export function detOaths(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): DetachmentOaths {
   const kind = detachmentDef(data, detachment.defId)?.kind
   if (kind === 'warlord' || kind === 'lord-of-war') return NO_OATHS
   const contingent = contingentOf(data, detachment)
@@ -194,13 +194,14 @@ const NUMERAL = /^\s*[IVXLC]+\s*[-‐‑‒–—]\s*/i
 
 const factionsByWords = memoize((data: HH3Data) => {
   const named = new Map<string, string>()
-  for (const { name, id } of data.factions) if (!named.has(plainWords(name))) named.set(plainWords(name), id)
+  for (const { name, id } of data.factions)
+    if (!named.has(wordsWithoutPunctuation(name))) named.set(wordsWithoutPunctuation(name), id)
   return named
 })
 
 /** The id of the army list that an armoury such as "XVI – Sons of Horus" belongs to. */
 export const oathLegionId = (data: HH3Data, armoury: string | undefined): string | undefined =>
-  armoury ? factionsByWords(data).get(plainWords(armoury.replace(NUMERAL, ''))) : undefined
+  armoury ? factionsByWords(data).get(wordsWithoutPunctuation(armoury.replace(NUMERAL, ''))) : undefined
 
 type Choices = Readonly<Record<string, string>> | undefined
 
@@ -264,7 +265,7 @@ const isUndesignated = (data: HH3Data, force: HH3Roster): boolean =>
   chosenSubFactions(data, force).some(({ undesignated }) => undesignated)
 
 /** The force's designation. Ignores a stored one if the army's doctrine has none. */
-export const designationOf = (data: HH3Data, force: HH3Roster): string | undefined =>
+export const designationOfForce = (data: HH3Data, force: HH3Roster): string | undefined =>
   isUndesignated(data, force) ? undefined : force.designation
 
 export function designationsFor(data: HH3Data, force: HH3Roster): DesignationChoice[] {
@@ -326,4 +327,5 @@ export const setRitePackage = (force: HH3Roster, pkg?: HH3RitePackage): HH3Roste
   withFields(touch(force), { ritePackage: pkg || undefined })
 
 /** The choice recorded for a sworn oath. */
-export const oathChoiceOf = (choices: Choices, oath: string): string | undefined => ownValue(choices, oath)
+export const oathChoiceOf = (choices: Choices, oath: string): string | undefined =>
+  ownPropertyOf(choices, oath)

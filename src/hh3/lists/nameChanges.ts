@@ -1,15 +1,21 @@
 import { unlessEmpty, withFields } from '@/basics/fields'
 import { memoize, memoizePair } from '@/basics/memoize'
-import { ownValue } from '@/basics/ownValue'
+import { ownPropertyOf } from '@/basics/ownValue'
 import type { HH3Data, HH3OptionGroup, HH3Unit } from '../data/records'
 import { detachmentDraw, fillsFromForeignLists } from './detachments'
 import { unitOfFill } from './force'
 import { type HH3OfferContext, legionAllows, offerCtxFor } from './gates'
 import { modelCount } from './modelCounts'
-import { packNameKey } from './names'
-import { type GroupPlace, groupsOf, isStandardWargear, optionNamed, upgradeGroupKeyOf } from './optionGroups'
+import { comparableName } from './names'
+import {
+  groupsOf,
+  isStandardWargear,
+  type OptionGroupInUnit,
+  optionNamed,
+  upgradeGroupKeyOf,
+} from './optionGroups'
 import { unitById } from './pack'
-import type { HH3Counts, HH3Fill, HH3FillConfig, HH3Roster } from './records'
+import type { HH3CountsByName, HH3Fill, HH3FillConfig, HH3Roster } from './records'
 
 /** Options that have been renamed in the data: the former name in lower case, and the current name. */
 const HH3_OPTION_RENAMES: ReadonlyMap<string, string> = new Map([
@@ -63,9 +69,9 @@ const HH3_MODEL_RENAMES: ReadonlyMap<string, string> = new Map([
 
 /** The offered option that a stored one was renamed to, if the stored one is no longer offered. */
 export function renamedOptionIn(offered: readonly string[], stored: string): string | undefined {
-  const folded = packNameKey(stored)
+  const folded = comparableName(stored)
   const renamed = HH3_OPTION_RENAMES.get(folded)
-  if (renamed === undefined || offered.some((name) => packNameKey(name) === folded)) return
+  if (renamed === undefined || offered.some((name) => comparableName(name) === folded)) return
   return offered.find((name) => name === renamed)
 }
 
@@ -74,7 +80,7 @@ const FNV_PRIME = 16777619
 
 /** FNV-1a over the folded name's code units. The data keeps the former names of upgrades as such hashes. */
 export function nameHash(name: string): string {
-  const text = packNameKey(name)
+  const text = comparableName(name)
   let hash = FNV_BASIS
   for (let at = 0; at < text.length; at++) hash = Math.imul(hash ^ text.charCodeAt(at), FNV_PRIME)
   return (hash >>> 0).toString(16).padStart(8, '0')
@@ -82,7 +88,7 @@ export function nameHash(name: string): string {
 
 /** The current names in the data, by their folded forms. */
 const byFold = (names: readonly string[]): ReadonlyMap<string, string> =>
-  new Map(names.map((name) => [packNameKey(name), name]))
+  new Map(names.map((name) => [comparableName(name), name]))
 
 const currentNames = memoize((unit: HH3Unit) => {
   const upgrades = unit.upgrades ?? []
@@ -96,7 +102,7 @@ const currentNames = memoize((unit: HH3Unit) => {
         const options = group.gateUnresolved ? [] : group.options.map((option) => option.name)
         const { name, requiresOption } = group
         return [
-          packNameKey(key),
+          comparableName(key),
           { key, name, group, requiresOption, options, byFold: byFold(options), model },
         ]
       }),
@@ -107,7 +113,7 @@ const currentNames = memoize((unit: HH3Unit) => {
 type Names = ReturnType<typeof currentNames>
 
 const upgradeName = (names: Names, stored: string) =>
-  names.upgrades.get(packNameKey(stored)) ??
+  names.upgrades.get(comparableName(stored)) ??
   names.formerUpgrades.get(nameHash(stored)) ??
   renamedOptionIn([...names.upgrades.values()], stored) ??
   stored
@@ -117,7 +123,7 @@ export const currentUpgradeName = (unit: HH3Unit, name: string): string =>
   upgradeName(currentNames(unit), name)
 
 const modelName = (names: Names, stored: string) => {
-  const folded = packNameKey(stored)
+  const folded = comparableName(stored)
   return names.models.get(folded) ?? names.models.get(HH3_MODEL_RENAMES.get(folded) ?? '') ?? stored
 }
 
@@ -125,7 +131,7 @@ const MODEL_KEY = /^([^@].*)(#\d+)$/
 const UPGRADE_KEY = /^@upgrade:(.*)#(\d+)$/
 
 function groupKey(names: Names, stored: string): string {
-  const current = names.groups.get(packNameKey(stored))
+  const current = names.groups.get(comparableName(stored))
   if (current) return current.key
   const [, model, place] = MODEL_KEY.exec(stored) ?? []
   if (model !== undefined) return `${modelName(names, model)}${place}`
@@ -139,7 +145,7 @@ function groupKey(names: Names, stored: string): string {
 }
 
 /** Renames the entries. If two get the same name, their counts are added. */
-function renamedCounts(counts: HH3Counts, rename: (name: string) => string): HH3Counts {
+function renamedCounts(counts: HH3CountsByName, rename: (name: string) => string): HH3CountsByName {
   const sums = new Map<string, number>()
   for (const [name, count] of Object.entries(counts)) {
     sums.set(rename(name), (sums.get(rename(name)) ?? 0) + count)
@@ -148,41 +154,45 @@ function renamedCounts(counts: HH3Counts, rename: (name: string) => string): HH3
 }
 
 /** Reduces a trait that each model used to choose for itself to one choice for the whole unit. */
-function onceFor({ unitMax }: HH3OptionGroup, counts: HH3Counts): HH3Counts {
+function onceFor({ unitMax }: HH3OptionGroup, counts: HH3CountsByName): HH3CountsByName {
   const [name, ...others] = Object.keys(counts)
   return unitMax === 1 && name !== undefined && !others.length && counts[name]! > 1 ? { [name]: 1 } : counts
 }
 
 /** Whether this is an exchange that each model makes now, and that the unit used to make as a whole. */
-export const wasUnitUpgrade = (unit: HH3Unit, { group, model }: GroupPlace): boolean => {
+export const wasUnitUpgrade = (unit: HH3Unit, { group, model }: OptionGroupInUnit): boolean => {
   const { upgrades } = currentNames(unit)
-  return !!model && upgrades.has(packNameKey(group.name)) && upgrades.has(packNameKey(group.default ?? ''))
+  return (
+    !!model && upgrades.has(comparableName(group.name)) && upgrades.has(comparableName(group.default ?? ''))
+  )
 }
 
 /** Gives each model the exchange that the unit used to make as a whole. */
 function sharedOut(unit: HH3Unit, config: HH3FillConfig, names: Names) {
-  const choices = Object.entries(config.choices ?? {}).flatMap(([stored, picks]): [string, HH3Counts][] => {
-    const [, upgrade] = names.groups.has(packNameKey(stored)) ? [] : (UPGRADE_KEY.exec(stored) ?? [])
-    if (upgrade === undefined) return [[stored, picks]]
-    const homes = groupsOf(unit).filter(
-      (place) => place.group.name === upgrade && wasUnitUpgrade(unit, place),
-    )
-    if (!homes.length) return [[stored, picks]]
-    return homes.map(({ key, model }) => {
-      const count = modelCount(unit, config, model!.name)
-      return [key, Object.fromEntries(Object.keys(picks).map((name) => [name, count]))]
-    })
-  })
+  const choices = Object.entries(config.choices ?? {}).flatMap(
+    ([stored, picks]): [string, HH3CountsByName][] => {
+      const [, upgrade] = names.groups.has(comparableName(stored)) ? [] : (UPGRADE_KEY.exec(stored) ?? [])
+      if (upgrade === undefined) return [[stored, picks]]
+      const homes = groupsOf(unit).filter(
+        (place) => place.group.name === upgrade && wasUnitUpgrade(unit, place),
+      )
+      if (!homes.length) return [[stored, picks]]
+      return homes.map(({ key, model }) => {
+        const count = modelCount(unit, config, model!.name)
+        return [key, Object.fromEntries(Object.keys(picks).map((name) => [name, count]))]
+      })
+    },
+  )
   return Object.fromEntries(choices)
 }
 
-function renamedChoices(names: Names, choices: Readonly<Record<string, HH3Counts>>) {
-  const renamed = new Map<string, HH3Counts>()
+function renamedChoices(names: Names, choices: Readonly<Record<string, HH3CountsByName>>) {
+  const renamed = new Map<string, HH3CountsByName>()
   for (const [stored, picks] of Object.entries(choices)) {
     const key = groupKey(names, stored)
-    const group = names.groups.get(packNameKey(key))
+    const group = names.groups.get(comparableName(key))
     const optionName = (name: string) =>
-      group?.byFold.get(packNameKey(name)) ?? renamedOptionIn(group?.options ?? [], name) ?? name
+      group?.byFold.get(comparableName(name)) ?? renamedOptionIn(group?.options ?? [], name) ?? name
     const counts = renamedCounts(picks, optionName)
     renamed.set(key, { ...renamed.get(key), ...(group ? onceFor(group.group, counts) : counts) })
   }
@@ -198,7 +208,7 @@ type Group = Names['groups'] extends Map<string, infer Row> ? Row : never
 const listBeside = (
   groups: readonly Group[],
   { model, name }: Group,
-  choices: Readonly<Record<string, HH3Counts>>,
+  choices: Readonly<Record<string, HH3CountsByName>>,
 ): Group | undefined =>
   groups.find(
     ({ requiresOption, ...other }) =>
@@ -206,7 +216,9 @@ const listBeside = (
       other.model === model &&
       model?.max === 1 &&
       other.name === `${name.replace(/:$/, '')} (${requiresOption})` &&
-      groups.some(({ model: bearer, key }) => bearer === model && ownValue(choices[key], requiresOption)),
+      groups.some(
+        ({ model: bearer, key }) => bearer === model && ownPropertyOf(choices[key], requiresOption),
+      ),
   )
 
 /**
@@ -226,7 +238,9 @@ function otherHalf({ group: from }: Group, { group: to }: Group): string | undef
  * on each arm.
  */
 const pairOf = (name: string, { group: from }: Group, { group: to }: Group): string | undefined =>
-  to.zeroedBy?.find((pair) => optionNamed(from, pair) && packNameKey(pair).includes(name.split(' and ')[0]!))
+  to.zeroedBy?.find(
+    (pair) => optionNamed(from, pair) && comparableName(pair).includes(name.split(' and ')[0]!),
+  )
 
 /** The weapon that a model gives up for a pick from the group, according to the group's name. */
 const givenUp = ({ name }: Group): string | undefined => /\bits (.+) exchanged\b/i.exec(name)?.[1]
@@ -246,17 +260,17 @@ const offersToLegion = (context: HH3OfferContext, { group, byFold: options }: Gr
  */
 function followed(
   names: Names,
-  choices: Readonly<Record<string, HH3Counts>>,
+  choices: Readonly<Record<string, HH3CountsByName>>,
   context: HH3OfferContext,
-): Record<string, HH3Counts> {
+): Record<string, HH3CountsByName> {
   const groups = [...names.groups.values()]
   const next = new Map(Object.entries(choices))
   for (const [key, picks] of Object.entries(choices)) {
-    const group = names.groups.get(packNameKey(key))
+    const group = names.groups.get(comparableName(key))
     if (!group?.model) continue
     const beside = listBeside(groups, group, choices)
     for (const [stored, count] of Object.entries(picks)) {
-      const name = packNameKey(stored)
+      const name = comparableName(stored)
       const everywhere: Group[] = groups.filter(
         (other) => other.model === group.model && other.byFold.has(name),
       )
@@ -273,7 +287,7 @@ function followed(
       const ofArmy = army && likely.find((other) => other.name.endsWith(army))
       const home = near ?? (ofArmy || likely.find((other) => !next.has(other.key))) ?? likely[0]
       // If no group offers the option because the model now always carries the item, drop the pick.
-      if (!home && !group.model.fixedWeapons?.some((weapon) => packNameKey(weapon.name) === name)) continue
+      if (!home && !group.model.fixedWeapons?.some((weapon) => comparableName(weapon.name) === name)) continue
       const { [stored]: _, ...rest } = next.get(key)!
       if (Object.keys(rest).length) next.set(key, rest)
       else next.delete(key)
@@ -287,27 +301,27 @@ function followed(
         continue
       }
       // If the new group only has room for one pick, swap this pick with the one that is already there.
-      if (held && !more.length && count === 1 && takesOne(home) && group.byFold.has(packNameKey(held))) {
+      if (held && !more.length && count === 1 && takesOne(home) && group.byFold.has(comparableName(held))) {
         next.set(key, { ...rest, [held]: 1 })
         next.set(home.key, { [option]: 1 })
         continue
       }
-      const had = ownValue(there, option) ?? 0
+      const had = ownPropertyOf(there, option) ?? 0
       // A standard that used to be listed twice, once with its bearer, still counts as one.
       const isSame = optionNamed(home.group, option)?.unitMax === 1
       next.set(home.key, { ...there, [option]: isSame ? Math.max(had, count) : had + count })
       const half = otherHalf(group, home)
-      if (half) next.set(key, { ...next.get(key), [half]: (ownValue(next.get(key), half) ?? 0) + count })
+      if (half) next.set(key, { ...next.get(key), [half]: (ownPropertyOf(next.get(key), half) ?? 0) + count })
     }
   }
   return Object.fromEntries(next)
 }
 
 /** Drops picks of former options that their bearers now have from the start. */
-const withoutUsual = (names: Names, choices: Readonly<Record<string, HH3Counts>>) =>
+const withoutUsual = (names: Names, choices: Readonly<Record<string, HH3CountsByName>>) =>
   Object.fromEntries(
-    Object.entries(choices).flatMap(([key, picks]): [string, HH3Counts][] => {
-      const group = names.groups.get(packNameKey(key))?.group
+    Object.entries(choices).flatMap(([key, picks]): [string, HH3CountsByName][] => {
+      const group = names.groups.get(comparableName(key))?.group
       const all = Object.entries(picks)
       const others = all.filter(([name]) => !group || !isStandardWargear(group, name))
       return others.length || !all.length ? [[key, Object.fromEntries(others)]] : []
@@ -319,7 +333,7 @@ const sameKeys = (a: object, b: object) => {
   return Object.keys(a).length === keys.length && Object.keys(a).every((key, at) => key === keys[at])
 }
 
-const sameCounts = (a: HH3Counts, b: HH3Counts) =>
+const sameCounts = (a: HH3CountsByName, b: HH3CountsByName) =>
   sameKeys(a, b) && Object.entries(a).every(([name, count]) => b[name] === count)
 
 /** The configuration with current names; the same object if nothing has changed. */
@@ -334,7 +348,8 @@ function renamedConfig(unit: HH3Unit, config: HH3FillConfig, context: HH3OfferCo
     upgrades:
       upgrades &&
       Object.fromEntries(Object.entries(upgrades).map(([name, on]) => [upgradeName(names, name), on])),
-    subCounts: subCounts && renamedCounts(subCounts, (name) => names.subUnits.get(packNameKey(name)) ?? name),
+    subCounts:
+      subCounts && renamedCounts(subCounts, (name) => names.subUnits.get(comparableName(name)) ?? name),
   }
   const unchanged =
     sameKeys(choices ?? {}, next.choices ?? {}) &&
@@ -350,14 +365,16 @@ function renamedConfig(unit: HH3Unit, config: HH3FillConfig, context: HH3OfferCo
  */
 function picksForNamesake(from: HH3Unit, to: HH3Unit, config: HH3FillConfig): HH3FillConfig {
   const { groups } = currentNames(from)
-  const choices = Object.entries(config.choices ?? {}).flatMap(([stored, picks]): [string, HH3Counts][] => {
-    const place = groups.get(packNameKey(stored))
-    if (!place) return [[stored, picks]]
-    const home = groupsOf(to).find(
-      ({ group, model }) => group.name === place.name && model?.name === place.model?.name,
-    )
-    return home ? [[home.key, picks]] : []
-  })
+  const choices = Object.entries(config.choices ?? {}).flatMap(
+    ([stored, picks]): [string, HH3CountsByName][] => {
+      const place = groups.get(comparableName(stored))
+      if (!place) return [[stored, picks]]
+      const home = groupsOf(to).find(
+        ({ group, model }) => group.name === place.name && model?.name === place.model?.name,
+      )
+      return home ? [[home.key, picks]] : []
+    },
+  )
   return withFields(config, { choices: unlessEmpty(Object.fromEntries(choices)) })
 }
 

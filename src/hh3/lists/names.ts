@@ -2,13 +2,13 @@
  * The form in which names of options, models, upgrades and detachments are compared. Apostrophes stay as they are,
  * unlike in `lowerKey`, because the pack's hashes of former names are made from this form.
  */
-export const packNameKey = (name: string): string => name.toLowerCase().replace(/\s+/g, ' ').trim()
+export const comparableName = (name: string): string => name.toLowerCase().replace(/\s+/g, ' ').trim()
 
 const VALUE_AT_END = /\s*\([^()]*\)\s*$/
 
 /** The form in which rules are compared: "Officer of the Line (2)" becomes "officer of the line". */
 export const ruleStem = (name: string): string =>
-  packNameKey(name.replace(VALUE_AT_END, '').replace(VALUE_AT_END, ''))
+  comparableName(name.replace(VALUE_AT_END, '').replace(VALUE_AT_END, ''))
 
 /**
  * Whether two rules differ only in their value, so that a unit has just one of them: "Fear (1)" and "Fear (2)". "Impact

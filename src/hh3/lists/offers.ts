@@ -1,15 +1,15 @@
 import { memoize } from '@/basics/memoize'
-import { ownValue } from '@/basics/ownValue'
+import { ownPropertyOf } from '@/basics/ownValue'
 import { tr } from '@/i18n/tr'
-import type { HH3Option, HH3OptionGroup, HH3Unit, HH3UnitBody } from '../data/records'
+import type { HH3Option, HH3OptionGroup, HH3Unit, HH3UnitOrSubUnit } from '../data/records'
 import { advantageSwapGroup, advantageSwapKey, carriesItem, weaponSwapOf } from './advantageKit'
 import { isArmouryOpen } from './armouries'
 import {
   exchangeClosers,
   exchangeRoom,
   exclusivePicks,
-  type RemainingDefault,
-  remainingDefault,
+  type ItemStillCarried,
+  itemStillCarried,
   slotMatePicks,
   zeroedCap,
 } from './exclusions'
@@ -23,7 +23,7 @@ import {
 } from './gates'
 import { hh3GroupHidden } from './hiddenGroups'
 import { modelCount, subUnitEntries, unitModelTotal } from './modelCounts'
-import { isSameIgnoringCase, packNameKey } from './names'
+import { comparableName, isSameIgnoringCase } from './names'
 import {
   capOf,
   groupCapOf,
@@ -44,7 +44,7 @@ import {
   upgradeGroupKeyOf,
   upgradeGroups,
 } from './optionGroups'
-import type { HH3Counts, HH3FillConfig } from './records'
+import type { HH3CountsByName, HH3FillConfig } from './records'
 
 /** A group that the player is offered now. */
 export interface GroupOffer {
@@ -59,7 +59,7 @@ export interface GroupOffer {
   /** In the pack's order, without the default. */
   choosable: readonly HH3OptionGroup['options'][number][]
   /** What models still carry if they pick nothing from the group. Only set for a model's group with a default. */
-  kept?: RemainingDefault
+  kept?: ItemStillCarried
 }
 
 /** The wargear that a unit may take with its present configuration. */
@@ -95,7 +95,7 @@ export function offeredGroups(
     if (!trade.optional || !untouched(key) || carriesItem(unit, config, trade.from)) {
       const options = tradeGroup.options.filter((option) => option.name !== tradeGroup.default)
       const withProfile = options.map((option) => {
-        const weapon = ownValue(context.advantageKit?.trade, option.name)
+        const weapon = ownPropertyOf(context.advantageKit?.trade, option.name)
         return weapon ? { ...option, weapon } : option
       })
       offers.push({
@@ -129,7 +129,7 @@ export function offeredGroups(
       }
       const closable = group.zeroedBy || group.capFromPicks || group.exchangeSlot
       if (cap === 0 && closable && untouched(key)) continue
-      const kept = remainingDefault(unit, config, model, index, advantage?.name)
+      const kept = itemStillCarried(unit, config, model, index, advantage?.name)
       offers.push({ key, group, scope: 'model', owner: model.name, bearers, cap, choosable: options, kept })
     }
   }
@@ -192,12 +192,12 @@ const isChoice = (unit: HH3Unit, group: HH3OptionGroup, context: HH3OfferContext
   group.options.some(
     (option) =>
       nodeOpen(option, context) &&
-      ((option.points ?? 0) > 0 || option.weapon || ruleKeyedPicks(unit).has(packNameKey(option.name))),
+      ((option.points ?? 0) > 0 || option.weapon || ruleKeyedPicks(unit).has(comparableName(option.name))),
   )
 
 /** The highest number of one option while the other picks stay as they are. */
 export function optionHeadroom(
-  unit: HH3UnitBody,
+  unit: HH3UnitOrSubUnit,
   config: HH3FillConfig | undefined,
   { key, group, cap, bearers }: Pick<GroupOffer, 'key' | 'group' | 'cap' | 'bearers'>,
   optionName: string,
@@ -206,7 +206,7 @@ export function optionHeadroom(
   if (!option) return 0
   const picks = picksIn(config, key)
   const models = unitModelTotal(unit, config)
-  const own = Math.max(0, ownValue(picks, optionName) ?? 0)
+  const own = Math.max(0, ownPropertyOf(picks, optionName) ?? 0)
   const others = picksTotal(picks) - own
   const { capKey, capMax, capPer, capPerAdd } = option
   const shared = capKey
@@ -220,7 +220,7 @@ export function optionHeadroom(
 /** Whether the player makes a single choice from the group, instead of setting the number of each option. */
 export const drawsOneOf = (
   { group, choosable, bearers }: Pick<GroupOffer, 'group' | 'choosable' | 'bearers'>,
-  picks: HH3Counts = {},
+  picks: HH3CountsByName = {},
 ): boolean =>
   !group.capFromPicks && perBearerCap(group, choosable) * Math.max(bearers, 1) <= 1 && picksTotal(picks) <= 1
 

@@ -1,8 +1,8 @@
 import { distinctBy } from '@/basics/grouping'
 import type { HH3Allegiance, HH3Data, HH3Rule, HH3Unit } from '../data/records'
-import { fillLegion, linkedLordOfWarDetachment } from './force'
-import { detSubFaction, type SubFactionsInForce } from './muster'
-import { allegiancesOf, factionById, SHARED_LIST, SHARED_LIST_TRAIT } from './pack'
+import { legionOfUnit, linkedLordOfWarDetachment } from './force'
+import { type DetachmentSubFactions, detSubFaction } from './muster'
+import { allegiancesOf, factionById, LEGIONES_ASTARTES_TRAIT, LEGIONS_SHARED_LIST } from './pack'
 import { DOMINIONS, MECHANICUM_TRAITS, RULE_SLOT_GRANTS, SKITARII_TRAITS } from './ruleTables'
 import { isThousandSons } from './statMods'
 import type { UnitInSlot } from './unitInSlot'
@@ -28,7 +28,7 @@ interface Army {
   unit: HH3Unit
   legion?: string
   allegiance?: HH3Allegiance
-  chosen?: readonly SubFactionsInForce[]
+  chosen?: readonly DetachmentSubFactions[]
 }
 
 function settled<T extends HH3Rule>(data: HH3Data, rules: readonly T[], army: Army): T[] {
@@ -36,8 +36,8 @@ function settled<T extends HH3Rule>(data: HH3Data, rules: readonly T[], army: Ar
   const legionTraits = isThousandSons(legion) && !unitIsAllModelType(unit, 'Vehicle') ? ['Psyker'] : []
   const settledNames = (open: string): readonly string[] => {
     if (open === '[Allegiance]') return allegiance ? [SIDES[allegiance]] : []
-    if (open === SHARED_LIST_TRAIT) {
-      const list = legion === SHARED_LIST ? undefined : factionById(data, legion)
+    if (open === LEGIONES_ASTARTES_TRAIT) {
+      const list = legion === LEGIONS_SHARED_LIST ? undefined : factionById(data, legion)
       return list ? [list.name, ...legionTraits] : []
     }
     const choice = chosen.find(({ system }) => system?.placeholder === open)
@@ -59,7 +59,7 @@ export const rulesWithForceTraits = <T extends HH3Rule>(seat: UnitInSlot, rules:
   const choosers = [detachment, linkedLordOfWarDetachment(data, force, detachment), undefined]
   return settled(data, rules, {
     unit,
-    legion: fillLegion(data, force, detachment, fill),
+    legion: legionOfUnit(data, force, detachment, fill),
     allegiance: force.allegiance,
     chosen: choosers.map((chooser) => detSubFaction(data, force, chooser)),
   })

@@ -1,5 +1,5 @@
 import { memoize, memoizePair } from '@/basics/memoize'
-import { ownValue } from '@/basics/ownValue'
+import { ownPropertyOf } from '@/basics/ownValue'
 import { tgHeresy as tg } from '@/i18n/content'
 import type {
   HH3Model,
@@ -8,7 +8,7 @@ import type {
   HH3RuleWhen,
   HH3SubUnit,
   HH3Unit,
-  HH3UnitBody,
+  HH3UnitOrSubUnit,
   HH3Upgrade,
 } from '../data/records'
 import {
@@ -20,8 +20,8 @@ import {
   subUnitMinCount,
   unitModelTotal,
 } from './modelCounts'
-import { isSameIgnoringCase, packNameKey } from './names'
-import type { HH3Counts, HH3FillConfig } from './records'
+import { comparableName, isSameIgnoringCase } from './names'
+import type { HH3CountsByName, HH3FillConfig } from './records'
 
 /** The heading above a group's options, without the markup of the data: "[Crew]", "Hand #2". */
 export const optionsHeading = (name: string): string =>
@@ -45,7 +45,7 @@ export const subKeyOf = (subName: string, key: string): string => `@sub:${subNam
 /* ---- The groups of a unit ---- */
 
 /** A group and where it belongs: to a model or an upgrade, which may be part of a sub-unit. */
-export interface GroupPlace {
+export interface OptionGroupInUnit {
   key: string
   group: HH3OptionGroup
   model?: HH3Model
@@ -57,13 +57,13 @@ export interface GroupPlace {
 
 /** The upgrades that offer a group, with their places among all upgrades. */
 export const upgradeGroups = (
-  unit: HH3UnitBody,
+  unit: HH3UnitOrSubUnit,
 ): { upgrade: HH3Upgrade; group: HH3OptionGroup; index: number }[] =>
   (unit.upgrades ?? []).flatMap((upgrade, index) =>
     upgrade.group ? [{ upgrade, group: upgrade.group, index }] : [],
   )
 
-const ownGroups = (unit: HH3UnitBody): GroupPlace[] => [
+const ownGroups = (unit: HH3UnitOrSubUnit): OptionGroupInUnit[] => [
   ...unit.models.flatMap((model) =>
     (model.weaponGroups ?? []).map((group, index) => ({
       key: groupKeyOf(model.name, index),
@@ -79,22 +79,23 @@ const ownGroups = (unit: HH3UnitBody): GroupPlace[] => [
 ]
 
 /** All groups of a unit: those of its models, then of its upgrades, then of each sub-unit. */
-export const groupsOf = memoize((unit: HH3UnitBody): readonly GroupPlace[] => [
+export const groupsOf = memoize((unit: HH3UnitOrSubUnit): readonly OptionGroupInUnit[] => [
   ...ownGroups(unit),
   ...(unit.subUnits ?? []).flatMap((sub) =>
     ownGroups(sub).map((place) => ({ ...place, key: subKeyOf(sub.name, place.key), sub })),
   ),
 ])
 
-const borneUnder = memoizePair((unit: HH3UnitBody, config: HH3FillConfig): readonly GroupPlace[] =>
-  groupsOf(unit).filter(({ model, sub }) => !model || sub || modelCount(unit, config, model.name) > 0),
+const borneUnder = memoizePair(
+  (unit: HH3UnitOrSubUnit, config: HH3FillConfig): readonly OptionGroupInUnit[] =>
+    groupsOf(unit).filter(({ model, sub }) => !model || sub || modelCount(unit, config, model.name) > 0),
 )
 
 /** The unit's groups, without those of models that it doesn't have now. */
 export const groupsOfPresentModels = (
-  unit: HH3UnitBody,
+  unit: HH3UnitOrSubUnit,
   config: HH3FillConfig | undefined,
-): readonly GroupPlace[] => borneUnder(unit, config ?? NO_CONFIG)
+): readonly OptionGroupInUnit[] => borneUnder(unit, config ?? NO_CONFIG)
 
 const optionsByName = memoize((group: HH3OptionGroup) => {
   const named = new Map<string, HH3Option>()
@@ -107,7 +108,7 @@ export const optionNamed = (group: HH3OptionGroup, name: string | undefined): HH
 
 /** Whether bearers have the option without picking it, so that it isn't a choice. */
 export const isStandardWargear = ({ default: usual, printedKit }: HH3OptionGroup, name: string): boolean =>
-  name === usual || ownValue(printedKit?.items, name) !== undefined
+  name === usual || ownPropertyOf(printedKit?.items, name) !== undefined
 
 /* ---- Picks ---- */
 
@@ -117,14 +118,14 @@ export interface PickedOption {
   count: number
 }
 
-const NO_PICKS: HH3Counts = Object.freeze({})
+const NO_PICKS: HH3CountsByName = Object.freeze({})
 
-export const picksIn = (config: HH3FillConfig | undefined, key: string): HH3Counts =>
-  ownValue(config?.choices, key) ?? NO_PICKS
+export const picksIn = (config: HH3FillConfig | undefined, key: string): HH3CountsByName =>
+  ownPropertyOf(config?.choices, key) ?? NO_PICKS
 
-export const hasPicks = (picks: HH3Counts): boolean => Object.values(picks).some((count) => count > 0)
+export const hasPicks = (picks: HH3CountsByName): boolean => Object.values(picks).some((count) => count > 0)
 
-export const picksTotal = (picks: HH3Counts): number =>
+export const picksTotal = (picks: HH3CountsByName): number =>
   Object.values(picks).reduce((total, count) => total + Math.max(0, count), 0)
 
 /** How many picks of a group exchange its default for something else. */
@@ -133,14 +134,14 @@ export function exchangedPicks(
   key: string,
   { default: usual }: HH3OptionGroup,
 ): number {
-  const kept = usual === undefined ? undefined : packNameKey(usual)
+  const kept = usual === undefined ? undefined : comparableName(usual)
   return Object.entries(picksIn(config, key)).reduce(
-    (total, [name, count]) => total + (count > 0 && packNameKey(name) !== kept ? count : 0),
+    (total, [name, count]) => total + (count > 0 && comparableName(name) !== kept ? count : 0),
     0,
   )
 }
 
-const picksOfConfig = memoizePair((unit: HH3UnitBody, config: HH3FillConfig): readonly PickedOption[] =>
+const picksOfConfig = memoizePair((unit: HH3UnitOrSubUnit, config: HH3FillConfig): readonly PickedOption[] =>
   config.choices
     ? groupsOfPresentModels(unit, config).flatMap(({ key, group }) =>
         Object.entries(picksIn(config, key)).flatMap(([name, count]) => {
@@ -153,57 +154,61 @@ const picksOfConfig = memoizePair((unit: HH3UnitBody, config: HH3FillConfig): re
 
 /** Every option picked for models that the unit has, group by group, each group in the order of picking. */
 export const pickedOptions = (
-  unit: HH3UnitBody,
+  unit: HH3UnitOrSubUnit,
   config: HH3FillConfig | undefined,
 ): readonly PickedOption[] => picksOfConfig(unit, config ?? NO_CONFIG)
 
 /** The upgrades taken for the unit as a whole. */
-export const pickedUpgrades = (unit: HH3UnitBody, config: HH3FillConfig | undefined): HH3Upgrade[] =>
-  (unit.upgrades ?? []).filter(({ name }) => ownValue(config?.upgrades, name))
+export const pickedUpgrades = (unit: HH3UnitOrSubUnit, config: HH3FillConfig | undefined): HH3Upgrade[] =>
+  (unit.upgrades ?? []).filter(({ name }) => ownPropertyOf(config?.upgrades, name))
 
 export interface CarriedDefault {
   group: HH3OptionGroup
   option: HH3Option
 }
 
-const defaultsOfConfig = memoizePair((unit: HH3UnitBody, config: HH3FillConfig): readonly CarriedDefault[] =>
-  groupsOfPresentModels(unit, config).flatMap(({ key, group }) => {
-    if (!group.default && !group.printedKit) return []
-    const picks = picksIn(config, key)
-    const untouched = !hasPicks(picks)
-    const usual = untouched ? optionNamed(group, group.default) : undefined
-    const kit = group.printedKit
-    const items = kit && (untouched || kit.keep === 'always') ? Object.keys(kit.items) : []
-    const printed = items
-      .filter((name) => !(untouched && name === group.default) && !((ownValue(picks, name) ?? 0) > 0))
-      .map((name) => optionNamed(group, name))
-    return [usual, ...printed].flatMap((option) => (option ? [{ group, option }] : []))
-  }),
+const defaultsOfConfig = memoizePair(
+  (unit: HH3UnitOrSubUnit, config: HH3FillConfig): readonly CarriedDefault[] =>
+    groupsOfPresentModels(unit, config).flatMap(({ key, group }) => {
+      if (!group.default && !group.printedKit) return []
+      const picks = picksIn(config, key)
+      const untouched = !hasPicks(picks)
+      const usual = untouched ? optionNamed(group, group.default) : undefined
+      const kit = group.printedKit
+      const items = kit && (untouched || kit.keep === 'always') ? Object.keys(kit.items) : []
+      const printed = items
+        .filter((name) => !(untouched && name === group.default) && !((ownPropertyOf(picks, name) ?? 0) > 0))
+        .map((name) => optionNamed(group, name))
+      return [usual, ...printed].flatMap((option) => (option ? [{ group, option }] : []))
+    }),
 )
 
 /** The defaults and printed kit that the unit still carries. */
 export const untouchedDefaults = (
-  unit: HH3UnitBody,
+  unit: HH3UnitOrSubUnit,
   config: HH3FillConfig | undefined,
 ): readonly CarriedDefault[] => defaultsOfConfig(unit, config ?? NO_CONFIG)
 
 /** Visits all groups in use, except those of sub-units' upgrades. */
 export function eachGroupPicks(
-  unit: HH3UnitBody,
+  unit: HH3UnitOrSubUnit,
   config: HH3FillConfig | undefined,
-  visit: (group: HH3OptionGroup, picks: HH3Counts) => void,
+  visit: (group: HH3OptionGroup, picks: HH3CountsByName) => void,
 ): void {
   for (const { key, group, sub, upgrade } of groupsOfPresentModels(unit, config)) {
     if (!(sub && upgrade)) visit(group, picksIn(config, key))
   }
 }
 
-export const optionPicked = (unit: HH3UnitBody, config: HH3FillConfig | undefined, name: string): boolean =>
-  pickedOptions(unit, config).some(({ option }) => isSameIgnoringCase(option.name, name))
+export const optionPicked = (
+  unit: HH3UnitOrSubUnit,
+  config: HH3FillConfig | undefined,
+  name: string,
+): boolean => pickedOptions(unit, config).some(({ option }) => isSameIgnoringCase(option.name, name))
 
 /** Whether the unit has what a group asks for: an option, an upgrade, or its prime advantage. */
 export const groupUnlocked = (
-  unit: HH3UnitBody,
+  unit: HH3UnitOrSubUnit,
   config: HH3FillConfig | undefined,
   { requiresOption }: HH3OptionGroup,
   advantageName: string | undefined,
@@ -215,7 +220,7 @@ export const groupUnlocked = (
 
 /** How many picks the options that share a cap have in total. */
 export function subsetPicksTotal(
-  unit: HH3UnitBody,
+  unit: HH3UnitOrSubUnit,
   config: HH3FillConfig | undefined,
   capKey: string,
 ): number {
@@ -232,7 +237,7 @@ export function subsetPicksTotal(
 export const ruleKeyedPicks = memoize((unit: HH3Unit): ReadonlySet<string> => {
   const names = new Set<string>()
   const walk = ({ all, any, not, option }: HH3RuleWhen) => {
-    if (option) names.add(packNameKey(option))
+    if (option) names.add(comparableName(option))
     for (const inner of [...(all ?? []), ...(any ?? []), ...(not ? [not] : [])]) walk(inner)
   }
   for (const rule of unit.conditionalRules ?? []) walk(rule.when)
@@ -304,7 +309,7 @@ export interface SubGroupCap {
 
 /** The caps of a sub-unit's groups. If the unit has no copy of the sub-unit, the caps are those for one copy. */
 export function subGroupCaps(
-  unit: HH3UnitBody,
+  unit: HH3UnitOrSubUnit,
   config: HH3FillConfig | undefined,
   sub: HH3SubUnit,
 ): SubGroupCap[] {
@@ -328,7 +333,7 @@ export function subGroupCaps(
 }
 
 /** Removes picks above the cap, starting with the options picked last. */
-function trimmed(picks: HH3Counts, cap: number): HH3Counts {
+function trimmed(picks: HH3CountsByName, cap: number): HH3CountsByName {
   let excess = picksTotal(picks) - cap
   const kept = Object.entries(picks)
     .reverse()
@@ -342,7 +347,7 @@ function trimmed(picks: HH3Counts, cap: number): HH3Counts {
 
 /** Sets the number of copies of a sub-unit, within its limits, and removes picks that no longer fit. */
 export function setSubUnitCount(
-  unit: HH3UnitBody,
+  unit: HH3UnitOrSubUnit,
   config: HH3FillConfig | undefined,
   subName: string,
   count: number,

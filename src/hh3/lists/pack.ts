@@ -1,11 +1,11 @@
 import { memoize } from '@/basics/memoize'
-import { plainWords } from '@/basics/names'
+import { wordsWithoutPunctuation } from '@/basics/names'
 import {
   HH3_ALLEGIANCES,
   type HH3Allegiance,
+  type HH3AllowedArmies,
   type HH3Data,
   type HH3DetachmentDef,
-  type HH3DetachmentGate,
   type HH3DetachmentKind,
   type HH3Faction,
   type HH3PrimeAdvantage,
@@ -13,13 +13,13 @@ import {
 } from '../data/records'
 
 /** The shared list that the Legions draw from. */
-export const SHARED_LIST = 'legiones-astartes'
+export const LEGIONS_SHARED_LIST = 'legiones-astartes'
 /** The one list that may ally with itself. */
 export const MECHANICUM = 'mechanicum'
 export const DAEMONS = 'daemons-of-the-ruinstorm'
 export const SHATTERED_LEGIONS = 'shattered-legions'
 /** If a datasheet has this trait, the unit's army can use the shared list. */
-export const SHARED_LIST_TRAIT = '[Legiones Astartes]'
+export const LEGIONES_ASTARTES_TRAIT = '[Legiones Astartes]'
 
 /** Maps the items by key. If two have the same key, the first one is used. */
 function firstBy<T>(items: readonly T[] | undefined, keyOf: (item: T) => string): ReadonlyMap<string, T> {
@@ -56,20 +56,21 @@ export const advantageNamed = (data: HH3Data, name: string | undefined): HH3Prim
 export const advantageOfSlot = (data: HH3Data, slotKey: string): HH3PrimeAdvantage | undefined =>
   slotKey.includes(':') ? advantageNamed(data, slotKey.split(':', 1)[0]) : undefined
 
-/** The names of all army lists, in the form that `plainWords` returns. */
+/** The names of all army lists, in the form that `wordsWithoutPunctuation` returns. */
 export const armyNamesOf = memoize(
-  (data: HH3Data): ReadonlySet<string> => new Set(data.factions.map((faction) => plainWords(faction.name))),
+  (data: HH3Data): ReadonlySet<string> =>
+    new Set(data.factions.map((faction) => wordsWithoutPunctuation(faction.name))),
 )
 
 const sharedListDrawers = memoize((data: HH3Data): ReadonlySet<string> => {
   const draws = (unit: HH3Unit) =>
-    unit.rules.some((rule) => rule.kind === 'trait' && rule.name === SHARED_LIST_TRAIT)
+    unit.rules.some((rule) => rule.kind === 'trait' && rule.name === LEGIONES_ASTARTES_TRAIT)
   return new Set(data.factions.filter((faction) => faction.units.some(draws)).map((faction) => faction.id))
 })
 
 /** Whether an army of this list also fields units of the shared list. */
 export const drawsSharedAstartes = (data: HH3Data, legion: string | undefined): boolean =>
-  !legion || legion === SHARED_LIST || sharedListDrawers(data).has(legion)
+  !legion || legion === LEGIONS_SHARED_LIST || sharedListDrawers(data).has(legion)
 
 /** The allegiances that armies of a list can have. */
 export function allegiancesOf(data: HH3Data, listId: string | undefined): readonly HH3Allegiance[] {
@@ -80,7 +81,7 @@ export function allegiancesOf(data: HH3Data, listId: string | undefined): readon
 
 export function gateAdmits(
   data: HH3Data,
-  gate: HH3DetachmentGate | undefined,
+  gate: HH3AllowedArmies | undefined,
   legion: string | undefined,
 ): boolean {
   if (!gate) return true
@@ -115,4 +116,4 @@ export const defByKind = (
 
 /** Whether an army list can be used for a force of its own. Assassins, for example, only serve in other armies. */
 export const canFormForce = (data: HH3Data, listId: string): boolean =>
-  admittedDef(data, 'primary', listId === SHARED_LIST ? undefined : listId) !== undefined
+  admittedDef(data, 'primary', listId === LEGIONS_SHARED_LIST ? undefined : listId) !== undefined

@@ -1,16 +1,16 @@
 import { groupBy } from '@/basics/grouping'
-import { ownValue } from '@/basics/ownValue'
+import { ownPropertyOf } from '@/basics/ownValue'
 import type { HH3OptionGroup, HH3Unit } from '../data/records'
 import { exclusivePicks } from './exclusions'
 import { NO_CONFIG } from './modelCounts'
 import { groupsOf, groupUnlocked, hasPicks, optionNamed, picksIn } from './optionGroups'
-import type { HH3Counts, HH3FillConfig } from './records'
+import type { HH3CountsByName, HH3FillConfig } from './records'
 
 // Changes that a player makes to a unit's configuration.
 
 type Config = HH3FillConfig | undefined
 
-const withPicks = (config: Config, key: string, picks: HH3Counts): HH3FillConfig => ({
+const withPicks = (config: Config, key: string, picks: HH3CountsByName): HH3FillConfig => ({
   ...config,
   choices: { ...config?.choices, [key]: picks },
 })
@@ -29,7 +29,7 @@ export function setPick(config: Config, key: string, option: string, count: numb
 
 /** Makes the option the only pick of its group. Choosing it again, or choosing none, clears the group. */
 export function chooseOne(config: Config, key: string, option?: string): HH3FillConfig {
-  const chosen = option !== undefined && !((ownValue(picksIn(config, key), option) ?? 0) > 0)
+  const chosen = option !== undefined && !((ownPropertyOf(picksIn(config, key), option) ?? 0) > 0)
   return withPicks(config, key, chosen ? { [option]: 1 } : {})
 }
 
@@ -40,7 +40,7 @@ export const setModelCount = (config: Config, model: string, count: number): HH3
 
 export const toggleUpgrade = (config: Config, name: string): HH3FillConfig => ({
   ...config,
-  upgrades: ownValue(config?.upgrades, name)
+  upgrades: ownPropertyOf(config?.upgrades, name)
     ? without(config?.upgrades, name)
     : { ...config?.upgrades, [name]: true },
 })

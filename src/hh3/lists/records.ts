@@ -19,7 +19,7 @@ export interface HH3Roster extends HH3SwornOaths, HH3SubFactions {
   /** The rite of war that the force's Legion follows; absent for "astartes", the usual one. */
   ritePackage?: HH3RitePackage
   /** The two forces of a doubles side, if this force is both of them combined. */
-  partners?: [HH3Partner, HH3Partner]
+  partners?: [HH3DoublesPartner, HH3DoublesPartner]
   locked?: true
   createdAt: string
   updatedAt: string
@@ -27,7 +27,7 @@ export interface HH3Roster extends HH3SwornOaths, HH3SubFactions {
   editedAt?: string
 }
 
-export type HH3Partner = Pick<HH3Roster, 'name' | 'legion'>
+export type HH3DoublesPartner = Pick<HH3Roster, 'name' | 'legion'>
 
 /**
  * The sub-factions chosen for an army list. Stored on the force for its own list, and on a detachment that uses a
@@ -71,18 +71,18 @@ export interface HH3Fill {
   advantageRole?: string
 }
 
-export type HH3Counts = Record<string, number>
+export type HH3CountsByName = Record<string, number>
 
 export interface HH3FillConfig {
-  modelCounts?: HH3Counts
+  modelCounts?: HH3CountsByName
   /** Picks by group key. */
-  choices?: Record<string, HH3Counts>
+  choices?: Record<string, HH3CountsByName>
   upgrades?: Record<string, true>
-  subCounts?: HH3Counts
+  subCounts?: HH3CountsByName
 }
 
 export const MAIN_CONTINGENT = 'main'
-export const PRIMARY_KEY = 'primary'
-export const WARLORD_KEY = 'warlord'
+export const PRIMARY_DETACHMENT_KEY = 'primary'
+export const WARLORD_DETACHMENT_KEY = 'warlord'
 /** Prefix of the second force's detachment keys, if two forces fight as one side. */
 export const PARTNER_KEY_PREFIX = 'p2-'

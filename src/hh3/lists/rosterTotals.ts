@@ -4,7 +4,13 @@ import type { HH3Data, HH3DetachmentDef, HH3OptionGroup, HH3Unit } from '../data
 import { allowance } from './credits'
 import { fillsFromForeignLists, noLongerUnlocked } from './detachments'
 import { exclusivePicks } from './exclusions'
-import { advantageIssues, configIssues, demandIssues, gateIssues, slotFitIssues } from './fillChecks'
+import {
+  advantageIssues,
+  detachmentDemandIssues,
+  slotFitIssues,
+  unavailableOptionIssues,
+  unitConfigIssues,
+} from './fillChecks'
 import { contingentOf, detachmentOf, detLegion, linkedLordOfWarDetachment, unitOfFill } from './force'
 import { offerCtxFor } from './gates'
 import { configuredLoadout } from './loadout'
@@ -12,18 +18,24 @@ import { detOaths } from './muster'
 import { unarmedIssues } from './offers'
 import { exchangedPicks, groupsOfPresentModels, optionNamed } from './optionGroups'
 import { DAEMONS, detachmentDef, MECHANICUM } from './pack'
-import { type HH3Detachment, type HH3Fill, type HH3Roster, MAIN_CONTINGENT, PRIMARY_KEY } from './records'
+import {
+  type HH3Detachment,
+  type HH3Fill,
+  type HH3Roster,
+  MAIN_CONTINGENT,
+  PRIMARY_DETACHMENT_KEY,
+} from './records'
 import { effectiveRules } from './rulesInEffect'
 import { DOMINIONS, MECHANICUM_TRAITS, OWN_ALLIES, RULE_ARMY_CAPS, SPECIAL_ASSIGNMENT } from './ruleTables'
 import {
-  cappedRuleCarriers,
   provenanceRefusal,
+  unitCountWithLimitedRule,
   WARLORD_DETACHMENT_MIN_POINTS,
   wrongAllegianceText,
 } from './slotFilling'
 import { detSlots, slotOf } from './slots'
 import { oathIssues, subFactionIssues } from './swornOaths'
-import { armyTermsOf, maxBesidePrimary } from './terms'
+import { maxDetachmentCopies, primaryDetachmentTerms } from './terms'
 import { unitCost } from './unitCost'
 import { hasParagonModel, unitFitsRole, unitHasRule } from './unitTraits'
 
@@ -88,7 +100,8 @@ export const hasLordsCap = (data: HH3Data, force: HH3Roster): boolean =>
   rosterTotals(data, force).warlordLowPool > 0 ||
   !force.detachments.some(
     ({ key, defId }) =>
-      key === PRIMARY_KEY && detachmentDef(data, defId)?.slots.some(({ role }) => role === 'Lord of War'),
+      key === PRIMARY_DETACHMENT_KEY &&
+      detachmentDef(data, defId)?.slots.some(({ role }) => role === 'Lord of War'),
   )
 
 /* ---- The checks, in their order ---- */
@@ -117,10 +130,10 @@ const brokenUnits = memoizePair((data: HH3Data, force: HH3Roster): PlacedIssue[]
           : []
       return [
         ...misplaced,
-        ...gateIssues(unit, fill.config, offerCtxFor(data, force, detachment, fill)),
-        ...configIssues(seat),
+        ...unavailableOptionIssues(unit, fill.config, offerCtxFor(data, force, detachment, fill)),
+        ...unitConfigIssues(seat),
         ...advantageIssues(seat),
-        ...demandIssues(seat),
+        ...detachmentDemandIssues(seat),
       ]
     }
     return detachment.fills.flatMap((fill) =>
@@ -239,7 +252,7 @@ function warlordIssues(data: HH3Data, force: HH3Roster, detachment: HH3Detachmen
 
 /** Issues with what the primary detachment demands of the other detachments, and of the army as a whole. */
 function termsIssues(data: HH3Data, force: HH3Roster, seats: readonly TakenSlot[]): string[] {
-  const terms = armyTermsOf(data, force)
+  const terms = primaryDetachmentTerms(data, force)
   if (!terms) return []
   const others = force.detachments.flatMap((detachment) => {
     const def = detachmentDef(data, detachment.defId)
@@ -247,14 +260,14 @@ function termsIssues(data: HH3Data, force: HH3Roster, seats: readonly TakenSlot[
     return def && (def.kind !== 'warlord' || detachment.fills.length) ? [def] : []
   })
   const tooMany = [...new Set(others)].filter(
-    (def) => others.filter((other) => other === def).length > maxBesidePrimary(terms, def),
+    (def) => others.filter((other) => other === def).length > maxDetachmentCopies(terms, def),
   )
   const { needs, name: notBeside } = terms
   const isMissed = needs && !seats.some(({ unit }) => unit && unitHasRule(unit, needs))
   return [
     ...tooMany.map((def) => {
       const { name } = def
-      const hi = maxBesidePrimary(terms, def)
+      const hi = maxDetachmentCopies(terms, def)
       return hi
         ? tr('{name}: at most {hi} allowed', { name, hi })
         : tr('{name} is barred by {notBeside}', { name, notBeside })
@@ -303,7 +316,7 @@ function drawIssues(data: HH3Data, force: HH3Roster, detachment: HH3Detachment):
 
 const capIssues = (data: HH3Data, force: HH3Roster): string[] =>
   RULE_ARMY_CAPS.flatMap(({ rule: ruleName, cap }) => {
-    const carried = cappedRuleCarriers(data, force, ruleName)
+    const carried = unitCountWithLimitedRule(data, force, ruleName)
     if (carried <= cap) return []
     return [
       cap === 1
@@ -360,7 +373,7 @@ function traitIssues(data: HH3Data, force: HH3Roster, seats: readonly TakenSlot[
       contingentOf(data, detachment) !== MAIN_CONTINGENT && detLegion(force, detachment) === MECHANICUM,
   )
   if (!allied.length) return []
-  const primary = seats.filter(({ detachment }) => detachment.key === PRIMARY_KEY)
+  const primary = seats.filter(({ detachment }) => detachment.key === PRIMARY_DETACHMENT_KEY)
   const fielded = traitsAmong(data, force, primary, MECHANICUM_TRAITS)
   return allied.flatMap((seat) =>
     traitsAmong(data, force, [seat], fielded).map((t) =>

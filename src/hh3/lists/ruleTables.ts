@@ -10,7 +10,7 @@ export const RULE_ARMY_CAPS: readonly { rule: string; cap: number }[] = [
 export const CONSUL_DELEGATUS = 'Consul-Delegatus'
 
 /** Rules that only unlock a detachment if the unit with the rule is in the primary detachment. */
-export const PRIMARY_UNLOCKS: readonly string[] = ['Tip of the Spear', 'Harbinger of Chaos']
+export const PRIMARY_ONLY_UNLOCK_RULES: readonly string[] = ['Tip of the Spear', 'Harbinger of Chaos']
 
 /**
  * The prime advantage with which a High Command unit can fill a prime Command slot. The unit then neither earns credits

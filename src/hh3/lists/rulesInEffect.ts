@@ -5,7 +5,7 @@ import type { HH3ConditionalRule, HH3Data, HH3Rule, HH3RuleWhen, HH3Unit } from 
 import { detLegion, unitOfFill } from './force'
 import { modelCount, NO_CONFIG } from './modelCounts'
 import { detOaths, detSubFaction, oathChoiceOf } from './muster'
-import { overridesRule, packNameKey, ruleStem, sameRule } from './names'
+import { comparableName, overridesRule, ruleStem, sameRule } from './names'
 import { groupsOf, pickedOptions, untouchedDefaults } from './optionGroups'
 import { advantageNamed, advantageOfSlot, detachmentDef } from './pack'
 import { type HH3Detachment, type HH3FillConfig, type HH3Roster, PARTNER_KEY_PREFIX } from './records'
@@ -114,30 +114,32 @@ export function ruleWhenHolds(seat: UnitInSlot, when: HH3RuleWhen): boolean {
     return !when.choice || oathChoiceOf(sworn.choices, when.oath) === when.choice
   }
   if (when.provenance !== undefined) {
-    const isOut = when.without?.some((option) => hasOption(unit, fill.config, packNameKey(option)))
+    const isOut = when.without?.some((option) => hasOption(unit, fill.config, comparableName(option)))
     return !isOut && detSubFaction(data, force, detachment).subFactions.includes(when.provenance)
   }
   if (when.armyUnit !== undefined) return armyHasUnit(data, force, detachment, when.armyUnit)
   if (when.detachment !== undefined) {
     const name = detachmentDef(data, detachment.defId)?.name ?? ''
-    return packNameKey(name).includes(packNameKey(when.detachment))
+    return comparableName(name).includes(comparableName(when.detachment))
   }
   if (when.primary !== undefined) return armyList(force, detachment) === when.primary
   if (when.advantage !== undefined) return fill.advantage === when.advantage
-  if (when.option !== undefined) return hasOption(unit, fill.config, packNameKey(when.option))
+  if (when.option !== undefined) return hasOption(unit, fill.config, comparableName(when.option))
   return false
 }
 
 const offeredNames = memoize(
   (unit: HH3Unit): ReadonlySet<string> =>
-    new Set(groupsOf(unit).flatMap(({ group }) => group.options.map((option) => packNameKey(option.name)))),
+    new Set(
+      groupsOf(unit).flatMap(({ group }) => group.options.map((option) => comparableName(option.name))),
+    ),
 )
 
 /** Folded names of what the unit has taken, and of what it begins with. */
 const namesHad = memoizePair((unit: HH3Unit, config: HH3FillConfig): ReadonlySet<string> => {
   const carried = [...pickedOptions(unit, config), ...untouchedDefaults(unit, config)]
   const names = [...Object.keys(config.upgrades ?? {}), ...carried.map(({ option }) => option.name)]
-  return new Set(names.map(packNameKey))
+  return new Set(names.map(comparableName))
 })
 
 /**
@@ -148,7 +150,7 @@ const hasOption = (unit: HH3Unit, config: HH3FillConfig | undefined, name: strin
   namesHad(unit, config ?? NO_CONFIG).has(name) ||
   (!offeredNames(unit).has(name) &&
     unit.models.some(
-      (model) => modelCount(unit, config, model.name) > 0 && packNameKey(model.name).includes(name),
+      (model) => modelCount(unit, config, model.name) > 0 && comparableName(model.name).includes(name),
     ))
 
 /** The condition in words. */

@@ -1,7 +1,6 @@
 import {
   asRecord,
   asText,
-  type Fields,
   isMapOf,
   isNumber,
   isPairOf,
@@ -9,12 +8,13 @@ import {
   isTexts,
   optional,
   rowOf,
+  type UnknownRecord,
 } from '@/basics/readers'
 import {
+  type FieldRulesOf,
   isOneOf,
   LONG_AGO,
   optionalField,
-  type RulesOf,
   repairedList,
   repairedRecord,
   requiredField,
@@ -24,9 +24,9 @@ import { HH3_ALLEGIANCES, HH3_RITE_PACKAGES } from '../data/records'
 import { USUAL_POINTS_LIMIT } from './force'
 import type {
   HH3Detachment,
+  HH3DoublesPartner,
   HH3Fill,
   HH3FillConfig,
-  HH3Partner,
   HH3Roster,
   HH3SubFactions,
   HH3SwornOaths,
@@ -37,14 +37,14 @@ import type {
 
 const isCounts = isMapOf((count): count is number => isNumber(count))
 
-const CONFIG: RulesOf<HH3FillConfig> = {
+const CONFIG: FieldRulesOf<HH3FillConfig> = {
   modelCounts: optionalField(isCounts),
   choices: optionalField(isMapOf(isCounts)),
   upgrades: optionalField(isMapOf((on): on is true => on === true)),
   subCounts: optionalField(isCounts),
 }
 
-const FILL: RulesOf<HH3Fill, 'slotKey' | 'factionId' | 'unitId' | 'config'> = {
+const FILL: FieldRulesOf<HH3Fill, 'slotKey' | 'factionId' | 'unitId' | 'config'> = {
   role: requiredField(isText, ''),
   prime: requiredField((value) => typeof value === 'boolean', false),
   notes: optionalField(isText),
@@ -52,7 +52,7 @@ const FILL: RulesOf<HH3Fill, 'slotKey' | 'factionId' | 'unitId' | 'config'> = {
   advantageRole: optionalField(isText),
 }
 
-function readFill(record: Fields): Fields | undefined {
+function readFill(record: UnknownRecord): UnknownRecord | undefined {
   if (!asText(record.factionId) || !asText(record.unitId)) return
   const fill = repairedRecord(record, FILL)
   if (fill.config === undefined) return fill
@@ -60,18 +60,18 @@ function readFill(record: Fields): Fields | undefined {
   return config === fill.config ? fill : { ...fill, config }
 }
 
-const OATHS: RulesOf<HH3SwornOaths> = {
+const OATHS: FieldRulesOf<HH3SwornOaths> = {
   oaths: optionalField(isTexts),
   oathLegion: optionalField(isText),
   oathChoices: optionalField(isMapOf((choice): choice is string => isText(choice))),
 }
 
-const SUB_FACTIONS: RulesOf<HH3SubFactions> = {
+const SUB_FACTIONS: FieldRulesOf<HH3SubFactions> = {
   subFaction: optionalField(isText),
   secondSubFaction: optionalField(isText),
 }
 
-const DETACHMENT: RulesOf<HH3Detachment, 'key' | 'defId' | 'fills'> = {
+const DETACHMENT: FieldRulesOf<HH3Detachment, 'key' | 'defId' | 'fills'> = {
   ...OATHS,
   ...SUB_FACTIONS,
   legion: optionalField(isText),
@@ -79,16 +79,16 @@ const DETACHMENT: RulesOf<HH3Detachment, 'key' | 'defId' | 'fills'> = {
   ritePackage: optionalField(isOneOf(...HH3_RITE_PACKAGES)),
 }
 
-function readDetachment(record: Fields): Fields | undefined {
+function readDetachment(record: UnknownRecord): UnknownRecord | undefined {
   if (!asText(record.defId)) return
   const detachment = repairedRecord(record, DETACHMENT)
   const fills = repairedList(detachment.fills, 'slotKey', readFill)
   return fills === detachment.fills ? detachment : { ...detachment, fills }
 }
 
-export const isHH3Partner = rowOf<HH3Partner>({ name: isText, legion: optional(isText) })
+export const isHH3DoublesPartner = rowOf<HH3DoublesPartner>({ name: isText, legion: optional(isText) })
 
-const FORCE: RulesOf<HH3Roster, 'id' | 'detachments'> = {
+const FORCE: FieldRulesOf<HH3Roster, 'id' | 'detachments'> = {
   ...OATHS,
   ...SUB_FACTIONS,
   name: requiredField(isText, ''),
@@ -98,7 +98,7 @@ const FORCE: RulesOf<HH3Roster, 'id' | 'detachments'> = {
   pointsLimit: requiredField(isNumber, USUAL_POINTS_LIMIT),
   designation: optionalField(isText),
   ritePackage: optionalField(isOneOf(...HH3_RITE_PACKAGES)),
-  partners: optionalField(isPairOf(isHH3Partner)),
+  partners: optionalField(isPairOf(isHH3DoublesPartner)),
   locked: optionalField(isOneOf(true)),
   createdAt: requiredField(isText, LONG_AGO),
   updatedAt: requiredField(isText, LONG_AGO),

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import type { HH3Data, HH3Unit } from '../data/records'
-import { detachmentIn, fillIn, testForce, withUnits } from '../testing/forces'
+import { detachmentIn, slotFillOf, testForce, withUnits } from '../testing/forces'
 import { TEST_PACK } from '../testing/pack'
 import { deepFreeze } from '../testing/records'
 import { allowance } from './credits'
-import { addDetachment, detachmentChoices, unlockedNames, warlordDefsFor } from './detachments'
+import { addDetachment, detachmentChoices, unlockedNames, warlordDetachmentDefs } from './detachments'
 import { detListOf, removeDetachment, setFillConfig, setFillNotes, setHH3PointsLimit } from './force'
 import { modelCount, modelStepMax, modelStepMin, unitModelTotal } from './modelCounts'
 import {
@@ -58,7 +58,7 @@ test('an oath can bar units of a role from a detachment', () => {
 
 test('a High Command unit holds a prime Command slot on Special Assignment', () => {
   const force = withUnits(testForce(), { 'primary/Command+#0': 'Siege Marshal' })
-  expect(fillIn(force, 'primary', 'Command+#0').advantage).toBe('Special Assignment')
+  expect(slotFillOf(force, 'primary', 'Command+#0').advantage).toBe('Special Assignment')
 })
 
 test('the candidates for a slot begin with the legion’s own units, each group sorted by name', () => {
@@ -90,7 +90,7 @@ test('a copied unit goes into the next free slot that admits it, without the opt
   force = deepFreeze(force)
   const copy = duplicateFill(TEST_PACK, force, 'primary', 'Command+#0')
   expect(copy).toMatchObject({ detKey: 'primary', slotKey: 'Command#0' })
-  expect(fillIn(copy.roster!, 'primary', 'Command#0')).toEqual({
+  expect(slotFillOf(copy.roster!, 'primary', 'Command#0')).toEqual({
     slotKey: 'Command#0',
     role: 'Command',
     prime: false,
@@ -173,7 +173,7 @@ test('after a data update each force holds the same units with the same picks', 
     }
   })
   const migrated = migrateNames(renamed, force)
-  expect(fillIn(migrated, 'primary', 'Troops#0').config).toEqual({
+  expect(slotFillOf(migrated, 'primary', 'Troops#0').config).toEqual({
     modelCounts: { 'Line Trooper': 9 },
     choices: {
       'Line Trooper#0': { 'Two Sponson Mounted lascannon arrays': 2 },
@@ -192,7 +192,7 @@ test('after a data update each force holds the same units with the same picks', 
       { name: 'Heavy', options: [{ name: 'Two Sponson Mounted lascannon arrays' }] },
     ]
   })
-  expect(fillIn(migrateNames(split, migrated), 'primary', 'Troops#0').config?.choices).toMatchObject({
+  expect(slotFillOf(migrateNames(split, migrated), 'primary', 'Troops#0').config?.choices).toMatchObject({
     'Line Trooper#1': { 'Two Sponson Mounted lascannon arrays': 2 },
   })
 
@@ -201,7 +201,7 @@ test('after a data update each force holds the same units with the same picks', 
   })
   const rescued = rescueSlots(moved, force)
   expect(detachmentIn(rescued, 'primary').fills).toEqual([
-    { ...fillIn(force, 'primary', 'Troops#0'), slotKey: 'Troops - Squads Only#0' },
+    { ...slotFillOf(force, 'primary', 'Troops#0'), slotKey: 'Troops - Squads Only#0' },
   ])
   expect(rescued.updatedAt).toBe('then')
   expect(rescueSlots(moved, rescued)).toBe(rescued)
@@ -239,7 +239,7 @@ test('a force with units, slots and detachments that the data lacks can still be
   expect(allowance(TEST_PACK, force).commandCredits).toBe(2)
   expect(detachmentChoices(TEST_PACK, force).length).toBeGreaterThan(0)
   expect(unlockedNames(TEST_PACK, force).size).toBe(0)
-  expect(warlordDefsFor(TEST_PACK, force)).toHaveLength(1)
+  expect(warlordDetachmentDefs(TEST_PACK, force)).toHaveLength(1)
   expect(armyHasUnit(TEST_PACK, force, undefined, 'x')).toBe(false)
   expect(migrateNames(TEST_PACK, force)).toBe(force)
   expect(rescueSlots(TEST_PACK, force)).toBe(force)

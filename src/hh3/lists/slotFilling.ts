@@ -12,11 +12,11 @@ import {
   withDetachment,
 } from './force'
 import { detOaths, detSubFaction, oathChoiceBlocks } from './muster'
-import { armyNamesOf, detachmentDef, factionById, gateAdmits, SHARED_LIST, unitById } from './pack'
+import { armyNamesOf, detachmentDef, factionById, gateAdmits, LEGIONS_SHARED_LIST, unitById } from './pack'
 import type { HH3Detachment, HH3Fill, HH3FillConfig, HH3Roster } from './records'
 import { RULE_ARMY_CAPS, RULE_SLOT_GRANTS, SPECIAL_ASSIGNMENT } from './ruleTables'
 import { detSlots, fitsSlot, type HH3Slot, lacksOptionFor, restrictionTest, slotOf } from './slots'
-import { armyTermsOf, maxBesidePrimary, termRefusal } from './terms'
+import { maxDetachmentCopies, primaryDetachmentRefusal, primaryDetachmentTerms } from './terms'
 import { fillHasOption, isUnique, unitFitsRole, unitHasRule, unitHasSubType } from './unitTraits'
 
 export const WARLORD_DETACHMENT_MIN_POINTS = 3000
@@ -41,7 +41,7 @@ const cappedCarriers = memoizePair((data: HH3Data, force: HH3Roster): ReadonlyMa
 })
 
 /** How many units of the force have a rule that is limited per army. */
-export const cappedRuleCarriers = (data: HH3Data, force: HH3Roster, rule: string): number =>
+export const unitCountWithLimitedRule = (data: HH3Data, force: HH3Roster, rule: string): number =>
   cappedCarriers(data, force).get(rule) ?? 0
 
 /* ---- Which unit may fill a slot ---- */
@@ -82,7 +82,9 @@ function slotRules(
 ): (factionId: string, unit: HH3Unit) => Refusal {
   const { role, factionOnly, subTypeOnly, unitLock, fillFactions, restriction } = slot
   const fielded = fillsByUnit(force)
-  const fullCaps = RULE_ARMY_CAPS.filter(({ rule, cap }) => cappedRuleCarriers(data, force, rule) >= cap)
+  const fullCaps = RULE_ARMY_CAPS.filter(
+    ({ rule, cap }) => unitCountWithLimitedRule(data, force, rule) >= cap,
+  )
 
   const lockRefusal = (unit: HH3Unit): Refusal => {
     if (!unitLock || unitLock.includes(unit.name)) return
@@ -100,7 +102,7 @@ function slotRules(
     return lockRefusal(unit)
   }
 
-  const terms = armyTermsOf(data, force)
+  const terms = primaryDetachmentTerms(data, force)
   const satisfies = restrictionTest(restriction, armyNamesOf(data))
   const [oathBlock] = factionOnly ? [] : oathChoiceBlocks(data, force, detachment, role)
   const draw = fillFactions ?? detachmentDraw(data, force, detachment)
@@ -133,7 +135,7 @@ function slotRules(
     const refusal =
       (factionOnly ? granted(factionId, unit) : printed(factionId, unit)) ??
       provenanceRefusal(data, force, detachment, unit) ??
-      termRefusal(terms, unit)
+      primaryDetachmentRefusal(terms, unit)
     if (refusal) return refusal
     const { name, maxPerArmy } = unit
     if (unit.allegiance && unit.allegiance !== force.allegiance) return () => wrongAllegianceText(unit)
@@ -198,7 +200,7 @@ export function slotCandidates(
   const found = listsFor(data, force, detachment, slot).flatMap((factionId): SlotCandidate[] => {
     const faction = factionById(data, factionId)
     const units = faction?.units.filter((unit) => !refusal(factionId, unit)) ?? []
-    const legionUnit = factionId !== SHARED_LIST
+    const legionUnit = factionId !== LEGIONS_SHARED_LIST
     return units.map((unit) => ({
       factionId,
       unitId: unit.id,
@@ -247,7 +249,8 @@ export function canBeFilled(
 export function warlordDetachmentShown(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): boolean {
   if (detachmentDef(data, detachment.defId)?.kind !== 'warlord' || detachment.fills.length > 0) return true
   if (force.pointsLimit < WARLORD_DETACHMENT_MIN_POINTS) return false
-  if (!maxBesidePrimary(armyTermsOf(data, force), { id: detachment.defId, kind: 'warlord' })) return false
+  if (!maxDetachmentCopies(primaryDetachmentTerms(data, force), { id: detachment.defId, kind: 'warlord' }))
+    return false
   return detSlots(data, force, detachment).some(
     (slot) => slot.role === 'Warlord' && hasCandidate(data, force, detachment, slot),
   )

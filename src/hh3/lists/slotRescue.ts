@@ -6,7 +6,7 @@ import {
   detachmentDefs,
   drawsSharedAstartes,
   gateAdmits,
-  SHARED_LIST,
+  LEGIONS_SHARED_LIST,
 } from './pack'
 import type { HH3Detachment, HH3Fill, HH3Roster } from './records'
 import { detSlots, expandSlots, fitsSlot, type HH3Slot, slotRestrictionAllows } from './slots'
@@ -66,7 +66,7 @@ export function fieldedIn(
   data: HH3Data,
   unit: HH3Unit,
   legion: string | undefined,
-  list = legion ?? SHARED_LIST,
+  list = legion ?? LEGIONS_SHARED_LIST,
 ): FieldedRole[] {
   const home = [legion, list].every((id) => drawsSharedAstartes(data, id)) ? legion : list
   const found = new Map<string, Set<string>>()

@@ -1,5 +1,5 @@
 import { memoize, memoizePair } from '@/basics/memoize'
-import { plainWords } from '@/basics/names'
+import { wordsWithoutPunctuation } from '@/basics/names'
 import type {
   HH3Data,
   HH3DetachmentDef,
@@ -13,9 +13,9 @@ import { fillOf, unitOfFill } from './force'
 import { detOaths, detSubFaction, oathLegionId, oathNamed } from './muster'
 import { groupsOf, pickedOptions } from './optionGroups'
 import { advantageNamed, detachmentDef, detachmentDefs } from './pack'
-import { type HH3Detachment, type HH3Fill, type HH3Roster, PRIMARY_KEY } from './records'
+import { type HH3Detachment, type HH3Fill, type HH3Roster, PRIMARY_DETACHMENT_KEY } from './records'
 import { LOGISTICAL_BENEFIT, MENDICANT, RULE_SLOT_GRANTS, SIRE_RULES, type SireRule } from './ruleTables'
-import { armyTermsOf, mayAddSlot } from './terms'
+import { mayAddSlot, primaryDetachmentTerms } from './terms'
 import { fillHasOption, unitFitsRole, unitHasModelType, unitHasRule } from './unitTraits'
 
 /** A slot of a detachment. Slots are worked out, never stored; a fill refers to its slot by the key. */
@@ -101,7 +101,7 @@ export function grantRoleChoices(data: HH3Data, force: HH3Roster, advantage: HH3
   if (!choice) return []
   const lines = detachmentDefs(data).flatMap((def) => def.slots.filter(givesSlots))
   const roles = lines.map((line) => line.role).filter((role) => !role.includes(MARK))
-  const terms = armyTermsOf(data, force)
+  const terms = primaryDetachmentTerms(data, force)
   return [...new Set(roles)]
     .filter((role) => !choice.excludeRoles.includes(role) && mayAddSlot(terms, role))
     .sort()
@@ -269,7 +269,7 @@ export function detSlots(data: HH3Data, force: HH3Roster, detachment: HH3Detachm
   const own = slotsBeforeOaths(data, detachment)
   const following = followingSlots(data, force, detachment)
   let slots = opened(data, force, detachment, following.length ? [...own, ...following] : own)
-  const sireRule = detachment.key === PRIMARY_KEY ? sireRuleOf(data, force) : undefined
+  const sireRule = detachment.key === PRIMARY_DETACHMENT_KEY ? sireRuleOf(data, force) : undefined
   if (sireRule) slots = slotsUnderSire(data, detachment, slots, sireRule)
   const kind = detachmentDef(data, detachment.defId)?.kind
   if (kind === 'lord-of-war' && detSubFaction(data, force, detachment).subFactions.includes(MENDICANT)) {
@@ -300,7 +300,7 @@ export function detSlots(data: HH3Data, force: HH3Roster, detachment: HH3Detachm
 }
 
 /** Whether the slot is prime now: an oath or a Primarch may have made it so since it was filled. */
-export const isPrimeFill = (
+export const isInPrimeSlot = (
   data: HH3Data,
   force: HH3Roster,
   detachment: HH3Detachment,
@@ -334,8 +334,8 @@ const offersOneOf = (unit: HH3Unit, names: readonly string[]): boolean =>
 /* ---- Restrictions ---- */
 
 const foldedUnit = memoize((unit: HH3Unit) => ({
-  name: plainWords(unit.name),
-  roles: unit.roles.map(plainWords),
+  name: wordsWithoutPunctuation(unit.name),
+  roles: unit.roles.map(wordsWithoutPunctuation),
 }))
 
 const singular = (words: string) => words.replace(/\b(\w{3,})s\b/g, '$1')
@@ -349,7 +349,7 @@ export function restrictionTest(
   const pieces = restriction
     .replace(/\s*only\s*\.?\s*$/i, '')
     .split(/,|\bor\b/i)
-    .map((piece) => plainWords(piece).replace(/ units?$/, ''))
+    .map((piece) => wordsWithoutPunctuation(piece).replace(/ units?$/, ''))
     .filter(Boolean)
   const wanted = [...new Set([...pieces, ...pieces.map(singular)])]
   return (unit) => {

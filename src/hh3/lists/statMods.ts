@@ -1,6 +1,13 @@
 import { memoizePair } from '@/basics/memoize'
-import type { HH3Cells, HH3Model, HH3PrimeAdvantage, HH3RuleWhen, HH3StatMod, HH3Unit } from '../data/records'
-import { fillLegion } from './force'
+import type {
+  HH3Characteristics,
+  HH3Model,
+  HH3PrimeAdvantage,
+  HH3RuleWhen,
+  HH3StatMod,
+  HH3Unit,
+} from '../data/records'
+import { legionOfUnit } from './force'
 import { detOaths, detSubFaction, oathChoiceOf } from './muster'
 import { advantageNamed, advantageOfSlot } from './pack'
 import { ruleWhenHolds } from './rulesInEffect'
@@ -31,7 +38,7 @@ function changedType(old: string, { gains, loses, becomes }: HH3StatMod): string
   return all.length ? `${type} (${all.join(', ')})` : type
 }
 
-function withMod(cells: HH3Cells, mod: HH3StatMod): HH3Cells {
+function withMod(cells: HH3Characteristics, mod: HH3StatMod): HH3Characteristics {
   const { stat, gains, loses, becomes, of, notOf } = mod
   const old = Object.hasOwn(cells, stat) ? cells[stat] : undefined
   if (old === undefined) return cells
@@ -42,7 +49,7 @@ function withMod(cells: HH3Cells, mod: HH3StatMod): HH3Cells {
 
 function changedBy(model: HH3Model, mods: readonly HH3StatMod[]): HH3Model {
   const { statline, variants, vehicle } = model
-  const changed = (cells: HH3Cells) => mods.reduce(withMod, cells)
+  const changed = (cells: HH3Characteristics) => mods.reduce(withMod, cells)
   return {
     ...model,
     ...(statline && { statline: changed(statline) }),
@@ -131,7 +138,7 @@ export function modelsAsFielded(
 ): readonly HH3Model[] {
   const { data, force, detachment, fill } = seat
   const changed = withAdvantage(withOwnChanges(models, seat), counts, advantageNamed(data, fill.advantage))
-  if (!isThousandSons(fillLegion(data, force, detachment, fill))) return changed
+  if (!isThousandSons(legionOfUnit(data, force, detachment, fill))) return changed
   // Guns have a Willpower of 1 that is never tested, so they don't get the bonus.
   return changed.map((model) => (Number(model.statline?.WP) > 1 ? changedBy(model, ARCANA) : model))
 }

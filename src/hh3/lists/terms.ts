@@ -1,8 +1,8 @@
 import { joinWithColon, tr } from '@/i18n/tr'
-import type { HH3ArmyTerms, HH3Data, HH3DetachmentDef, HH3Unit } from '../data/records'
+import type { HH3ArmyWideRules, HH3Data, HH3DetachmentDef, HH3Unit } from '../data/records'
 import { detachmentOf } from './force'
 import { detachmentDef } from './pack'
-import { type HH3Detachment, type HH3Roster, PARTNER_KEY_PREFIX, PRIMARY_KEY } from './records'
+import { type HH3Detachment, type HH3Roster, PARTNER_KEY_PREFIX, PRIMARY_DETACHMENT_KEY } from './records'
 import {
   allModels,
   modelTypeLine,
@@ -14,23 +14,23 @@ import {
 
 // Rules for the whole army that come with a primary detachment other than the usual one.
 
-interface TermsInForce extends HH3ArmyTerms {
+interface TermsInForce extends HH3ArmyWideRules {
   /** The name of the detachment. */
   name: string
 }
 
-export function armyTermsOf(
+export function primaryDetachmentTerms(
   data: HH3Data,
   force: HH3Roster,
-  primary = PRIMARY_KEY,
+  primary = PRIMARY_DETACHMENT_KEY,
 ): TermsInForce | undefined {
   const def = detachmentDef(data, detachmentOf(force, primary)?.defId ?? '')
   return def?.terms && { ...def.terms, name: def.name }
 }
 
 /** How many copies of a detachment the primary one allows. All warlord courts share one limit. */
-export function maxBesidePrimary(
-  terms: HH3ArmyTerms | undefined,
+export function maxDetachmentCopies(
+  terms: HH3ArmyWideRules | undefined,
   { id, kind }: Pick<HH3DetachmentDef, 'id' | 'kind'>,
 ): number {
   if (!terms || kind === 'primary') return Number.POSITIVE_INFINITY
@@ -45,7 +45,10 @@ const neverMoves = (unit: HH3Unit): boolean =>
 const carriesInGun = (unit: HH3Unit): boolean => allModels(unit).some(({ gun }) => Number(gun?.Transport) > 0)
 
 /** Why the army's primary detachment doesn't allow a unit. */
-export function termRefusal(terms: TermsInForce | undefined, unit: HH3Unit): (() => string) | undefined {
+export function primaryDetachmentRefusal(
+  terms: TermsInForce | undefined,
+  unit: HH3Unit,
+): (() => string) | undefined {
   if (!terms) return
   const { name } = unit
   const { name: detachmentName, never } = terms
@@ -58,7 +61,7 @@ export function termRefusal(terms: TermsInForce | undefined, unit: HH3Unit): (()
     : undefined
 }
 
-function missedTerm({ onlyWith, lordsOf, mobile }: HH3ArmyTerms, unit: HH3Unit): string | undefined {
+function missedTerm({ onlyWith, lordsOf, mobile }: HH3ArmyWideRules, unit: HH3Unit): string | undefined {
   if (onlyWith) {
     const { rule, subTypes, unlessType } = onlyWith
     const isAsked = subTypes
@@ -73,7 +76,7 @@ function missedTerm({ onlyWith, lordsOf, mobile }: HH3ArmyTerms, unit: HH3Unit):
 }
 
 /** Whether a prime advantage may add a slot of this role to a detachment. */
-export const mayAddSlot = (terms: HH3ArmyTerms | undefined, role: string): boolean =>
+export const mayAddSlot = (terms: HH3ArmyWideRules | undefined, role: string): boolean =>
   !terms || !!terms.addedRoles?.includes(role)
 
 /**
@@ -87,8 +90,10 @@ export function rulesFromPrimaryDetachment(
   role: string,
   unit: HH3Unit,
 ) {
-  const primary = key.startsWith(PARTNER_KEY_PREFIX) ? `${PARTNER_KEY_PREFIX}${PRIMARY_KEY}` : PRIMARY_KEY
-  const terms = armyTermsOf(data, force, primary)
+  const primary = key.startsWith(PARTNER_KEY_PREFIX)
+    ? `${PARTNER_KEY_PREFIX}${PRIMARY_DETACHMENT_KEY}`
+    : PRIMARY_DETACHMENT_KEY
+  const terms = primaryDetachmentTerms(data, force, primary)
   return (terms?.rules ?? [])
     .filter(({ modelType }) => !modelType || unitHasModelType(unit, modelType))
     .filter(({ roles }) => !roles || roles.includes(role))

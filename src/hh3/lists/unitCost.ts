@@ -1,8 +1,8 @@
 import { memoize, memoizePair } from '@/basics/memoize'
-import type { HH3UnitBody, HH3Upgrade } from '../data/records'
+import type { HH3UnitOrSubUnit, HH3Upgrade } from '../data/records'
 import { ADVANTAGE_SWAP_PREFIX, tradePrice } from './advantageKit'
 import {
-  leadCount,
+  firstModelMinCount,
   modelCount,
   modelMinCount,
   NO_CONFIG,
@@ -18,12 +18,12 @@ import type { HH3FillConfig } from './records'
 const sum = (prices: readonly number[]) => prices.reduce((total, price) => total + price, 0)
 
 /** The lowest price of a unit, or of one copy of a sub-unit: all models at their minimum, and nothing chosen. */
-export const unitMinCost: (unit: HH3UnitBody) => number = memoize((unit: HH3UnitBody): number => {
+export const unitMinCost: (unit: HH3UnitOrSubUnit) => number = memoize((unit: HH3UnitOrSubUnit): number => {
   const models = unit.models.map((model) => modelMinCount(model) * (model.points ?? 0))
   // If a pool needs more models than their own minimums add up to, its first model makes up the rest.
   const pools = (unit.modelPools ?? []).map((pool) => {
     const lead = unit.models.find((model) => model.name === pool.models[0])
-    return lead ? Math.max(0, leadCount(unit, pool) - modelMinCount(lead)) * (lead.points ?? 0) : 0
+    return lead ? Math.max(0, firstModelMinCount(unit, pool) - modelMinCount(lead)) * (lead.points ?? 0) : 0
   })
   const subs = (unit.subUnits ?? []).map((sub) => {
     const copies = subUnitMinCount(sub)
@@ -42,8 +42,8 @@ const tradePrices = ({ choices = {} }: HH3FillConfig): number[] =>
   })
 
 /** What one pick costs: some prices count for each model. */
-export function pickPrice(
-  unit: HH3UnitBody,
+export function priceOfPick(
+  unit: HH3UnitOrSubUnit,
   config: HH3FillConfig | undefined,
   { points = 0, perModel, perModelOf }: Pick<HH3Upgrade, 'points' | 'perModel' | 'perModelOf'>,
 ): number {
@@ -52,15 +52,15 @@ export function pickPrice(
 }
 
 const configuredCost = memoizePair(
-  (unit: HH3UnitBody, config: HH3FillConfig): number =>
+  (unit: HH3UnitOrSubUnit, config: HH3FillConfig): number =>
     (unit.points ?? 0) +
     sum(unit.models.map((model) => modelCount(unit, config, model.name) * (model.points ?? 0))) +
-    sum(pickedUpgrades(unit, config).map((upgrade) => pickPrice(unit, config, upgrade))) +
-    sum(pickedOptions(unit, config).map(({ option, count }) => count * pickPrice(unit, config, option))) +
+    sum(pickedUpgrades(unit, config).map((upgrade) => priceOfPick(unit, config, upgrade))) +
+    sum(pickedOptions(unit, config).map(({ option, count }) => count * priceOfPick(unit, config, option))) +
     sum(tradePrices(config)) +
     sum((unit.subUnits ?? []).map((sub) => subUnitCount(unit, config, sub.name) * unitMinCost(sub))),
 )
 
 /** The price of a unit as it is configured. */
-export const unitCost = (unit: HH3UnitBody, config?: HH3FillConfig): number =>
+export const unitCost = (unit: HH3UnitOrSubUnit, config?: HH3FillConfig): number =>
   configuredCost(unit, config ?? NO_CONFIG)

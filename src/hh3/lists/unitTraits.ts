@@ -1,5 +1,5 @@
 import { memoize } from '@/basics/memoize'
-import type { HH3Model, HH3Unit, HH3UnitBody } from '../data/records'
+import type { HH3Model, HH3Unit, HH3UnitOrSubUnit } from '../data/records'
 import { isSameIgnoringCase } from './names'
 import type { HH3Fill } from './records'
 
@@ -28,7 +28,7 @@ export const modelTypeLine = memoize(
 )
 
 /** All models of a unit, including those of its sub-units. */
-export const allModels = (unit: HH3UnitBody): HH3Model[] => [
+export const allModels = (unit: HH3UnitOrSubUnit): HH3Model[] => [
   ...unit.models,
   ...(unit.subUnits ?? []).flatMap((sub) => sub.models),
 ]

@@ -2,14 +2,14 @@ import { memoize } from '@/basics/memoize'
 import { storage } from '@/platform/storage'
 import type { StoreData } from '@/sync/deviceStore'
 import { useStoreWhileVisible } from '@/ui/useStoreWhileVisible'
-import { onHH3Data } from '../data/pack'
+import { onHH3DataLoaded } from '../data/pack'
 import { createForcesStore } from './forcesStore'
 import { migrateNames } from './nameChanges'
 import type { HH3Roster } from './records'
 
 /** One store for the lifetime of the app, so that every page sees the latest write. */
 export const forces = createForcesStore(storage)
-onHH3Data((data) => forces.renameAll((force) => migrateNames(data, force)))
+onHH3DataLoaded((data) => forces.renameAll((force) => migrateNames(data, force)))
 
 export interface HH3RostersState {
   rosters: readonly HH3Roster[]

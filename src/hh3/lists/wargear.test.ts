@@ -5,14 +5,14 @@ import { deepFreeze, group, model, unit, weapon } from '../testing/records'
 import { itemNamed } from './advantageKit'
 import { validateConfig } from './configChecks'
 import { exclusivePicks } from './exclusions'
-import { gateIssues } from './fillChecks'
+import { unavailableOptionIssues } from './fillChecks'
 import { gateAllows, type HH3OfferContext, modelCtx, nodeOpen, unitCtx } from './gates'
 import { hh3GroupHidden } from './hiddenGroups'
 import { configuredLoadout } from './loadout'
 import { drawsOneOf, offeredGroups, optionHeadroom } from './offers'
 import { setSubUnitCount } from './optionGroups'
 import { chooseOne, dropLeftover, leftovers, withPicksMoved } from './picks'
-import type { HH3Counts, HH3FillConfig } from './records'
+import type { HH3CountsByName, HH3FillConfig } from './records'
 import { unitCost, unitMinCost } from './unitCost'
 
 const squad = (groups: HH3OptionGroup[], more: Partial<HH3Model> = {}, fields: Partial<HH3Unit> = {}) =>
@@ -23,7 +23,7 @@ const squad = (groups: HH3OptionGroup[], more: Partial<HH3Model> = {}, fields: P
   })
 
 /** A configuration with these picks in the first model's first group, second group and so on. */
-const picking = (...picks: HH3Counts[]): HH3FillConfig =>
+const picking = (...picks: HH3CountsByName[]): HH3FillConfig =>
   deepFreeze({ choices: Object.fromEntries(picks.map((counts, at) => [`Trooper#${at}`, counts])) })
 
 const offerOf = (of: HH3Unit, config: HH3FillConfig | undefined, name: string, context?: HH3OfferContext) =>
@@ -86,7 +86,7 @@ test('a pick in another group closes an option for one model, or for all if ever
     group('Blades', ['Heavy blade'], { max: 1 }),
     group('For the unit', [{ name: 'Shields', points: 2, perModel: true }], { max: 1 }),
   ])
-  const issues = (...picks: HH3Counts[]) => validateConfig(line, picking(...picks))
+  const issues = (...picks: HH3CountsByName[]) => validateConfig(line, picking(...picks))
   expect(issues({ 'Plasma pistol': 4 }, { 'Heavy blade': 1 })).toEqual([])
   expect(issues({ 'Plasma pistol': 5 }, { 'Heavy blade': 1 })).toEqual(['Plasma pistol: at most 4'])
   expect(issues({ 'Plasma pistol': 1 }, {}, { Shields: 1 })).toEqual([
@@ -104,7 +104,7 @@ test('models without a pick keep the default, unless they gave it up elsewhere o
     group('Both hands', ['Heavy axe'], { max: 1 }),
     group('For the unit', [swap], { max: 1 }),
   ])
-  const kept = (...picks: HH3Counts[]) => offerOf(line, picking(...picks), 'Pistols')?.kept
+  const kept = (...picks: HH3CountsByName[]) => offerOf(line, picking(...picks), 'Pistols')?.kept
   expect(kept({ Flamer: 1 }, {}, { 'Heavy axe': 2 })).toEqual({ name: 'Pistol', count: 2 })
   expect(kept({}, {}, { 'Heavy axe': 2 }, { [swap.name]: 1 })).toEqual({ name: 'Shield', count: 3 })
 })
@@ -194,7 +194,7 @@ test('a model of the Shattered Legions has wargear from only one armoury, while 
     group('Blades', [of('Old axe', 'blood-angels', 'iron-warriors'), 'Sword'], { max: 1 }),
   ])
   const context = { legion: 'shattered-legions', survivors: ['blood-angels', 'iron-warriors'] }
-  const offered = (...picks: HH3Counts[]) =>
+  const offered = (...picks: HH3CountsByName[]) =>
     offeredGroups(line, picking(...picks), context).flatMap(({ choosable }) =>
       choosable.map(({ name }) => name),
     )
@@ -206,7 +206,7 @@ test('a model of the Shattered Legions has wargear from only one armoury, while 
   ])
   expect(offered({ 'Shrapnel bolter': 4 })).toContain(inferno)
   expect(offered({ 'Shrapnel bolter': 5 })).toEqual([gun, ...others])
-  const issues = (...picks: HH3Counts[]) => gateIssues(line, picking(...picks), context)
+  const issues = (...picks: HH3CountsByName[]) => unavailableOptionIssues(line, picking(...picks), context)
   expect(
     issues({ 'Shrapnel bolter': 4 }, { 'Shrapnel pistol': 4, 'Inferno pistol': 1 }, { 'Old axe': 5 }),
   ).toEqual([])
@@ -223,7 +223,7 @@ test('an option without the oath that it needs is reported once per unit, and is
   const arms = [group('Hand #1', ['Axe'], { oathGate }), group('Hand #2', ['Axe', 'Saw'], { oathGate })]
   const line = squad(arms)
   const config = picking({ Axe: 1 }, { Axe: 1 })
-  const issues = (taken: HH3FillConfig) => gateIssues(line, taken, {})
+  const issues = (taken: HH3FillConfig) => unavailableOptionIssues(line, taken, {})
   expect(issues(config)).toEqual([`${line.name}: Axe needs the Old Arms Oath of Moment sworn`])
   expect(issues(picking({ Axe: 1 }, { Saw: 1 }))).toEqual([
     `${line.name}: Axe, Saw need the Old Arms Oath of Moment sworn`,

@@ -9,7 +9,7 @@ import { validateConfig } from './configChecks'
 import { configuredLoadout } from './loadout'
 import { modelCount, modelMaxCount, unitModelTotal } from './modelCounts'
 import { offeredGroups, optionHeadroom } from './offers'
-import { allegiancesOf, drawsSharedAstartes, SHARED_LIST } from './pack'
+import { allegiancesOf, drawsSharedAstartes, LEGIONS_SHARED_LIST } from './pack'
 import { unitCost, unitMinCost } from './unitCost'
 
 const PACK = join(import.meta.dirname, '../../../server/files/data/hh3.json')
@@ -78,7 +78,7 @@ test('no option offered to a unit in the data pack makes it illegal', () => {
   const faults = ofAllUnits((unit, listId) => {
     // Try each option only once, since most are the same for all Legions.
     const tried = new Set<string>()
-    return (listId === SHARED_LIST ? legions : [listId]).flatMap((legion) =>
+    return (listId === LEGIONS_SHARED_LIST ? legions : [listId]).flatMap((legion) =>
       unsoundOffers(unit, legion, tried),
     )
   })

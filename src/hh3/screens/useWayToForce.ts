@@ -1,10 +1,10 @@
 import { useCallback } from 'react'
-import { type PressHandlers, useWayTo } from '@/ui/wayTo'
+import { type PressHandlers, useWayToPage } from '@/ui/wayTo'
 import { forces } from '../lists/useHH3Rosters'
 
 /** Links to forces in the editor. Opening a force makes it the active one. */
 export function useWayToForce(): (id: string) => PressHandlers {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   return useCallback(
     (id) => {
       const way = wayTo('force/[id]', { id })

@@ -4,9 +4,9 @@ import type { HH3Data, HH3Unit } from '../data/records'
 import { unitOfFill } from '../lists/force'
 import { modelCount, subUnitCount, subUnitEntries } from '../lists/modelCounts'
 import {
+  type DetachmentSubFactions,
   detSubFaction,
   oathChoiceOf,
-  type SubFactionsInForce,
   subFactionChooserFor,
   subFactionFor,
 } from '../lists/muster'
@@ -15,7 +15,7 @@ import { detachmentDef, factionById } from '../lists/pack'
 import type { HH3Detachment, HH3Fill, HH3Roster, HH3SwornOaths } from '../lists/records'
 import { rosterTotals } from '../lists/rosterTotals'
 import { warlordDetachmentShown } from '../lists/slotFilling'
-import { fillsInSlotOrder, isPrimeFill } from '../lists/slots'
+import { fillsInSlotOrder, isInPrimeSlot } from '../lists/slots'
 import { unitCost } from '../lists/unitCost'
 
 // Writes a force as text for a message, which the app can import again. The text is always in English.
@@ -25,18 +25,18 @@ const RULE = '─'.repeat(30)
 const INDENT = '\u00a0'.repeat(3)
 const DETAIL = `${INDENT}· `
 
-export interface CountedPart {
+export interface CountedName {
   n: number
   name: string
 }
 
-export const SHARED_LIST_NAME = 'Legiones Astartes'
+export const LEGIONS_SHARED_LIST_NAME = 'Legiones Astartes'
 
 export const factionLabel = (data: HH3Data, legion: string | undefined): string =>
-  factionById(data, legion)?.name ?? SHARED_LIST_NAME
+  factionById(data, legion)?.name ?? LEGIONS_SHARED_LIST_NAME
 
 /** The unit's models; empty for a single model that the unit always has. */
-export function compositionParts(data: HH3Data, fill: HH3Fill): CountedPart[] {
+export function compositionParts(data: HH3Data, fill: HH3Fill): CountedName[] {
   const unit = unitOfFill(data, fill)
   if (!unit) return []
   const models = unit.models.map(({ name }) => ({ n: modelCount(unit, fill.config, name), name }))
@@ -57,7 +57,7 @@ const LAST = 99
  * The order in which the text lists the option groups: first those of the models, then those of the unit. A weapon
  * exchanged through an advantage comes last.
  */
-export const groupRanks = memoize((unit: HH3Unit): ReadonlyMap<string, number> => {
+export const optionGroupOrder = memoize((unit: HH3Unit): ReadonlyMap<string, number> => {
   const models = new Map(unit.models.map(({ name }, at) => [name, at]))
   const rankOf = (key: string) => {
     const at = key.lastIndexOf('#')
@@ -68,8 +68,8 @@ export const groupRanks = memoize((unit: HH3Unit): ReadonlyMap<string, number> =
 })
 
 /** The wargear that the unit has picked, in the order of the text. The data may no longer have the `unit`. */
-export function kitParts({ config }: HH3Fill, unit: HH3Unit | undefined): CountedPart[] {
-  const ranks = unit && groupRanks(unit)
+export function kitParts({ config }: HH3Fill, unit: HH3Unit | undefined): CountedName[] {
+  const ranks = unit && optionGroupOrder(unit)
   const borne = new Set(unit && groupsOfPresentModels(unit, config).map(({ key }) => key))
   const picks = Object.entries(config?.choices ?? {})
     .filter(([key]) => !ranks?.has(key) || borne.has(key))
@@ -100,7 +100,7 @@ const swornLines = (sworn: HH3SwornOaths): string[] => [
   ...(sworn.oathLegion ? [`Panoply of Old: ${sworn.oathLegion}`] : []),
 ]
 
-const subFactionLine = ({ system, subFactions }: SubFactionsInForce): string[] =>
+const subFactionLine = ({ system, subFactions }: DetachmentSubFactions): string[] =>
   system && subFactions.length ? [`${system.label}: ${subFactions.join(' · ')}`] : []
 
 function unitLines(data: HH3Data, force: HH3Roster, detachment: HH3Detachment, fill: HH3Fill): string[] {
@@ -108,7 +108,7 @@ function unitLines(data: HH3Data, force: HH3Roster, detachment: HH3Detachment, f
   if (!unit) return []
   const { advantage, advantageRole } = fill
   const tags = [
-    ...(isPrimeFill(data, force, detachment, fill) ? ['Prime'] : []),
+    ...(isInPrimeSlot(data, force, detachment, fill) ? ['Prime'] : []),
     ...(advantage ? [advantageRole ? `${advantage} (${advantageRole})` : advantage] : []),
   ]
   const models = compositionParts(data, fill).map(({ n, name }) => `${n}× ${name}`)

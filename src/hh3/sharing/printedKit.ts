@@ -1,6 +1,6 @@
 import { unlessEmpty, withFields } from '@/basics/fields'
 import { memoize } from '@/basics/memoize'
-import { ownValue } from '@/basics/ownValue'
+import { ownPropertyOf } from '@/basics/ownValue'
 import { tr } from '@/i18n/tr'
 import type { HH3Option, HH3Unit } from '../data/records'
 import { advantageSwapGroup, advantageSwapKey, tradePrice } from '../lists/advantageKit'
@@ -9,24 +9,24 @@ import { pickWeightedCap } from '../lists/exclusions'
 import { choosableOptions, type HH3OfferContext, modelCtx, nodeOpen, unitCtx } from '../lists/gates'
 import { modelCount, modelMinCount, subUnitEntries, unitModelTotal } from '../lists/modelCounts'
 import { currentUpgradeName, renamedOptionIn, wasUnitUpgrade } from '../lists/nameChanges'
-import { packNameKey } from '../lists/names'
+import { comparableName } from '../lists/names'
 import { optionHeadroom } from '../lists/offers'
 import {
-  type GroupPlace,
   groupCapOf,
   groupsOf,
   isStandardWargear,
+  type OptionGroupInUnit,
   picksIn,
   subGroupCaps,
 } from '../lists/optionGroups'
-import type { HH3Counts, HH3FillConfig } from '../lists/records'
-import { pickPrice, unitCost } from '../lists/unitCost'
-import { groupRanks } from './listText'
+import type { HH3CountsByName, HH3FillConfig } from '../lists/records'
+import { priceOfPick, unitCost } from '../lists/unitCost'
+import { optionGroupOrder } from './listText'
 
 // Turns the wargear in the text of a list into picks. The text names items, but not the option groups that they belong
 // to. If several groups have an item, the printed price and the unit's rules decide.
 
-interface Offer extends GroupPlace {
+interface Offer extends OptionGroupInUnit {
   option: HH3Option
 }
 
@@ -47,21 +47,21 @@ const namesOf = memoize((unit: HH3Unit): UnitNames => {
   for (const place of groupsOf(unit)) {
     const { default: usual, options, printedKit } = place.group
     const free = options.find(({ name }) => name === usual)
-    if (usual !== undefined && (!free || isFree(free))) carried.add(packNameKey(usual))
-    for (const name of Object.keys(printedKit?.items ?? {})) carried.add(packNameKey(name))
+    if (usual !== undefined && (!free || isFree(free))) carried.add(comparableName(usual))
+    for (const name of Object.keys(printedKit?.items ?? {})) carried.add(comparableName(name))
     for (const option of options) {
       if (isStandardWargear(place.group, option.name) && isFree(option)) continue
-      const key = packNameKey(option.name)
+      const key = comparableName(option.name)
       const same = offers.get(key)
       if (same) same.push({ ...place, option })
       else offers.set(key, [{ ...place, option }])
     }
   }
   const fixed = unit.models.flatMap(({ fixedWeapons = [] }) =>
-    fixedWeapons.map(({ name }) => packNameKey(name)),
+    fixedWeapons.map(({ name }) => comparableName(name)),
   )
   for (const name of fixed) carried.add(name)
-  const others = [...unit.models, ...(unit.upgrades ?? [])].map(({ name }) => packNameKey(name))
+  const others = [...unit.models, ...(unit.upgrades ?? [])].map(({ name }) => comparableName(name))
   return { offers, carried, known: new Set([...offers.keys(), ...carried, ...others]) }
 })
 
@@ -96,7 +96,7 @@ export const isCountedLine = (line: string): boolean => COUNTED.test(line) || li
 /** Splits a line at its commas, except for a comma within a known name. */
 function splitParts(unit: HH3Unit, content: string): string[] {
   const { known } = namesOf(unit)
-  const isKnown = (text: string) => known.has(packNameKey(partOf(text).name))
+  const isKnown = (text: string) => known.has(comparableName(partOf(text).name))
   const parts: string[] = []
   const pieces = content.split(', ')
   for (let at = 0; at < pieces.length; at++) {
@@ -122,29 +122,30 @@ export function readKit(
   printedPoints: number,
   tell: (issue: string) => void,
 ): KitReader {
-  const models = new Map(unit.models.map(({ name }) => [packNameKey(name), name]))
-  const crews = new Map(subUnitEntries(unit).map(({ sub: { name } }) => [packNameKey(name), name]))
-  const modelCounts: HH3Counts = {}
-  const subCounts: HH3Counts = {}
+  const models = new Map(unit.models.map(({ name }) => [comparableName(name), name]))
+  const crews = new Map(subUnitEntries(unit).map(({ sub: { name } }) => [comparableName(name), name]))
+  const modelCounts: HH3CountsByName = {}
+  const subCounts: HH3CountsByName = {}
   const kit: string[] = []
-  const addTo = (counts: HH3Counts, name: string, n: number) => {
-    counts[name] = (ownValue(counts, name) ?? 0) + n
+  const addTo = (counts: HH3CountsByName, name: string, n: number) => {
+    counts[name] = (ownPropertyOf(counts, name) ?? 0) + n
   }
   return {
     line(content) {
       const parts = splitParts(unit, content)
       const counted = parts.map((part) => ({ ...partOf(part), isCounted: COUNTED.test(part) }))
       const isComposition = counted.every(
-        ({ name, isCounted }) => isCounted && (models.has(packNameKey(name)) || crews.has(packNameKey(name))),
+        ({ name, isCounted }) =>
+          isCounted && (models.has(comparableName(name)) || crews.has(comparableName(name))),
       )
       if (!isComposition) {
         kit.push(...parts)
         return
       }
       for (const { count, name } of counted) {
-        const model = models.get(packNameKey(name))
+        const model = models.get(comparableName(name))
         if (model !== undefined) addTo(modelCounts, model, count)
-        else addTo(subCounts, crews.get(packNameKey(name))!, count)
+        else addTo(subCounts, crews.get(comparableName(name))!, count)
       }
     },
     finish() {
@@ -152,7 +153,10 @@ export function readKit(
         // Set models that the text doesn't list to their minimum, even if the unit has more of them by default.
         for (const model of unit.models) {
           const least = modelMinCount(model)
-          if (ownValue(modelCounts, model.name) === undefined && modelCount(unit, {}, model.name) > least) {
+          if (
+            ownPropertyOf(modelCounts, model.name) === undefined &&
+            modelCount(unit, {}, model.name) > least
+          ) {
             modelCounts[model.name] = least
           }
         }
@@ -184,7 +188,7 @@ function roomFor(unit: HH3Unit, context: HH3OfferContext, config: HH3FillConfig,
   const { key, group, model, sub, option } = offer
   const picks = picksIn(config, key)
   const models = unitModelTotal(unit, config)
-  const own = ownValue(picks, option.name) ?? 0
+  const own = ownPropertyOf(picks, option.name) ?? 0
   const headroom = (cap: number, bearers: number) =>
     optionHeadroom(unit, config, { key, group, cap, bearers }, option.name) - own
   if (sub) {
@@ -200,8 +204,8 @@ function roomFor(unit: HH3Unit, context: HH3OfferContext, config: HH3FillConfig,
 
 const withPick = (config: HH3FillConfig, key: string, name: string, more: number): HH3FillConfig => {
   const picks = picksIn(config, key)
-  const count = (ownValue(picks, name) ?? 0) + more
-  const changed: HH3Counts = withFields(picks, { [name]: count > 0 ? count : undefined })
+  const count = (ownPropertyOf(picks, name) ?? 0) + more
+  const changed: HH3CountsByName = withFields(picks, { [name]: count > 0 ? count : undefined })
   const choices = withFields(config.choices ?? {}, { [key]: unlessEmpty(changed) })
   return withFields(config, { choices: unlessEmpty(choices) })
 }
@@ -276,8 +280,8 @@ function sourcesIn(
   sized: HH3FillConfig,
   name: string,
 ): ItemSource[] {
-  const folded = packNameKey(name)
-  const ranks = groupRanks(unit)
+  const folded = comparableName(name)
+  const ranks = optionGroupOrder(unit)
   const offers = (namesOf(unit).offers.get(folded) ?? []).filter((offer) => isOpen(offer, unit, context))
   // Prefer an exact match, since the options of some groups only differ in letter case.
   const exact = offers.filter(({ option }) => option.name.trim() === name)
@@ -285,7 +289,7 @@ function sourcesIn(
     .map(
       (offer): ItemSource => ({
         rank: ranks.get(offer.key)!,
-        price: pickPrice(unit, sized, offer.option),
+        price: priceOfPick(unit, sized, offer.option),
         name: offer.option.name,
         fits: (config, count) =>
           offer.group.capFromPicks !== undefined || count <= roomFor(unit, context, config, offer),
@@ -294,7 +298,9 @@ function sourcesIn(
     )
     .sort((a, b) => a.rank - b.rank)
   const { advantage } = context
-  const traded = advantageSwapGroup(advantage)?.options.find((option) => packNameKey(option.name) === folded)
+  const traded = advantageSwapGroup(advantage)?.options.find(
+    (option) => comparableName(option.name) === folded,
+  )
   const upgrade = upgradeNamed(unit, name)
   return [
     ...picked,
@@ -314,7 +320,7 @@ function sourcesIn(
       ? [
           {
             rank: ranks.size + 1,
-            price: pickPrice(unit, sized, upgrade),
+            price: priceOfPick(unit, sized, upgrade),
             name: upgrade.name,
             fits: (_config: HH3FillConfig, count: number) => count === 1,
             take: (config: HH3FillConfig) => withUpgrade(config, upgrade.name),
@@ -366,7 +372,7 @@ function placeKit(
       string,
       number,
     ][]) {
-      const key = packNameKey(wanted)
+      const key = comparableName(wanted)
       const found = offers.get(key) ?? offersByOldName(unit, wanted)
       // Older lists name wargear of all models only once, not once per model.
       const isForAll = wanted === part.text && found.some((offer) => wasUnitUpgrade(unit, offer))
@@ -410,10 +416,10 @@ function placeKit(
 function tradedPart({ advantage }: HH3OfferContext, kit: readonly string[]) {
   const group = advantageSwapGroup(advantage)
   if (!advantage || !group) return
-  const names = new Map(group.options.map(({ name }) => [packNameKey(name), name]))
-  const at = kit.findLastIndex((part) => names.has(packNameKey(part)))
+  const names = new Map(group.options.map(({ name }) => [comparableName(name), name]))
+  const at = kit.findLastIndex((part) => names.has(comparableName(part)))
   if (at < 0) return
-  return { at, key: advantageSwapKey(advantage.name), name: names.get(packNameKey(kit[at]!))! }
+  return { at, key: advantageSwapKey(advantage.name), name: names.get(comparableName(kit[at]!))! }
 }
 
 /* ---- The printed price ---- */
@@ -439,7 +445,7 @@ function movesIn(unit: HH3Unit, context: HH3OfferContext, config: HH3FillConfig)
   const tradeKey = advantage && advantageSwapKey(advantage.name)
   const moves = Object.entries(config.choices ?? {}).flatMap(([from, picks]) =>
     Object.entries(picks).flatMap(([name, count]): Move[] => {
-      const places = namesOf(unit).offers.get(packNameKey(name)) ?? []
+      const places = namesOf(unit).offers.get(comparableName(name)) ?? []
       const source = places.find(({ key }) => key === from)?.option
       const old = from === tradeKey ? tradePrice(advantage!.name, name) : source ? priceOf(source) : 0
       return places

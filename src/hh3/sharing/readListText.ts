@@ -3,7 +3,7 @@ import { joinWithColon, tr } from '@/i18n/tr'
 import { cleanPastedText } from '@/lists/pastedText'
 import type { HH3Allegiance, HH3Data, HH3DetachmentDef, HH3OathSystem, HH3Unit } from '../data/records'
 import { setFillAdvantage, setFillAdvantageRole } from '../lists/advantages'
-import { addDetachment, swapPrimaryDef, swapWarlordDef } from '../lists/detachments'
+import { addDetachment, swapPrimaryDetachment, swapWarlordDetachment } from '../lists/detachments'
 import {
   canHaveLinkedDetachments,
   detachmentOf,
@@ -34,12 +34,23 @@ import {
   setSubFaction,
   subFactionFor,
 } from '../lists/muster'
-import { packNameKey } from '../lists/names'
+import { comparableName } from '../lists/names'
 import { pickedOptions, pickedUpgrades } from '../lists/optionGroups'
-import { advantageNamed, detachmentDef, detachmentDefs, factionById, SHARED_LIST } from '../lists/pack'
-import { type HH3Detachment, type HH3Roster, PRIMARY_KEY, WARLORD_KEY } from '../lists/records'
+import {
+  advantageNamed,
+  detachmentDef,
+  detachmentDefs,
+  factionById,
+  LEGIONS_SHARED_LIST,
+} from '../lists/pack'
+import {
+  type HH3Detachment,
+  type HH3Roster,
+  PRIMARY_DETACHMENT_KEY,
+  WARLORD_DETACHMENT_KEY,
+} from '../lists/records'
 import { fillSlot, slotFillBlock } from '../lists/slotFilling'
-import { detSlots, fitsSlot, type HH3Slot, isPrimeFill, slotChoiceOf } from '../lists/slots'
+import { detSlots, fitsSlot, type HH3Slot, isInPrimeSlot, slotChoiceOf } from '../lists/slots'
 import { unitCost } from '../lists/unitCost'
 import { isCountedLine, type KitReader, readKit } from './printedKit'
 import type { ImportedForce } from './shareCode'
@@ -78,7 +89,7 @@ interface Head {
 }
 
 const factionNamed = (data: HH3Data, name: string) =>
-  data.factions.find((faction) => packNameKey(faction.name) === packNameKey(name))
+  data.factions.find((faction) => comparableName(faction.name) === comparableName(name))
 
 /** Reads the details in the first lines, and returns them with the lines that follow. */
 function readHead(data: HH3Data, lines: readonly string[]): { head: Head; body: readonly string[] } {
@@ -104,7 +115,7 @@ function readHead(data: HH3Data, lines: readonly string[]): { head: Head; body: 
       case 'faction': {
         const [label = '', side = ''] = value.split(SEPARATOR)
         const id = factionNamed(data, label)?.id
-        head.legion = id === SHARED_LIST ? undefined : id
+        head.legion = id === LEGIONS_SHARED_LIST ? undefined : id
         if (/traitor/i.test(side)) head.allegiance = 'traitor'
         break
       }
@@ -132,20 +143,20 @@ function readOath(system: HH3OathSystem | undefined, text: string): { name: stri
   const [, before, inside] = /^(.*)\(([^()]*)\)\s*$/.exec(text) ?? []
   const named = (printed: string) =>
     system?.options.find(({ name, display }) =>
-      [name, display].some((own) => own !== undefined && packNameKey(own) === packNameKey(printed)),
+      [name, display].some((own) => own !== undefined && comparableName(own) === comparableName(printed)),
     )?.name
   // Look for the whole text first, since some oaths have brackets in their names.
   const whole = named(text)
   if (whole !== undefined || before === undefined) return { name: whole ?? text }
   const name = named(before) ?? before.trim()
   const offered = oathNamed(system, name)?.choices
-  const choice = offered?.find((own) => packNameKey(own) === packNameKey(inside!)) ?? inside!.trim()
+  const choice = offered?.find((own) => comparableName(own) === comparableName(inside!)) ?? inside!.trim()
   return { name, choice }
 }
 
 /** The name as the data has it, or as printed if the data doesn't have it. */
 const knownName = (known: readonly { name: string }[], printed: string): string =>
-  known.find(({ name }) => packNameKey(name) === packNameKey(printed))?.name ?? printed
+  known.find(({ name }) => comparableName(name) === comparableName(printed))?.name ?? printed
 
 /* ---- Detachments and units ---- */
 
@@ -157,7 +168,7 @@ function detachmentNames(data: HH3Data, legion: string | undefined): ReadonlyMap
   const isOwn = ({ gate }: HH3DetachmentDef) => gate?.legion === legion
   const defs = new Map<string, HH3DetachmentDef>()
   for (const def of detachmentDefs(data)) {
-    const key = packNameKey(def.name)
+    const key = comparableName(def.name)
     const held = defs.get(key)
     if (!held || (!isOwn(held) && (isOwn(def) || (!def.gate && held.gate)))) defs.set(key, def)
   }
@@ -171,10 +182,10 @@ interface FoundUnit {
 
 /** Units with this name in all army lists: the legion's own first, then the shared list's. */
 function unitsNamed(data: HH3Data, name: string, legion: string | undefined): FoundUnit[] {
-  const folded = packNameKey(name)
-  const lists = new Set([legion, SHARED_LIST, ...data.factions.map(({ id }) => id)])
+  const folded = comparableName(name)
+  const lists = new Set([legion, LEGIONS_SHARED_LIST, ...data.factions.map(({ id }) => id)])
   return [...lists].flatMap((factionId) => {
-    const unit = factionById(data, factionId)?.units.find((entry) => packNameKey(entry.name) === folded)
+    const unit = factionById(data, factionId)?.units.find((entry) => comparableName(entry.name) === folded)
     return unit ? [{ factionId: factionId!, unit }] : []
   })
 }
@@ -220,7 +231,7 @@ class ListReading {
   private open?: OpenUnit
   private readonly primes: { detKey: string; slotKey: string; name: string }[] = []
   private tellsSubFactions = false
-  private readonly unclaimed = new Set<string>([PRIMARY_KEY, WARLORD_KEY])
+  private readonly unclaimed = new Set<string>([PRIMARY_DETACHMENT_KEY, WARLORD_DETACHMENT_KEY])
 
   constructor(
     private readonly data: HH3Data,
@@ -249,13 +260,13 @@ class ListReading {
     // Checked last, since a slot can be Prime because of the units in it or in other slots.
     for (const { detKey, slotKey, name } of this.primes) {
       const detachment = detachmentOf(this.force, detKey)!
-      if (!isPrimeFill(this.data, this.force, detachment, fillOf(detachment, slotKey)!))
+      if (!isInPrimeSlot(this.data, this.force, detachment, fillOf(detachment, slotKey)!))
         this.tell(tr('{name}: printed as Prime but no prime slot was open', { name }))
     }
     return this.force
   }
 
-  private readonly headed = (line: string) => this.defs.get(packNameKey(line.split(SEPARATOR)[0]!))
+  private readonly headed = (line: string) => this.defs.get(comparableName(line.split(SEPARATOR)[0]!))
 
   /**
    * Reads the lines of a force's text. The Warlord's detachment comes first, since a unit in it can change the slots of
@@ -285,7 +296,7 @@ class ListReading {
   }
 
   private detail(content: string): void {
-    if (packNameKey(content) === 'empty') return
+    if (comparableName(content) === 'empty') return
     if (this.open) for (const { kit } of this.open.seats) kit.line(content)
     else this.tell(tr('detail with no unit above it: "{content}"', { content }))
   }
@@ -336,13 +347,13 @@ class ListReading {
   private choice(line: string): boolean {
     const { data, current } = this
     const [, label = '', value = ''] = CHOICE.exec(line) ?? []
-    if (packNameKey(label) === 'designation') {
+    if (comparableName(label) === 'designation') {
       this.closeUnit()
       this.force = setDesignation(this.force, knownName(designationsFor(data, this.force), value))
       return true
     }
     const system = data.forceSystem?.subFactions?.find(
-      (each) => packNameKey(each.label) === packNameKey(label),
+      (each) => comparableName(each.label) === comparableName(label),
     )
     if (!system) return false
     this.closeUnit()
@@ -364,7 +375,11 @@ class ListReading {
       this.current = kind
       if (detachmentOf(this.force, kind)?.defId === id) return
       try {
-        this.force = (kind === 'warlord' ? swapWarlordDef : swapPrimaryDef)(data, this.force, id)
+        this.force = (kind === 'warlord' ? swapWarlordDetachment : swapPrimaryDetachment)(
+          data,
+          this.force,
+          id,
+        )
       } catch (error) {
         this.tell(messageOf(error))
       }
@@ -430,7 +445,7 @@ class ListReading {
       return
     }
     const [first, ...others] = named
-    const isSure = first && (!others.length || [legion, SHARED_LIST].includes(first.factionId))
+    const isSure = first && (!others.length || [legion, LEGIONS_SHARED_LIST].includes(first.factionId))
     this.tell(isSure ? this.noSlot(detachment, first) : this.notFound(printed.name, legion))
   }
 

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { expect } from 'vitest'
-import { receivedText, type SentText, sendingMoves } from '@/lists/testing/sentText'
+import { receivedText, type SentText, sentTextChanges } from '@/lists/testing/sentText'
 import { type CourseMove, playRandomCourses } from '@/platform/testing/courses'
 import type { HH3Data } from '../data/records'
 import { fillOf, newHH3Roster, setFillConfig, unitOfFill } from '../lists/force'
@@ -64,7 +64,7 @@ playRandomCourses('what happens to a force on its way changes nothing', {
       way: new Set(),
     }
   },
-  moves: [[12, fillsSlot], [20, takesWargear], ...sendingMoves],
+  moves: [[12, fillsSlot], [20, takesWargear], ...sentTextChanges],
   end(table, chance) {
     const text = hh3RosterToText(data, table.force)
     const reached = receivedText(text, table, chance)

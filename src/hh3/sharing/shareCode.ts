@@ -6,10 +6,10 @@ import {
   asRecord,
   asText,
   asWholeNumber,
-  type Fields,
   isRecord,
   isTexts,
   type Unchecked,
+  type UnknownRecord,
 } from '@/basics/readers'
 import { repairedMap } from '@/basics/repaired'
 import { tr } from '@/i18n/tr'
@@ -23,8 +23,8 @@ import {
   type HH3FillConfig,
   type HH3Roster,
   type HH3SwornOaths,
-  PRIMARY_KEY,
-  WARLORD_KEY,
+  PRIMARY_DETACHMENT_KEY,
+  WARLORD_DETACHMENT_KEY,
 } from '../lists/records'
 import { readForce } from '../lists/savedForces'
 import { rescueSlots } from '../lists/slotRescue'
@@ -105,9 +105,9 @@ export function encodeHH3Share(force: HH3Roster): string {
 /* ---- Reading ---- */
 
 /** A decoded force. Only its name and the form of its detachments have been checked. */
-export interface SharedForce extends Fields {
+export interface SharedForce extends UnknownRecord {
   n: string
-  d: (Fields & { i: string; f: unknown[] })[]
+  d: (UnknownRecord & { i: string; f: unknown[] })[]
 }
 
 const isDetachment = (value: unknown) => {
@@ -148,7 +148,7 @@ function readConfig(value: unknown): Unchecked<HH3FillConfig> | undefined {
   })
 }
 
-const readSworn = ({ o, ol, oc }: Fields): Unchecked<HH3SwornOaths> => ({
+const readSworn = ({ o, ol, oc }: UnknownRecord): Unchecked<HH3SwornOaths> => ({
   oaths: isTexts(o) && o.length ? o : undefined,
   oathLegion: asText(ol),
   oathChoices: unlessEmpty(repairedMap(oc, (choice) => typeof choice === 'string')),
@@ -225,11 +225,13 @@ export function hh3ShareToImport(data: HH3Data, shared: SharedForce): ImportedFo
 
 /** Adds the primary and the warlord detachment if they are missing. */
 function withFixedDetachments(data: HH3Data, force: HH3Roster): HH3Roster {
-  const missing = ([PRIMARY_KEY, WARLORD_KEY] as const).flatMap((key): HH3Detachment[] => {
-    const def = force.detachments.some((detachment) => detachment.key === key)
-      ? undefined
-      : defByKind(data, key, force.legion)
-    return def ? [{ key, defId: def.id, fills: [] }] : []
-  })
+  const missing = ([PRIMARY_DETACHMENT_KEY, WARLORD_DETACHMENT_KEY] as const).flatMap(
+    (key): HH3Detachment[] => {
+      const def = force.detachments.some((detachment) => detachment.key === key)
+        ? undefined
+        : defByKind(data, key, force.legion)
+      return def ? [{ key, defId: def.id, fills: [] }] : []
+    },
+  )
   return missing.length ? { ...force, detachments: [...missing, ...force.detachments] } : force
 }

@@ -1,4 +1,4 @@
-import type { HH3Battle, HH3Reaction } from '../data/records'
+import type { HH3BattleRules, HH3Reaction } from '../data/records'
 
 // The battle rules of the invented data pack.
 
@@ -12,7 +12,7 @@ const reaction = (name: string, more: Partial<HH3Reaction> = {}): HH3Reaction =>
   ...more,
 })
 
-export const TEST_BATTLE: HH3Battle = {
+export const TEST_BATTLE: HH3BattleRules = {
   allotment: { base: 1, sizeBonus: [{ upTo: 2000, bonus: 0 }, { bonus: 1 }] },
   reactions: [
     reaction('Hold the Wall', { kind: 'faction', designation: 'Wall Cohort' }),

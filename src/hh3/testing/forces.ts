@@ -29,5 +29,5 @@ export function withUnits(force: HH3Roster, units: Record<string, string>, data 
 export const detachmentIn = (force: HH3Roster, key: string): HH3Detachment =>
   force.detachments.find((detachment) => detachment.key === key)!
 
-export const fillIn = (force: HH3Roster, key: string, slotKey: string): HH3Fill =>
+export const slotFillOf = (force: HH3Roster, key: string, slotKey: string): HH3Fill =>
   detachmentIn(force, key).fills.find((fill) => fill.slotKey === slotKey)!

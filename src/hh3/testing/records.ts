@@ -1,4 +1,11 @@
-import type { HH3Cells, HH3Model, HH3Option, HH3OptionGroup, HH3Unit, HH3Weapon } from '../data/records'
+import type {
+  HH3Characteristics,
+  HH3Model,
+  HH3Option,
+  HH3OptionGroup,
+  HH3Unit,
+  HH3Weapon,
+} from '../data/records'
 
 // Test helpers that build weapons, models, option groups and units of the game data from few arguments.
 
@@ -15,7 +22,15 @@ export const weapon = (name: string): HH3Weapon => ({
   modes: [{ kind: 'ranged', r: '24', fp: '2', rs: '4', ap: '5', d: '1' }],
 })
 
-const statline = (Type: string): HH3Cells => ({ M: '7', WS: '4', BS: '4', T: '4', W: '1', LD: '8', Type })
+const statline = (Type: string): HH3Characteristics => ({
+  M: '7',
+  WS: '4',
+  BS: '4',
+  T: '4',
+  W: '1',
+  LD: '8',
+  Type,
+})
 
 export const model = (name: string, more: Partial<HH3Model> = {}, type = 'Infantry'): HH3Model => ({
   name,

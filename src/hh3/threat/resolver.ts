@@ -1,4 +1,4 @@
-import { decimalsLocal, tr, trk } from '@/i18n/tr'
+import { tr, trk, withLocalDecimals } from '@/i18n/tr'
 import type { HH3WeaponMode } from '../data/records'
 import {
   bearerMod,
@@ -71,7 +71,7 @@ export interface HH3AttackResult {
 }
 
 /** How many models a template or marker covers: as many as the player says, but no more than there are. */
-export const modelsCovered = (defender: HH3DefenderProfile | undefined, asked = 3): number =>
+export const modelsHitByTemplate = (defender: HH3DefenderProfile | undefined, asked = 3): number =>
   Math.min(asked, defender?.kind === 'vehicle' ? 1 : Math.ceil(defender?.models ?? asked))
 
 /**
@@ -138,7 +138,7 @@ const boostedValuesOf = (mode: HH3WeaponMode, rule: string, active?: boolean): B
   active ? specialCharacteristics(mode, rule).map((word) => BOOSTED_VALUES.get(word) ?? 'other') : []
 
 /** Whether an ordnance weapon hits harder if its bearer stands still, instead of only shooting further. */
-export const isStrongerStanding = (mode: HH3WeaponMode): boolean =>
+export const isStrongerIfStationary = (mode: HH3WeaponMode): boolean =>
   specialCharacteristics(mode, 'Ordnance').some((word) => BOOSTED_VALUES.has(word))
 
 function boostsOf(mode: HH3WeaponMode, { stationary, charged, forceActive }: HH3AttackToggles) {
@@ -271,7 +271,7 @@ export function resolveAttack(
     notes.push(text)
   }
   const attack: Attack = { attacker, mode, defender, toggles, note }
-  const covered = modelsCovered(defender, toggles.modelsUnderTemplate)
+  const covered = modelsHitByTemplate(defender, toggles.modelsUnderTemplate)
   const force = attackValuesOf(attack)
   let attacks: number
   let chances: HitChances
@@ -302,7 +302,7 @@ export function resolveAttack(
     }
   }
   for (const [rule, effect] of UNCOUNTED_RULES) {
-    if (hasSpecial(mode, rule) && !(rule === 'Ordnance' && isStrongerStanding(mode))) {
+    if (hasSpecial(mode, rule) && !(rule === 'Ordnance' && isStrongerIfStationary(mode))) {
       note(tr('{rule} ({effect}) does not change the expected numbers here.', { rule, effect: tr(effect) }))
     }
   }
@@ -387,7 +387,7 @@ function againstModels(
     note(
       tr('Deflagrate ({deflagrate}): {hits} follow-on hits resolved once.', {
         deflagrate,
-        hits: decimalsLocal(sum.unsaved.toFixed(2)),
+        hits: withLocalDecimals(sum.unsaved.toFixed(2)),
       }),
     )
     const wounds = sum.unsaved * rolls(follows)

@@ -6,7 +6,7 @@ import {
   removeSlot,
   slotsWithEdited,
 } from '@/basics/attackerSlots'
-import { SHARED_LIST } from '../lists/pack'
+import { LEGIONS_SHARED_LIST } from '../lists/pack'
 import type { HH3AttackToggles } from './resolver'
 import type { HH3Facing } from './weapons'
 
@@ -45,11 +45,11 @@ export interface HH3ThreatState extends HH3AttackerSlot {
 }
 
 export const BLANK_HH3_THREAT: HH3ThreatState = {
-  atk: { faction: SHARED_LIST, models: 1 },
+  atk: { faction: LEGIONS_SHARED_LIST, models: 1 },
   toggles: {},
   others: [],
   atkAt: 0,
-  def: { faction: SHARED_LIST, models: 10, facing: 'Front', cover: '-' },
+  def: { faction: LEGIONS_SHARED_LIST, models: 10, facing: 'Front', cover: '-' },
 }
 
 const slotsOf = ({ atk, toggles, others, atkAt }: HH3ThreatState): AttackerSlots<HH3AttackerSlot> =>

@@ -14,7 +14,7 @@ import { BLANK_HH3_THREAT, hh3AddAttacker, hh3SwapSides, hh3WithAttacker } from 
 import {
   collectHH3DefenderModels,
   collectHH3Weapons,
-  type HH3Switch,
+  type HH3AttackSwitch,
   hh3AttackerFrom,
   hh3DefenderFrom,
   hh3LiveToggles,
@@ -215,7 +215,7 @@ test.each<[string, HH3AttackToggles, Figures]>([
     const strikers = { ...unit(model('Butcher', { fixedWeapons: [blade] })), rules: [{ name }] }
     const { mode } = collectHH3Weapons(strikers)[0]!
     const offered = hh3LiveToggles(mode).switches
-    expect(Object.keys(toggles).filter((key) => !offered.has(key as HH3Switch))).toEqual([])
+    expect(Object.keys(toggles).filter((key) => !offered.has(key as HH3AttackSwitch))).toEqual([])
     const rounded = Object.entries(figures).map(([key, value]) => [key, expect.closeTo(value, 2)])
     expect(resolveAttack(marines(1), mode, squad, toggles)).toMatchObject(Object.fromEntries(rounded))
   },

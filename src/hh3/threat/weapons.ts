@@ -1,11 +1,11 @@
 import { distinctBy } from '@/basics/grouping'
 import { memoize } from '@/basics/memoize'
 import type {
-  HH3Cells,
+  HH3Characteristics,
   HH3Model,
   HH3Rule,
   HH3Unit,
-  HH3UnitBody,
+  HH3UnitOrSubUnit,
   HH3Weapon,
   HH3WeaponMode,
 } from '../data/records'
@@ -16,7 +16,7 @@ import {
   type HH3AttackerProfile,
   type HH3AttackToggles,
   type HH3DefenderProfile,
-  isStrongerStanding,
+  isStrongerIfStationary,
   LIGHTNING_BLOWS,
 } from './resolver'
 
@@ -95,7 +95,7 @@ const withFuryOfTheLegion = (choice: HH3WeaponChoice, rules: readonly HH3Rule[])
     ? withRule(choice, 'Heavy (FP)')
     : choice
 
-interface BodyWithRules extends HH3UnitBody {
+interface BodyWithRules extends HH3UnitOrSubUnit {
   rules?: readonly HH3Rule[]
 }
 
@@ -137,7 +137,7 @@ const partsOf = ({ blocks = [], ...model }: HH3Model): HH3Model[] =>
     vehicle: { ...cells, Type: blocks[0]!.cells.Type ?? '' },
   }))
 
-function bodyModels({ models, subUnits = [] }: HH3UnitBody): HH3Model[] {
+function bodyModels({ models, subUnits = [] }: HH3UnitOrSubUnit): HH3Model[] {
   const worn = models.flatMap(({ variants = [] }) => variants.map(({ label }) => label))
   // Add the model's name if several models have a variant with the same label.
   const nameOf = ({ name }: HH3Model, label: string) =>
@@ -195,7 +195,7 @@ export const HH3_FACINGS = ['Front', 'Side', 'Rear'] as const
 export type HH3Facing = (typeof HH3_FACINGS)[number]
 
 /** The armour on one side of a vehicle. Some vehicles have the same armour on all sides. */
-export const hh3ArmourAt = (vehicle: HH3Cells, facing: HH3Facing): string | undefined =>
+export const hh3ArmourAt = (vehicle: HH3Characteristics, facing: HH3Facing): string | undefined =>
   vehicle.Primary ?? vehicle[`${facing} Armour`]
 
 export function hh3DefenderFrom(
@@ -229,27 +229,27 @@ export function hh3DefenderFrom(
   }
 }
 
-export type HH3Switch = Exclude<keyof HH3AttackToggles, 'modelsUnderTemplate'>
+export type HH3AttackSwitch = Exclude<keyof HH3AttackToggles, 'modelsUnderTemplate'>
 
 /** The switches that matter for a weapon, and whether a template or blast covers several models. */
 export function hh3LiveToggles(mode: HH3WeaponMode | undefined): {
-  switches: ReadonlySet<HH3Switch>
+  switches: ReadonlySet<HH3AttackSwitch>
   coverage?: 'template' | 'blast'
 } {
   if (!mode) return { switches: new Set() }
   const asks = (rule: string) => new RegExp(`${rule}\\s*\\(`, 'i').test(mode.special ?? '')
   const melee = mode.kind === 'melee'
   const template = isTemplate(mode)
-  const live: Record<HH3Switch, boolean> = {
+  const live: Record<HH3AttackSwitch, boolean> = {
     snapShots: !melee && !template,
-    stationary: asks('Heavy') || isStrongerStanding(mode),
+    stationary: asks('Heavy') || isStrongerIfStationary(mode),
     charged: asks('Impact') || hasSpecial(mode, LIGHTNING_BLOWS),
     forceActive: asks('Force'),
     meltaRange: asks('Melta'),
     outnumbered: melee && asks('Reaping Blow'),
   }
   return {
-    switches: new Set((Object.keys(live) as HH3Switch[]).filter((key) => live[key])),
+    switches: new Set((Object.keys(live) as HH3AttackSwitch[]).filter((key) => live[key])),
     coverage: template ? 'template' : asks('Blast') ? 'blast' : undefined,
   }
 }

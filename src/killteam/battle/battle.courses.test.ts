@@ -4,36 +4,36 @@ import { withLastFallenActivated } from '@/battle/activations'
 import { createDevice } from '@/battle/testing/device'
 import {
   type BattleTable,
-  type BattleTruth,
   createBattleTable,
-  newBattleTruth,
+  type ExpectedBattle,
+  newExpectedBattle,
   newRound,
   skirmishMoves,
 } from '@/battle/testing/skirmish'
-import { type Chance, type CourseMove, playRandomCourses } from '@/platform/testing/courses'
+import { type CourseMove, playRandomCourses, type RandomSource } from '@/platform/testing/courses'
 import { inTwoWindows } from '@/platform/testing/windows'
 import { isManualTracking } from '@/prefs/trackingMode'
 import { ktTeamRules } from '../data/rules'
 import { ktTeam } from '../data/teams'
 import { recordGame, removeGame } from '../lists/games'
-import type { KTBattle, KTRoster, KTSideName, KTStep } from '../lists/records'
-import { ROSTERS } from '../lists/savedRosters'
+import type { KTBattle, KTBattleStep, KTRoster, KTSideName } from '../lists/records'
+import { ROSTER_STORE_CONFIG } from '../lists/savedRosters'
 import { testRoster } from '../testing'
 import {
   activate,
   cancelActivation,
   changeWounds,
   endActivation,
-  enemyFalls,
-  enemyReturns,
   fallsAfterActivating,
   firefightDone,
   ourReady,
+  recordEnemyFall,
   theirReady,
   theyActivated,
   toggleExpended,
   toggleOut,
   turnOf,
+  undoEnemyFall,
 } from './firefight'
 import { cardsPlayedNow, isCardForLater, playCard, setInitiative, setRollOff } from './initiative'
 import { type BattleMoment, reach } from './moments'
@@ -60,12 +60,12 @@ import {
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {}, appActivity: () => 'active' }))
 
-const shelves = await inTwoWindows(async () => (await import('@/lists/systemShelf')).createSystemShelf)
+const shelves = await inTwoWindows(async () => (await import('@/lists/systemShelf')).createSmallGameStore)
 
 const SIDES = ['us', 'them'] as const
 type Points = Record<'crit' | 'tac', number>
 
-interface KTTruth extends BattleTruth {
+interface KTTruth extends ExpectedBattle {
   cp: Record<KTSideName, number>
   /** For each turning point: command points gained, ploys and rules used, and cards gained less cards played. */
   points: {
@@ -87,7 +87,7 @@ type KTMove = CourseMove<KTTable>
 
 const newPoint = () => ({ gained: { us: 0, them: 0 }, ploys: new Map(), isSpent: false, cards: 0 })
 
-function begin(table: KTTable, chance: Chance, games: string[] = []): void {
+function begin(table: KTTable, chance: RandomSource, games: string[] = []): void {
   const team = ktTeam('legionaries')!
   const foes = 1 + chance.below(5)
   const battle = startBattle(table.shelf.get('mine')!, team, {
@@ -100,7 +100,7 @@ function begin(table: KTTable, chance: Chance, games: string[] = []): void {
   })
   table.shelf.setBattle(battle)
   table.truth = {
-    ...newBattleTruth(foes),
+    ...newExpectedBattle(foes),
     cp: { us: 2, them: 2 },
     points: [newPoint()],
     vp: { us: { crit: 0, tac: 0 }, them: { crit: 0, tac: 0 } },
@@ -172,7 +172,7 @@ const fight: KTMove = (table, chance) => {
 }
 
 /** The next move in each step, as offered at the top of the page. */
-const STEPS: Record<KTStep, KTMove> = {
+const STEPS: Record<KTBattleStep, KTMove> = {
   setup: leadOn('initiative', leaveStep('setup')),
   initiative: (table, chance) =>
     (table.battle.initiative ? leadOn('gambits', leaveStep('initiative')) : chooseInitiative)(table, chance),
@@ -366,14 +366,14 @@ playRandomCourses<KTTable>('a battle is as at the table, whatever is tapped', {
   times: 60,
   length: 120,
   async begin(chance) {
-    const device = createDevice(ROSTERS, shelves)
+    const device = createDevice(ROSTER_STORE_CONFIG, shelves)
     await device.settle()
     const table: KTTable = createBattleTable(device, {
       shown,
       takeBack: (now) => (now.activeUid === undefined ? undoLastStep : cancelActivation)(now),
       theyActivated,
-      foeFalls: enemyFalls,
-      foeReturns: enemyReturns,
+      foeFalls: recordEnemyFall,
+      foeReturns: undoEnemyFall,
       fallsActivated: fallsAfterActivating,
       lastFellActivated: withLastFallenActivated,
       dropRound(truth) {

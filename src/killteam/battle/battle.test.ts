@@ -8,20 +8,21 @@ import { readBattle } from '../lists/savedRosters'
 import { testBattle } from '../testing'
 import {
   activate,
+  addUnscoredEnemy,
   allExpended,
   canCounteract,
   cancelActivation,
-  changeForm,
+  changeOperativeForm,
   changeWounds,
   endActivation,
   enemyCounteractsConcealed,
-  enemyFalls,
-  enemyReturns,
   fallsAfterActivating,
   firefightDone,
   nextActivationText,
   ourActivations,
   ourReady,
+  recordEnemyFall,
+  recordUnscoredEnemyFall,
   setEnemyStart,
   setOrder,
   theirReady,
@@ -30,15 +31,14 @@ import {
   toggleExpended,
   toggleOut,
   turnOf,
-  uncountedEnemyFalls,
-  uncountedEnemyReturns,
+  undoEnemyFall,
   undoLastActivation,
   withLostActivations,
 } from './firefight'
 import { playCard, setInitiative, setRollOff, unplayCard } from './initiative'
-import { reach, withSpentMarks } from './moments'
+import { markUsedReminders, reach } from './moments'
 import { type KTPloy, pricesOf } from './ployPrices'
-import { choicesInForce, rerollCount, spentNow, toggleSpent, unusePloy, usePloy } from './ruleState'
+import { choicesInEffect, rerollCount, spentNow, toggleSpent, unusePloy, usePloy } from './ruleState'
 import {
   changeCp,
   changeOpScore,
@@ -199,9 +199,9 @@ test('once the player confirms that a fallen enemy had activated, the other enem
   expect(
     [acting, begun, startFirefight(setInitiative(testBattle(3), 'us'))].map(fallsAfterActivating),
   ).toEqual([undefined, undefined, false])
-  const fallen = enemyFalls(acting)
+  const fallen = recordEnemyFall(acting)
   expect([theirReady(fallen), theirReady(withLastFallenActivated(fallen))]).toEqual([1, 2])
-  expect(enemyReturns(withLastFallenActivated(fallen))).toMatchObject({ enemyDown: 0, theirFallen: [] })
+  expect(undoEnemyFall(withLastFallenActivated(fallen))).toMatchObject({ enemyDown: 0, theirFallen: [] })
 })
 
 test('enemy activations are counted and undone only for operatives that still stand', () => {
@@ -310,7 +310,9 @@ test('mounted Dragon Masters activate twice in a turning point, on both sides', 
   expect(fallen).toEqual([7, 6, 4])
   // An enemy activates, then one falls: once with all five standing, once with only the three that activate twice.
   const leftAfter = [0, 2].map((enemyDown) => {
-    const fallen = enemyFalls(theyActivated(startFirefight(setInitiative({ ...begun, enemyDown }, 'them'))))
+    const fallen = recordEnemyFall(
+      theyActivated(startFirefight(setInitiative({ ...begun, enemyDown }, 'them'))),
+    )
     return [0, 1, 2].map((left) => theirReady(withLostActivations(left)(fallen)))
   })
   expect(leftAfter).toEqual([
@@ -347,7 +349,7 @@ test('reminders for one operative name no other, and show which rules have been 
   const { ops, ...rest } = testBattle(2, { teamId: 'legionaries', equipment: ['Tainted Rounds'] })
   const battle = { ...rest, ops: ops.map((op, at) => ({ ...op, opId: names[at]! })) }
   const { reminders = [] } = reach(battle, (now) => activate(now, 'op0'), 'activation', names[0])
-  const now = withSpentMarks(reminders, toggleSpent(battle, 'equipment:Tainted Rounds', 'tp'))
+  const now = markUsedReminders(reminders, toggleSpent(battle, 'equipment:Tainted Rounds', 'tp'))
   const named = (name: string) => now.find((reminder) => reminder.name === name)
   expect(named('Wrathful Onslaught')?.who).toEqual(['op0'])
   expect(named('Tainted Rounds')?.spent).toBe(true)
@@ -395,13 +397,13 @@ test.each([
 
 test('an enemy that never counts for the kill op scores nothing when it falls, and can come back', () => {
   const begun = startFirefight(setInitiative(testBattle(5, { enemyOthers: 1 }), 'us'))
-  const fallen = uncountedEnemyFalls(begun)
+  const fallen = recordUnscoredEnemyFall(begun)
   expect([theirReady(begun), theirReady(fallen), scores(fallen).us.kill]).toEqual([6, 5, 0])
-  expect(uncountedEnemyFalls(fallen)).toBe(fallen)
-  expect(theirReady(uncountedEnemyReturns(fallen))).toBe(6)
+  expect(recordUnscoredEnemyFall(fallen)).toBe(fallen)
+  expect(theirReady(addUnscoredEnemy(fallen))).toBe(6)
   // An enemy activates and falls. The player then adds one that was missing from the setup: it can still activate.
-  const later = withLastFallenActivated(enemyFalls(theyActivated(begun)))
-  expect([later, uncountedEnemyReturns(later)].map(theirReady)).toEqual([5, 6])
+  const later = withLastFallenActivated(recordEnemyFall(theyActivated(begun)))
+  expect([later, addUnscoredEnemy(later)].map(theirReady)).toEqual([5, 6])
 })
 
 test('scoring a turning point again replaces its earlier score', () => {
@@ -495,10 +497,10 @@ test('a ploy swaps the last tactic picked until the ploy is undone or the turnin
   const swapped = usePloy(battle, 'Adaptive Tactics')
   const unused = unusePloy(swapped, 'Adaptive Tactics')
   const tactics = [battle, swapped, unused, endTurningPoint(swapped)].map(
-    (now) => choicesInForce(now)?.['Chapter Tactics']?.[1],
+    (now) => choicesInEffect(now)?.['Chapter Tactics']?.[1],
   )
   expect(tactics).toEqual(['Mobile', 'Stealthy', 'Mobile', 'Mobile'])
-  expect(choicesInForce(swapped)?.['Chapter Tactics']).toEqual(['Hardy', 'Stealthy'])
+  expect(choicesInEffect(swapped)?.['Chapter Tactics']).toEqual(['Hardy', 'Stealthy'])
 })
 
 test('a rule used up for the turning point is available in the next one, a rule used up for the battle is not', () => {
@@ -524,7 +526,7 @@ test('an operative that changes form keeps its lost wounds, and its name if the 
   const { uid } = battle.ops.find(({ opId }) => opId === devotee!.id)!
   const formOf = (now: KTBattle, name = devotee!.name) => {
     const named = { ...now, ops: now.ops.map((op) => (op.uid === uid ? { ...op, name } : op)) }
-    return changeForm(named, uid, torment!).ops.find((op) => op.uid === uid)
+    return changeOperativeForm(named, uid, torment!).ops.find((op) => op.uid === uid)
   }
   expect(formOf(changeWounds(battle, uid, -2))).toMatchObject({
     opId: torment!.id,
@@ -535,8 +537,8 @@ test('an operative that changes form keeps its lost wounds, and its name if the 
   expect(formOf(battle, 'Ann')?.name).toBe('Ann')
   expect(formOf(toggleOut(battle, uid))?.opId).toBe(devotee!.id)
   // A Devotee wouldn't survive this damage, so the operative can't change back.
-  const hurt = changeWounds(changeForm(battle, uid, torment!), uid, -8)
-  expect(changeForm(hurt, uid, devotee!)).toEqual(hurt)
+  const hurt = changeWounds(changeOperativeForm(battle, uid, torment!), uid, -8)
+  expect(changeOperativeForm(hurt, uid, devotee!)).toEqual(hurt)
 })
 
 const korps = ktTeam('death-korps')!

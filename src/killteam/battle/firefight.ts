@@ -6,10 +6,10 @@ import {
   currentTurn,
   hadActivated,
   passTurn,
+  theirActivationsInRound,
   theirReadyCount,
-  theirTotalWithFallen,
   undoLast,
-  withFallen,
+  withFallenEnemy,
   withLastFallenActivated,
   withoutLastFallen,
 } from '@/battle/activations'
@@ -50,7 +50,7 @@ export const someEnemiesActTwice = (battle: KTBattle): boolean =>
   enemyActivations(battle) > enemyStanding(battle)
 
 export const theirActivationTotal = (battle: KTBattle): number =>
-  theirTotalWithFallen(battle, enemyActivations(battle))
+  theirActivationsInRound(battle, enemyActivations(battle))
 
 export const theirReady = (battle: KTBattle): number => theirReadyCount(battle, theirActivationTotal(battle))
 
@@ -146,7 +146,7 @@ export const toggleOut = (battle: KTBattle, uid: string): KTBattle =>
   )
 
 /** Gives an operative the datacard of another form, unless the wounds it has lost would incapacitate that form. */
-export function changeForm(battle: KTBattle, uid: string, form: KTOperative): KTBattle {
+export function changeOperativeForm(battle: KTBattle, uid: string, form: KTOperative): KTBattle {
   return changeOp(battle, uid, (op) => {
     const wounds = form.wounds - (op.maxWounds - op.wounds)
     if (op.out || wounds < 1) return op
@@ -226,9 +226,9 @@ export function fallsAfterActivating(battle: KTBattle): boolean | undefined {
 }
 
 /** Records the fall of an enemy that counts for the kill op. */
-export const enemyFalls = (battle: KTBattle): KTBattle =>
+export const recordEnemyFall = (battle: KTBattle): KTBattle =>
   battle.enemyDown < battle.enemyStart
-    ? { ...withFallen(battle, fallsAfterActivating(battle)), enemyDown: battle.enemyDown + 1 }
+    ? { ...withFallenEnemy(battle, fallsAfterActivating(battle)), enemyDown: battle.enemyDown + 1 }
     : battle
 
 /**
@@ -243,16 +243,16 @@ export const withLostActivations =
   }
 
 /** Undoes the last casualty, which was recorded by mistake. */
-export const enemyReturns = (battle: KTBattle): KTBattle => ({
+export const undoEnemyFall = (battle: KTBattle): KTBattle => ({
   ...withoutLastFallen(battle),
   enemyDown: Math.max(0, battle.enemyDown - 1),
 })
 
 /** Records the fall of an enemy that doesn't count for the kill op. */
-export function uncountedEnemyFalls(battle: KTBattle): KTBattle {
+export function recordUnscoredEnemyFall(battle: KTBattle): KTBattle {
   const { enemyOthers, othersDown = 0 } = battle
   if (!enemyOthers) return battle
-  const fallen = withFallen(battle, fallsAfterActivating(battle))
+  const fallen = withFallenEnemy(battle, fallsAfterActivating(battle))
   return { ...fallen, enemyOthers: enemyOthers - 1, othersDown: othersDown + 1 }
 }
 
@@ -260,7 +260,7 @@ export function uncountedEnemyFalls(battle: KTBattle): KTBattle {
  * Brings back a fallen enemy that doesn't count for the kill op. If none has fallen, adds one that was missing from the
  * setup.
  */
-export function uncountedEnemyReturns(battle: KTBattle): KTBattle {
+export function addUnscoredEnemy(battle: KTBattle): KTBattle {
   const { enemyOthers = 0, othersDown } = battle
   const before = othersDown ? { ...withoutLastFallen(battle), othersDown: othersDown - 1 } : battle
   return { ...before, enemyOthers: enemyOthers + 1 }

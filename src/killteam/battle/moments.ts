@@ -7,7 +7,7 @@ import { ktRulesData, ktTeamRules } from '../data/rules'
 import { ktTeam } from '../data/teams'
 import type { KTBattle } from '../lists/records'
 import { type KTMoment, type KTReminder, type KTReminderContext, remindersAt } from './reminders'
-import { choicesInForce, ploysUsed, spentNow } from './ruleState'
+import { choicesInEffect, ploysUsed, spentNow } from './ruleState'
 
 /** The moments that a battle passes through, with the titles of their reminders. */
 export const MOMENT_TITLES = {
@@ -37,7 +37,7 @@ const contextOf = memoize((battle: KTBattle): KTReminderContext | undefined => {
       universal: ktRulesData().universal,
       spent: spentNow(battle),
       ploysUsed: ploysUsed(battle),
-      choices: choicesInForce(battle) ?? {},
+      choices: choicesInEffect(battle) ?? {},
     }
   )
 })
@@ -49,7 +49,7 @@ export function remindersNow(battle: KTBattle, moment: KTMoment, opId?: string):
 }
 
 /** Updates reminders that are already shown: marks the rules and ploys that have been used since. */
-export function withSpentMarks(reminders: readonly KTReminder[], battle: KTBattle): KTReminder[] {
+export function markUsedReminders(reminders: readonly KTReminder[], battle: KTBattle): KTReminder[] {
   const spent = spentNow(battle)
   const used = ploysUsed(battle)
   return reminders.map((reminder) => {
@@ -59,7 +59,7 @@ export function withSpentMarks(reminders: readonly KTReminder[], battle: KTBattl
   })
 }
 
-export interface ReachedMoment {
+export interface BattleWithReminders {
   battle: KTBattle
   /**
    * Reminders to show automatically. Missing if they were already shown this turning point, or with manual tracking.
@@ -73,7 +73,7 @@ export function reach(
   change: (battle: KTBattle) => KTBattle,
   moment: BattleMoment,
   opId?: string,
-): ReachedMoment {
+): BattleWithReminders {
   const battle = change(before)
   const key = opId === undefined ? moment : `${moment}:${opId}`
   if (isManualTracking(battle) || wasSeen(battle.seen, battle.tp, key)) return { battle }

@@ -3,16 +3,16 @@ import { datacardRules, ktTeamRules, PLOY_COST, unpickedOptions } from '../data/
 import { ktOperative, ktTeam } from '../data/teams'
 import type { KTBattle } from '../lists/records'
 import type { KTReminder } from './reminders'
-import { choicesInForce, ploysUsed } from './ruleState'
+import { choicesInEffect, ploysUsed } from './ruleState'
 
 export type KTPloy = Pick<KTReminder, 'source' | 'name' | 'dearer'>
 
 /** Rules in play that can make a ploy free. Whether they do now is for the player to judge. */
-export function rulesMakingFree(battle: KTBattle, { source, name }: KTPloy): KTRule[] {
+export function rulesMakingPloyFree(battle: KTBattle, { source, name }: KTPloy): KTRule[] {
   const team = ktTeam(battle.teamId)
   const rules = ktTeamRules(battle.teamId)
   if (!team || !rules) return []
-  const unpicked = unpickedOptions(rules, choicesInForce(battle))
+  const unpicked = unpickedOptions(rules, choicesInEffect(battle))
   const used = ploysUsed(battle)
   const inPlay = [
     ...rules.rules,
@@ -30,5 +30,5 @@ export function rulesMakingFree(battle: KTBattle, { source, name }: KTPloy): KTR
 /** What a ploy can cost now, cheapest first. */
 export function pricesOf(battle: KTBattle, ploy: KTPloy): number[] {
   const more = Array.from({ length: ploy.dearer ?? 0 }, (_, at) => PLOY_COST + at + 1)
-  return [...(rulesMakingFree(battle, ploy).length ? [0] : []), PLOY_COST, ...more]
+  return [...(rulesMakingPloyFree(battle, ploy).length ? [0] : []), PLOY_COST, ...more]
 }

@@ -4,7 +4,7 @@ import {
   datacardRules,
   type KTChoices,
   PLOY_COST,
-  picksOf,
+  rulePicksOf,
   unpickedOptions,
 } from '../data/rules'
 import { ktOperative } from '../data/teams'
@@ -95,7 +95,7 @@ export function reminderOf(
 
 function pickedOf({ name, options = [], picks }: KTRule, choices: KTChoices): Pick<KTReminder, 'picked'> {
   // Ignore picks for a rule that asks for none: an earlier version of the app may have asked.
-  const names = picks === 0 ? [] : picksOf(choices, name)
+  const names = picks === 0 ? [] : rulePicksOf(choices, name)
   const picked = options.filter((option) => names.includes(option.name))
   return picked.length ? { picked } : {}
 }

@@ -1,6 +1,6 @@
-import { ownValue } from '@/basics/ownValue'
+import { ownPropertyOf } from '@/basics/ownValue'
 import type { KTRule, KTTeamRules } from '../data/records'
-import { COMMAND_REROLL, ktTeamRules, PLOY_COST, picksOf, selectionRules } from '../data/rules'
+import { COMMAND_REROLL, ktTeamRules, PLOY_COST, rulePicksOf, selectionRules } from '../data/rules'
 import type { KTBattle, KTPloysUsed } from '../lists/records'
 
 // Keeps track of used ploys and rules, picked options and the team's counters.
@@ -16,7 +16,7 @@ export const rerollCount = (battle: PloyFields): number => ploysNow(battle).rero
 
 const withCp = (battle: KTBattle, by: number) => ({ ...battle.us, cp: battle.us.cp + by })
 
-const paidFor = ({ paid }: KTPloysUsed, name: string): readonly number[] => ownValue(paid, name) ?? []
+const paidFor = ({ paid }: KTPloysUsed, name: string): readonly number[] => ownPropertyOf(paid, name) ?? []
 
 /** What the last use of a ploy has cost this turning point. */
 export const lastPloyCost = (battle: PloyFields, name: string): number =>
@@ -91,7 +91,7 @@ export const setChoice = (battle: KTBattle, rule: string, names: string[]): KTBa
 })
 
 /** The picks that are kept when a turning point ends: all but those for that turning point's gambits and ploys. */
-export function choicesKept({ teamId, choices = {} }: KTBattle): KTBattle['choices'] {
+export function choicesAfterTurningPoint({ teamId, choices = {} }: KTBattle): KTBattle['choices'] {
   const { rules = [], strategy = [] } = ktTeamRules(teamId) ?? {}
   const gambits = rules.filter(({ when, lasts }) => when.includes('gambit') && !lasts)
   const over = new Set([...gambits, ...strategy].map(({ name }) => name))
@@ -99,30 +99,30 @@ export function choicesKept({ teamId, choices = {} }: KTBattle): KTBattle['choic
 }
 
 /** For a ploy that swaps a pick made before the battle: limits its options to those that weren't picked. */
-export function withSwapOptions(ploy: KTRule, rules: KTTeamRules, choices: KTBattle['choices']): KTRule {
+export function withUnpickedOptions(ploy: KTRule, rules: KTTeamRules, choices: KTBattle['choices']): KTRule {
   const [rule] = ploy.swaps ? selectionRules(rules) : []
   if (!rule) return ploy
-  const picked = picksOf(choices, rule.name)
+  const picked = rulePicksOf(choices, rule.name)
   return { ...ploy, options: rule.options?.filter(({ name }) => !picked.includes(name)) }
 }
 
 /** The choices in force. If a ploy in use swaps picks, its own pick replaces the last one made before the battle. */
-export function choicesInForce(battle: KTBattle): KTBattle['choices'] {
+export function choicesInEffect(battle: KTBattle): KTBattle['choices'] {
   const { teamId, choices } = battle
   const rules = ktTeamRules(teamId)
   const used = ploysUsed(battle)
   const ploy = rules?.strategy.find(({ name, swaps }) => swaps && used.includes(name))
   const [rule] = selectionRules(rules)
-  const [other] = ploy ? picksOf(choices, ploy.name) : []
+  const [other] = ploy ? rulePicksOf(choices, ploy.name) : []
   if (!rule || !other) return choices
-  const kept = picksOf(choices, rule.name).slice(0, (rule.picks ?? 1) - 1)
+  const kept = rulePicksOf(choices, rule.name).slice(0, (rule.picks ?? 1) - 1)
   return { ...choices, [rule.name]: [...kept, other] }
 }
 
 export const counterValue = ({ pools }: Pick<KTBattle, 'pools'>, name: string): number =>
-  ownValue(pools, name) ?? 0
+  ownPropertyOf(pools, name) ?? 0
 
-export const changeCounter = (battle: KTBattle, name: string, by: number): KTBattle => ({
+export const changeCounterValue = (battle: KTBattle, name: string, by: number): KTBattle => ({
   ...battle,
   pools: { ...battle.pools, [name]: Math.max(0, counterValue(battle, name) + by) },
 })

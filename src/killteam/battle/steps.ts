@@ -1,18 +1,24 @@
 import { withFields } from '@/basics/fields'
-import { withFallenSince } from '@/battle/activations'
+import { withLaterFallenEnemies } from '@/battle/activations'
 import { isManualTracking } from '@/prefs/trackingMode'
 import { TURNING_POINTS } from '../data/game'
-import { KT_STEPS, type KTBattle, type KTBattleOp, type KTStep, type TurningPointEnd } from '../lists/records'
+import {
+  KT_BATTLE_STEPS,
+  type KTBattle,
+  type KTBattleOp,
+  type KTBattleStep,
+  type TurningPointEnd,
+} from '../lists/records'
 import { canUndoActivation, firefightDone, undoLastActivation } from './firefight'
 import { undoInitiative } from './initiative'
-import { choicesKept, undoPloys } from './ruleState'
+import { choicesAfterTurningPoint, undoPloys } from './ruleState'
 
 // Moves a battle from step to step, and from one turning point to the next.
 
 export const isLastTurningPoint = ({ tp }: KTBattle): boolean => tp >= TURNING_POINTS
 
 /** The current step; inferred from the phase for a battle without steps. */
-export const stepOf = ({ step, phase }: KTBattle): KTStep =>
+export const stepOf = ({ step, phase }: KTBattle): KTBattleStep =>
   step ?? (phase === 'firefight' ? 'firefight' : 'initiative')
 
 /** Whether one of our operatives can begin its activation: even on the enemy's turn, as a Group Activation allows. */
@@ -24,10 +30,11 @@ export const mayActivate = (battle: KTBattle, { out, expended }: KTBattleOp): bo
   !expended
 
 /** The step after this one. The last one leads to a new turning point. */
-const stepAfter = (step: KTStep): KTStep => KT_STEPS[KT_STEPS.indexOf(step) + 1] ?? 'initiative'
+const stepAfter = (step: KTBattleStep): KTBattleStep =>
+  KT_BATTLE_STEPS[KT_BATTLE_STEPS.indexOf(step) + 1] ?? 'initiative'
 
 export const leaveStep =
-  (step: KTStep) =>
+  (step: KTBattleStep) =>
   (battle: KTBattle): KTBattle => ({ ...battle, step: stepAfter(step) })
 
 /** Starts the firefight phase; does nothing until a side has the initiative. */
@@ -81,7 +88,7 @@ export function endTurningPoint(battle: KTBattle): KTBattle {
       expended: uidsOf('expended'),
       counteracted: uidsOf('counteracted'),
     }),
-    choices: choicesKept(battle),
+    choices: choicesAfterTurningPoint(battle),
     tp: battle.tp + 1,
     phase: 'strategy',
     lastInitiative: battle.initiative ?? battle.lastInitiative,
@@ -118,7 +125,7 @@ function undoTurningPoint(battle: KTBattle): KTBattle {
       counteracted: counteracted.includes(op.uid),
     })),
   })
-  return withFallenSince(goesOn, battle)
+  return withLaterFallenEnemies(goesOn, battle)
 }
 
 /**
@@ -127,7 +134,7 @@ function undoTurningPoint(battle: KTBattle): KTBattle {
  */
 export function undoLastStep(battle: KTBattle): KTBattle {
   const isManual = isManualTracking(battle)
-  const backTo = (step: KTStep, more?: Partial<KTBattle>): KTBattle =>
+  const backTo = (step: KTBattleStep, more?: Partial<KTBattle>): KTBattle =>
     isManual ? { ...battle, ...more } : { ...battle, ...more, step }
   switch (stepOf(battle)) {
     case 'setup':

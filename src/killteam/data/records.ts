@@ -88,18 +88,18 @@ export interface KTLimit {
  * What to count in a team: the operatives in `ops` and each picked option in `options`; without either, the operatives
  * of category `cat`.
  */
-export interface KTCounted {
+export interface KTCountTarget {
   ops?: string[]
   options?: string[]
   cat?: string
 }
 
-export interface KTCountCondition extends KTCounted {
+export interface KTCountCondition extends KTCountTarget {
   atLeast?: number
   atMost?: number
 }
 
-export interface KTPerCount extends KTCounted {
+export interface KTCountMultiplier extends KTCountTarget {
   each?: number
   times?: number
 }
@@ -107,7 +107,7 @@ export interface KTPerCount extends KTCounted {
 export interface KTAdjustRule {
   when?: KTCountCondition[]
   anyOf?: KTCountCondition[]
-  per?: KTPerCount[]
+  per?: KTCountMultiplier[]
   field: 'min' | 'max'
   set?: number
   by?: number
@@ -120,7 +120,7 @@ export interface KTCatRule {
   add?: string[]
 }
 
-export interface KTCheck extends KTCounted {
+export interface KTCheck extends KTCountTarget {
   label: string
   kind?: 'max'
   max?: number

@@ -59,7 +59,7 @@ export const categoryRulesOf = ({ rules }: KTTeamRules, { cats }: Pick<KTOperati
 /** What a roster or a battle has picked: option names by the name of their rule. */
 export type KTChoices = Readonly<Record<string, readonly string[]>>
 
-export const picksOf = (choices: KTChoices | undefined, rule: string): readonly string[] =>
+export const rulePicksOf = (choices: KTChoices | undefined, rule: string): readonly string[] =>
   choices && Object.hasOwn(choices, rule) ? (choices[rule] ?? []) : []
 
 /** The rules whose options are picked before a battle. */
@@ -77,9 +77,9 @@ export function unpickedOptions(
   rules: KTTeamRules | undefined,
   choices: KTChoices | undefined,
 ): ReadonlySet<string> {
-  const settled = selectionRules(rules).filter((rule) => picksOf(choices, rule.name).length)
+  const settled = selectionRules(rules).filter((rule) => rulePicksOf(choices, rule.name).length)
   const left = settled.flatMap((rule) => {
-    const picked = picksOf(choices, rule.name)
+    const picked = rulePicksOf(choices, rule.name)
     return optionNames([rule]).filter((name) => !picked.includes(name))
   })
   return new Set(left)

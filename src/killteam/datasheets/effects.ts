@@ -1,7 +1,7 @@
 import { joinWithColon, tr } from '@/i18n/tr'
 import { isInjured } from '../data/game'
 import type { KTEffect, KTOperative, KTRule, KTTeamRules, KTWeapon } from '../data/records'
-import { categoryRulesOf, datacardRules, type KTChoices, picksOf, unpickedOptions } from '../data/rules'
+import { categoryRulesOf, datacardRules, type KTChoices, rulePicksOf, unpickedOptions } from '../data/rules'
 
 // Applies the effects of rules to a datacard.
 
@@ -70,11 +70,11 @@ export function sourcesFor(
   const takesWeapons = ![...ability, ...categoryRulesOf(rules, op)].some(({ cardWeapons }) => cardWeapons)
   const sources = [
     ...rules.rules.flatMap((rule) =>
-      effectsOfRule(rule, asksForPick(rule) ? picksOf(choices, rule.name) : undefined),
+      effectsOfRule(rule, asksForPick(rule) ? rulePicksOf(choices, rule.name) : undefined),
     ),
     ...rules.strategy
       .filter(({ name }) => ploys.includes(name))
-      .flatMap((rule) => effectsOfRule(rule, picksOf(choices, rule.name))),
+      .flatMap((rule) => effectsOfRule(rule, rulePicksOf(choices, rule.name))),
     ...[...rules.equipment, ...moreEquipment]
       .filter(({ name }) => equipment.includes(name))
       .flatMap(({ name, fx }) => own(name, takesWeapons ? fx : fx?.filter(({ weapon }) => !weapon))),

@@ -3,10 +3,10 @@ import type {
   KTAdjustRule,
   KTChoiceOption,
   KTCountCondition,
-  KTCounted,
+  KTCountMultiplier,
+  KTCountTarget,
   KTLimit,
   KTOperative,
-  KTPerCount,
   KTTeam,
 } from '../data/records'
 import { ktOperative } from '../data/teams'
@@ -55,7 +55,7 @@ interface Fielded {
   options: KTChoiceOption[]
 }
 
-type Count = (counted: KTCounted) => number
+type Count = (counted: KTCountTarget) => number
 
 const countIn =
   (fielded: readonly Fielded[], catsOf: (op: KTOperative) => readonly string[]): Count =>
@@ -112,7 +112,7 @@ function limitChangeOf({ category, rules = [], ...usual }: KTLimit, max: number 
   if (max === usual.max) return {}
   const counted = rules
     .filter((rule) => rule.field === 'max' && applies(rule, count))
-    .flatMap<KTPerCount>(({ when = [], per = [] }) => [...when, ...per])
+    .flatMap<KTCountMultiplier>(({ when = [], per = [] }) => [...when, ...per])
   const cats = counted.flatMap(({ each = 1, ...who }) => (who.cat && count(who) >= each ? who.cat : []))
   return { usual, changedBy: [...new Set(cats)] }
 }

@@ -1,5 +1,5 @@
 import { unlessEmpty, withFields } from '@/basics/fields'
-import { stampWithoutEdit } from '@/lists/stamps'
+import { withNonEditChangeTime } from '@/lists/stamps'
 import { instantOf } from '@/sync/times'
 import { GAMES_MAX, type KTGameRecord, type KTRoster } from './records'
 
@@ -33,7 +33,7 @@ export function withGamesOf(roster: KTRoster, other: KTRoster): KTRoster {
   const editedLast = editTime(other) > editTime(roster) ? other : roster
   if (!more.length && removed.length === removedGames.length && editedLast === roster) return roster
   const all = [...own, ...more].sort((a, b) => (a.at < b.at ? 1 : a.at > b.at ? -1 : 0))
-  return withFields(stampWithoutEdit(editedLast, roster.updatedAt), {
+  return withFields(withNonEditChangeTime(editedLast, roster.updatedAt), {
     games: unlessEmpty(all.slice(0, GAMES_MAX)),
     removedGames: unlessEmpty(removed.slice(0, GAMES_MAX)),
   })

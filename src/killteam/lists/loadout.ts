@@ -1,4 +1,4 @@
-import { ownValue } from '@/basics/ownValue'
+import { ownPropertyOf } from '@/basics/ownValue'
 import type { KTChoice, KTChoiceOption, KTOperative, KTWeapon } from '../data/records'
 import type { KTPicks } from './records'
 
@@ -11,7 +11,7 @@ const NONE: Names = new Set()
 /** The picked option, else the usual one, else the first. */
 export function pickOf(choice: KTChoice, picks?: KTPicks): KTChoiceOption | undefined {
   const withId = (id: string | undefined) => choice.options.find((option) => option.id === id)
-  return withId(ownValue(picks, choice.id)) ?? withId(choice.default) ?? choice.options[0]
+  return withId(ownPropertyOf(picks, choice.id)) ?? withId(choice.default) ?? choice.options[0]
 }
 
 const pickedOptions = ({ choices = [] }: KTOperative, picks?: KTPicks): KTChoiceOption[] =>

@@ -1,6 +1,6 @@
 import { withFields } from '@/basics/fields'
 import type { KTOperative, KTRule, KTTeam } from '../data/records'
-import { datacardRules, ktTeamRules, picksOf } from '../data/rules'
+import { datacardRules, ktTeamRules, rulePicksOf } from '../data/rules'
 import { ktOperative, ktTeam } from '../data/teams'
 import { defaultPicks } from './loadout'
 import type { KTRoster, KTRosterOp } from './records'
@@ -74,7 +74,7 @@ export function toggleEquipment(roster: KTRoster, name: string): KTRoster {
 /** Makes the new picks from the current ones; both are names of options. */
 export type NextPicks = (picked: readonly string[]) => string[]
 
-export const pickForTeam = (roster: KTRoster, rule: string, next: NextPicks): KTRoster => ({
+export const changeRulePicks = (roster: KTRoster, rule: string, next: NextPicks): KTRoster => ({
   ...roster,
-  choices: { ...roster.choices, [rule]: next(picksOf(roster.choices, rule)) },
+  choices: { ...roster.choices, [rule]: next(rulePicksOf(roster.choices, rule)) },
 })

@@ -1,7 +1,7 @@
 import { expect, vi } from 'vitest'
 import { createDevice } from '@/battle/testing/device'
-import { createSystemShelf } from '@/lists/systemShelf'
-import { type Chance, type CourseMove, playRandomCourses } from '@/platform/testing/courses'
+import { createSmallGameStore } from '@/lists/systemShelf'
+import { type CourseMove, playRandomCourses, type RandomSource } from '@/platform/testing/courses'
 import type { KTTeam } from '../data/records'
 import { ktTeamRules, selectionRules, teamEquipmentNames } from '../data/rules'
 import { ktOperative, ktTeam, ktTeams, ktUniversalEquipment } from '../data/teams'
@@ -9,15 +9,15 @@ import { canAddMore } from './composition'
 import type { KTBattle, KTRoster, KTRosterOp } from './records'
 import {
   addOperative,
+  changeRulePicks,
   equipmentMax,
   newRoster,
-  pickForTeam,
   pickOption,
   removeOperative,
   renameOperative,
   toggleEquipment,
 } from './roster'
-import { ROSTERS, readRoster } from './savedRosters'
+import { ROSTER_STORE_CONFIG, readRoster } from './savedRosters'
 import { decodeRoster, encodeRoster, rosterText } from './shareCode'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
@@ -34,7 +34,7 @@ const rosterOn = ({ device }: Table) => device.shelf.get('roster')!
 
 interface Hand {
   team: KTTeam
-  chance: Chance
+  chance: RandomSource
   newId: () => string
 }
 
@@ -85,7 +85,9 @@ const equips = changes((_, { team, chance }) => {
 const choosesRule = changes((_, { team, chance }) => {
   const rule = chance.oneOf(selectionRules(ktTeamRules(team.id)))
   const option = rule && chance.oneOf(rule.options ?? [])
-  return option && [`${rule.name}: ${option.name}`, (now) => pickForTeam(now, rule.name, () => [option.name])]
+  return (
+    option && [`${rule.name}: ${option.name}`, (now) => changeRulePicks(now, rule.name, () => [option.name])]
+  )
 })
 
 const reopensApp: CourseMove<Table> = async (table) => {
@@ -100,7 +102,7 @@ playRandomCourses('a roster comes back whole from its code, its text and the dev
   times: 100,
   length: 40,
   async begin(chance) {
-    const device = createDevice(ROSTERS, [createSystemShelf])
+    const device = createDevice(ROSTER_STORE_CONFIG, [createSmallGameStore])
     await device.settle()
     device.shelf.add(newRoster('roster', chance.oneOf(ktTeams()), 'Roster', TIME))
     return { device, made: 0 }

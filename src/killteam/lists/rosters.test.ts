@@ -1,13 +1,13 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { createSystemShelf } from '@/lists/systemShelf'
-import { syncedUntil } from '@/lists/testing/syncedUntil'
+import { createSmallGameStore } from '@/lists/systemShelf'
+import { syncPhonesUntil } from '@/lists/testing/syncedUntil'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 import { startServer } from '../../../server/server'
 import { connect, signUp } from '../../../server/testing'
 import { testBattle, testGame, testRoster } from '../testing'
 import { recordGame } from './games'
-import { ROSTERS, readBattle, readRoster } from './savedRosters'
+import { ROSTER_STORE_CONFIG, readBattle, readRoster } from './savedRosters'
 
 const session = vi.hoisted(() => ({ client: null as unknown as SupabaseClient, online: true }))
 vi.mock('@/backend/client', () => ({
@@ -44,7 +44,7 @@ async function open(texts: Record<string, unknown> = {}, identity = 'anon', user
     typeof value === 'string' ? value : JSON.stringify(value),
   ])
   const storage = createMemoryStore(Object.fromEntries(stored))
-  const shelf = createSystemShelf(storage, ROSTERS)
+  const shelf = createSmallGameStore(storage, ROSTER_STORE_CONFIG)
   stops.push(shelf.stop)
   const enter = async (user: string, signedIn = userId) => {
     shelf.follow(user, signedIn)
@@ -184,7 +184,7 @@ test.each([
   const user = await signUp(server, session.client, `${first}@example.com`)
   session.online = true
   const [a, b] = [await open({}, user, user), await open({}, user, user)]
-  const synced = (expected: () => void) => syncedUntil([a, b], user, expected)
+  const synced = (expected: () => void) => syncPhonesUntil([a, b], user, expected)
   a.add(testRoster('r', { games: [testGame('first')] }))
   await synced(() => expect(b.ids()).toEqual(['r']))
   session.online = false
@@ -210,7 +210,7 @@ test('a roster in a running battle survives its deletion on another phone, until
   const user = await signUp(server, session.client, 'playing@example.com')
   session.online = true
   const [a, b] = [await open({}, user, user), await open({}, user, user)]
-  const synced = (expected: () => void) => syncedUntil([a, b], user, expected)
+  const synced = (expected: () => void) => syncPhonesUntil([a, b], user, expected)
   for (const id of ['played', 'idle']) a.add(testRoster(id))
   await synced(() => expect(b.ids()).toHaveLength(2))
   a.setBattle({ ...battle('played'), startedAt: new Date().toISOString() })
@@ -229,7 +229,7 @@ test('a roster deleted on one phone survives if another phone has recorded a gam
   const user = await signUp(server, session.client, 'away@example.com')
   session.online = true
   const [a, b] = [await open({}, user, user), await open({}, user, user)]
-  const synced = (expected: () => void) => syncedUntil([a, b], user, expected)
+  const synced = (expected: () => void) => syncPhonesUntil([a, b], user, expected)
   a.add(testRoster('r'))
   await synced(() => expect(b.ids()).toEqual(['r']))
   session.online = false
@@ -241,7 +241,9 @@ test('a roster deleted on one phone survives if another phone has recorded a gam
 
   a.editAside('r', (now) => recordGame(now, testGame('sent')))
   const { updatedAt } = a.get('r')!
-  await syncedUntil([a], user, () => expect(a.data.getState().seen.get('r')).toEqual({ version: updatedAt }))
+  await syncPhonesUntil([a], user, () =>
+    expect(a.data.getState().seen.get('r')).toEqual({ version: updatedAt }),
+  )
   b.edit('r', (now) => ({ ...now, name: 'Renamed' }))
   b.remove('r')
   await synced(() => expect([a, b].map(({ get }) => get('r')?.games?.length)).toEqual([2, 2]))

@@ -2,7 +2,14 @@ import { expect, test } from 'vitest'
 import { packCode } from '@/basics/packedCode'
 import { ktTeam } from '../data/teams'
 import { testGame } from '../testing'
-import { addOperative, newRoster, pickForTeam, pickOption, renameOperative, toggleEquipment } from './roster'
+import {
+  addOperative,
+  changeRulePicks,
+  newRoster,
+  pickOption,
+  renameOperative,
+  toggleEquipment,
+} from './roster'
 import { decodeRoster, encodeRoster, rosterText } from './shareCode'
 
 const korps = ktTeam('death-korps')!
@@ -19,7 +26,7 @@ roster = addOperative(roster, gunner, 'g')
 roster = renameOperative(roster, 'g', 'Żaba 💀')
 roster = pickOption(roster, 'g', choice, options.at(-1)!.id)
 roster = toggleEquipment(roster, 'Mines')
-roster = pickForTeam(roster, 'Doctrine', () => ['Siege'])
+roster = changeRulePicks(roster, 'Doctrine', () => ['Siege'])
 
 test('the whole shared text can be read back as the roster, without its notes and games', () => {
   const text = rosterText({ ...roster, notes: 'secret', games: [testGame('a')] })

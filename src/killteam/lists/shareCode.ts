@@ -1,5 +1,5 @@
 import { packCode, unpackCode } from '@/basics/packedCode'
-import { asRecord, asText, isName, keepOnly } from '@/basics/readers'
+import { asRecord, asText, isName, validEntries } from '@/basics/readers'
 import { repairedMap } from '@/basics/repaired'
 import { joinWithColon, tr } from '@/i18n/tr'
 import { ktTeamRules, unpickedOptions } from '../data/rules'
@@ -67,11 +67,11 @@ export function decodeRoster(text: string, newId: (prefix: string) => string, ti
     name: asText(code.n) ?? team.name,
     teamId: team.id,
     ops,
-    equipment: keepOnly(code.e, isShort).slice(0, equipmentMax({ teamId: team.id, ops })),
+    equipment: validEntries(code.e, isShort).slice(0, equipmentMax({ teamId: team.id, ops })),
     choices: Object.fromEntries(
       Object.entries(repairedMap(code.c, Array.isArray)).map(([rule, names]) => [
         rule,
-        keepOnly(names, isShort),
+        validEntries(names, isShort),
       ]),
     ),
     createdAt: time,

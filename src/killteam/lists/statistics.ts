@@ -1,4 +1,4 @@
-import { decimalsLocal } from '@/i18n/tr'
+import { withLocalDecimals } from '@/i18n/tr'
 import type { KTGameRecord, KTRoster } from './records'
 
 // Totals over all games of all rosters.
@@ -19,7 +19,7 @@ export const playedGames = (rosters: readonly KTRoster[]): PlayedGame[] =>
 /** The mean of a side's points with one decimal place, rounded half up. */
 export function meanPoints(games: readonly PlayedGame[], side: 'us' | 'them'): string {
   const sum = games.reduce((total, { game }) => total + game[side], 0)
-  return decimalsLocal((Math.floor((sum * 10) / Math.max(1, games.length) + 0.5) / 10).toFixed(1))
+  return withLocalDecimals((Math.floor((sum * 10) / Math.max(1, games.length) + 0.5) / 10).toFixed(1))
 }
 
 export interface GameGroup {

@@ -9,7 +9,7 @@ import { Labelled } from '@/ui/Labelled'
 import { Panel, type PanelProps } from '@/ui/Panel'
 import { Pill } from '@/ui/Pill'
 import { rowStyles } from '@/ui/rowStyles'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import type { KTTeamRules } from '../data/records'
 import { archetypeName, archetypesOf, KT_CRIT_OPS, KT_KILLZONES } from '../data/rules'
@@ -34,7 +34,7 @@ interface OpponentPanelProps {
 }
 
 export function OpponentPanel({ opponent, onChange, children }: OpponentPanelProps) {
-  const teams = useSheetOf<'all'>()
+  const teams = useSheetController<'all'>()
   const team = ktTeam(opponent.teamId)
   return (
     <Panel title={tr('Opponent')}>

@@ -11,7 +11,7 @@ import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import { ktTeam } from '../data/teams'
 import { useKillTeam } from '../lists/rosters'
 import { type GameGroup, groupGames, meanPoints, type PlayedGame, playedGames } from '../lists/statistics'
@@ -39,7 +39,7 @@ export function StatsScreen() {
 }
 
 function Summary({ games }: { games: readonly PlayedGame[] }) {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const loaded = useKillTeam((state) => state.loaded)
   return (
     <Panel accent>

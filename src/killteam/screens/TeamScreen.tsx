@@ -13,7 +13,7 @@ import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SectionLabel } from '@/ui/SectionLabel'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import { limitName, limitWords } from '../data/game'
 import type { KTTeam } from '../data/records'
 import { teamEquipmentNames, teamRuleNames } from '../data/rules'
@@ -83,7 +83,7 @@ const Names = ({ title, names, accent }: { title: string; names: string[]; accen
   )
 
 function Operatives({ team }: { team: KTTeam }) {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const { operatives } = team
   const count = trn(operatives.length, '{n} datacard', '{n} datacards', { n: operatives.length })
   return (

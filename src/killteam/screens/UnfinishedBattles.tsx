@@ -2,7 +2,7 @@ import { useRouter } from 'expo-router'
 import { tr } from '@/i18n/tr'
 import { WaitingBattles } from '@/ui/home/WaitingBattles'
 import { rosters, useKillTeam } from '../lists/rosters'
-import { RosterOffer } from './RosterOffer'
+import { SignedOutRostersOffer } from './RosterOffer'
 
 /** Battles that can be resumed besides the running one. */
 export function UnfinishedBattles() {
@@ -10,7 +10,7 @@ export function UnfinishedBattles() {
   const waiting = useKillTeam((state) => state.waiting)
   return (
     <>
-      <RosterOffer forBattle />
+      <SignedOutRostersOffer forBattle />
       <WaitingBattles
         battles={waiting.map((one) => ({
           opponent: one.opponent,

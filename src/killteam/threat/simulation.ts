@@ -121,7 +121,7 @@ function reduced(
   return Math.max(0, left)
 }
 
-export interface KTBlocks {
+export interface KTDamageRules {
   damage: readonly [normal: number, critical: number]
   reductions: readonly KTDamageReduction[]
   /** Only critical saves block. */
@@ -134,7 +134,7 @@ export function bestBlocks(
   crits: number,
   normalSaves: number,
   critSaves: number,
-  { damage: [normal, critical], reductions, brutal }: KTBlocks,
+  { damage: [normal, critical], reductions, brutal }: KTDamageRules,
 ): number {
   const taken = (normalHits: number, critHits: number) => {
     const mark = { spent: false }
@@ -245,7 +245,7 @@ export function simulateShoot(input: KTShootInput): KTShootResult {
   const random = seededRandom(24301 + 31 * atk + 7 * neededRoll(input.hit) + wounds)
   const attack = attackDice(input, random)
   const save = neededRoll(input.save)
-  const blocks: KTBlocks = { damage: damagesOf(input.dmg), reductions: dr, brutal: rules.brutal }
+  const blocks: KTDamageRules = { damage: damagesOf(input.dmg), reductions: dr, brutal: rules.brutal }
   const coverSaves = cover && (ignoreSaturate || !rules.saturate) ? 1 + coverExtra : 0
   const sure = { normal: coverSaves + (kept?.normal ?? 0), crit: kept?.crit ?? 0 }
   const hits: KTRolled = { n: 0, c: 0, fails: 0 }

@@ -1,10 +1,10 @@
-import type { Chance, CourseMove } from '@/platform/testing/courses'
+import type { CourseMove, RandomSource } from '@/platform/testing/courses'
 
 /** A link longer than any line of an e-mail. It has no spaces, so wrapping the text leaves it whole. */
 const LINK = `https://example.org/${'unsubscribe/'.repeat(8)}`
 
 /** What chats, mails and their readers do to a text, in the order in which they do it. */
-const WAY: Readonly<Record<string, (text: string, chance: Chance) => string>> = {
+const WAY: Readonly<Record<string, (text: string, chance: RandomSource) => string>> = {
   'is copied from a screen': (text) =>
     text
       .replaceAll('**', '')
@@ -34,7 +34,7 @@ export interface SentText {
   way: Set<string>
 }
 
-export const sendingMoves = Object.keys(WAY).map((step): [often: number, CourseMove<SentText>] => [
+export const sentTextChanges = Object.keys(WAY).map((step): [often: number, CourseMove<SentText>] => [
   1,
   ({ way }) => {
     way.add(step)
@@ -42,5 +42,5 @@ export const sendingMoves = Object.keys(WAY).map((step): [often: number, CourseM
   },
 ])
 
-export const receivedText = (text: string, { way }: SentText, chance: Chance): string =>
+export const receivedText = (text: string, { way }: SentText, chance: RandomSource): string =>
   Object.keys(WAY).reduce((now, step) => (way.has(step) ? WAY[step]!(now, chance) : now), text)

@@ -8,7 +8,7 @@ interface Phone {
  * Syncs the phones of an account until `expected` passes. Each attempt gets more time than the last one: on a busy
  * machine, the next sync would otherwise cut it off.
  */
-export function syncedUntil(phones: readonly Phone[], user: string, expected: () => void): Promise<void> {
+export function syncPhonesUntil(phones: readonly Phone[], user: string, expected: () => void): Promise<void> {
   let patience = 0
   return vi.waitFor(
     async () => {

@@ -4,13 +4,13 @@ import { withLastFallenActivated } from '@/battle/activations'
 import { createDevice } from '@/battle/testing/device'
 import {
   type BattleTable,
-  type BattleTruth,
   createBattleTable,
-  newBattleTruth,
+  type ExpectedBattle,
+  newExpectedBattle,
   newRound,
   skirmishMoves,
 } from '@/battle/testing/skirmish'
-import { type Chance, type CourseMove, playRandomCourses } from '@/platform/testing/courses'
+import { type CourseMove, playRandomCourses, type RandomSource } from '@/platform/testing/courses'
 import { inTwoWindows } from '@/platform/testing/windows'
 import { isManualTracking } from '@/prefs/trackingMode'
 import { BATTLE_STATUSES } from '../data/statuses'
@@ -26,7 +26,7 @@ import {
   undoRecruit,
 } from '../lists/gang'
 import type { NecroBattle, NecroGang } from '../lists/records'
-import { GANGS } from '../lists/savedGangs'
+import { GANG_STORE_CONFIG } from '../lists/savedGangs'
 import {
   changeWounds,
   fallenThisRound,
@@ -38,7 +38,7 @@ import {
   totalFallen,
 } from './crew'
 import { reach } from './moments'
-import type { NecroMoment } from './reminders'
+import type { NecroBattleMoment } from './reminders'
 import {
   actionDone,
   activateFighter,
@@ -47,7 +47,7 @@ import {
   endActivation,
   fallsAfterActivating,
   mayActivate,
-  type NecroStep,
+  type NecroBattleStep,
   nextRound,
   ourToActivate,
   setPriority,
@@ -65,12 +65,12 @@ import { startBattle, toggleCrew } from './startBattle'
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {}, appActivity: () => 'active' }))
 
-const shelves = await inTwoWindows(async () => (await import('@/lists/systemShelf')).createSystemShelf)
+const shelves = await inTwoWindows(async () => (await import('@/lists/systemShelf')).createSmallGameStore)
 
 const COST = 50
 const WOUNDS = 2
 
-interface NecroTruth extends BattleTruth {
+interface NecroTruth extends ExpectedBattle {
   credits: number
   joined: number
   /** The gang's fighters by their ids. */
@@ -106,7 +106,7 @@ const join: NecroMove = ({ shelf, truth }, chance) => {
   return `${fighter.id} joins the gang`
 }
 
-function begin(table: NecroTable, chance: Chance): void {
+function begin(table: NecroTable, chance: RandomSource): void {
   const { shelf, truth } = table
   const isManual = chance.oneIn(4)
   const foes = isManual ? 0 : 1 + chance.below(4)
@@ -127,7 +127,7 @@ function begin(table: NecroTable, chance: Chance): void {
   )
   table.truth = {
     ...truth,
-    ...newBattleTruth(foes),
+    ...newExpectedBattle(foes),
     crew: Object.fromEntries(crew.map((id) => [id, { wounds: WOUNDS }])),
   }
 }
@@ -137,11 +137,11 @@ function begin(table: NecroTable, chance: Chance): void {
 type Change = (stored: NecroBattle) => NecroBattle
 
 const reaching =
-  (table: NecroTable, moment: NecroMoment, change: Change, who?: string): Change =>
+  (table: NecroTable, moment: NecroBattleMoment, change: Change, who?: string): Change =>
   (before) =>
     reach(before, change, moment, fightersOf(table), who).battle
 
-const lead = (table: NecroTable, ...to: [moment: NecroMoment, change: Change, who?: string]) =>
+const lead = (table: NecroTable, ...to: [moment: NecroBattleMoment, change: Change, who?: string]) =>
   table.step('leads on', reaching(table, ...to))
 
 const endRound: NecroMove = (table) => {
@@ -173,7 +173,7 @@ const fight: NecroMove = (table, chance) => {
 }
 
 /** The next move in each step, as offered at the top of the page. */
-const STEPS: Record<NecroStep, NecroMove> = {
+const STEPS: Record<NecroBattleStep, NecroMove> = {
   setup(table) {
     lead(table, 'priority', (stored) => setStep(stored, 'priority'))
     return 'the battle begins'
@@ -205,7 +205,7 @@ const goOn: NecroMove = (table, chance) =>
 
 // ---- Changes between the steps ----
 
-const oneOfCrew = ({ truth }: NecroTable, chance: Chance) =>
+const oneOfCrew = ({ truth }: NecroTable, chance: RandomSource) =>
   chance.oneOf(Object.keys(truth.crew).filter((id) => truth.fighters[id]))
 
 const hurt: NecroMove = (table, chance) => {
@@ -366,7 +366,7 @@ playRandomCourses<NecroTable>('a battle and its gang are as at the table, whatev
   times: 60,
   length: 120,
   async begin(chance) {
-    const device = createDevice(GANGS, shelves)
+    const device = createDevice(GANG_STORE_CONFIG, shelves)
     await device.settle()
     const table: NecroTable = createBattleTable(device, {
       shown,
@@ -383,7 +383,7 @@ playRandomCourses<NecroTable>('a battle and its gang are as at the table, whatev
       },
     })
     table.shelf.add(newGang({ id: 'mine', name: 'Kin', factionId: 'escher', credits: 1000, time: now() }))
-    table.truth = { ...newBattleTruth(0), credits: 1000, joined: 0, fighters: {}, crew: {}, games: {} }
+    table.truth = { ...newExpectedBattle(0), credits: 1000, joined: 0, fighters: {}, crew: {}, games: {} }
     for (let count = 2 + chance.below(3); count; count--) join(table, chance)
     begin(table, chance)
     table.remember()

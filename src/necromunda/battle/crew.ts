@@ -1,6 +1,6 @@
 import { memoize } from '@/basics/memoize'
 import { toggled } from '@/basics/toggled'
-import { type BattleCondition, type BattleStatus, mayBottleOut } from '../data/statuses'
+import { type FighterBattleCondition, type FighterBattleStatus, mayBottleOut } from '../data/statuses'
 import type { NecroBattle, NecroCrewEntry, NecroFighter, NecroWeapon } from '../lists/records'
 
 // The crew of a battle: changes to one fighter at a time.
@@ -34,7 +34,7 @@ export function changeCrewEntry(
 }
 
 /** Sets a fighter's status. If it goes Out of Action, also records the round. */
-export const setStatus = (battle: NecroBattle, fighterId: string, status: BattleStatus): NecroBattle =>
+export const setStatus = (battle: NecroBattle, fighterId: string, status: FighterBattleStatus): NecroBattle =>
   changeCrewEntry(battle, fighterId, (entry) => {
     if (entry.status === status) return entry
     const { ooaRound: _, ...rest } = entry
@@ -59,7 +59,7 @@ export const toggleFled = (battle: NecroBattle, fighterId: string): NecroBattle 
 export const toggleCondition = (
   battle: NecroBattle,
   fighterId: string,
-  condition: BattleCondition,
+  condition: FighterBattleCondition,
 ): NecroBattle =>
   changeCrewEntry(battle, fighterId, (entry) => ({
     ...entry,

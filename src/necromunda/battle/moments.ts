@@ -3,10 +3,10 @@ import { trk } from '@/i18n/tr'
 import { isManualTracking } from '@/prefs/trackingMode'
 import type { NecroBattle } from '../lists/records'
 import type { FightersById } from './crew'
-import { type NecroMoment, type NecroReminder, remindersAt } from './reminders'
+import { type NecroBattleMoment, type NecroReminder, remindersAt } from './reminders'
 
 /** The moments that a battle passes through, with the titles of their reminders. */
-export const MOMENT_TITLES: Readonly<Record<NecroMoment, string>> = {
+export const MOMENT_TITLES: Readonly<Record<NecroBattleMoment, string>> = {
   setup: trk('Before the Battle'),
   priority: trk('Priority Phase'),
   activation: trk('Activation'),
@@ -20,7 +20,7 @@ export const MOMENT_TITLES: Readonly<Record<NecroMoment, string>> = {
   after: trk('After the Battle'),
 }
 
-export interface ReachedMoment {
+export interface BattleWithReminders {
   battle: NecroBattle
   /** Reminders to show automatically. Missing if they were already shown this round, or with manual tracking. */
   reminders?: NecroReminder[]
@@ -33,10 +33,10 @@ export interface ReachedMoment {
 export function reach(
   before: NecroBattle,
   change: (battle: NecroBattle) => NecroBattle,
-  moment: NecroMoment,
+  moment: NecroBattleMoment,
   fighters: FightersById,
   fighterId?: string,
-): ReachedMoment {
+): BattleWithReminders {
   const battle = change(before)
   const key = fighterId === undefined ? moment : `${moment}:${fighterId}`
   if (isManualTracking(battle) || wasSeen(battle.seen, battle.round, key)) return { battle }

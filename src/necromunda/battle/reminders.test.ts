@@ -3,7 +3,7 @@ import type { NecroBattle, NecroFighter } from '../lists/records'
 import { testBattle, testFighter, testGang } from '../testing'
 import { changeWounds, fightersById, setStatus, toggleCondition } from './crew'
 import { reach } from './moments'
-import { keepsActions, type NecroMoment, profileNotes, remindersAt } from './reminders'
+import { keepsAllActions, type NecroBattleMoment, profileNotes, remindersAt } from './reminders'
 import { activateFighter, endActivation, nextRound } from './rounds'
 
 const crewOf = (...fighters: Partial<NecroFighter>[]) => {
@@ -62,7 +62,7 @@ test('only a fighter that begins its activation Suppressed is told to take one a
   const shot = (now: NecroBattle) => setStatus(now, 'f0', 'suppressed')
   const begin = (now: NecroBattle) => activateFighter(now, 'f0')
   const notes = [begin(shot(battle)), shot(begin(battle))].map((now) =>
-    profileNotes(now.crew[0]!, keepsActions(now, now.crew[0]!)),
+    profileNotes(now.crew[0]!, keepsAllActions(now, now.crew[0]!)),
   )
   expect(notes).toEqual([['Suppressed: one action this activation.'], []])
 })
@@ -84,7 +84,7 @@ test('a moment brings up its reminders once per round and fighter, and never wit
 
 test('a new round only brings up reminders of tactics that have not been played yet', () => {
   const { battle, fighters } = crewOf({})
-  const begin = (tactics: NecroBattle['tactics'], moment: NecroMoment = 'priority') =>
+  const begin = (tactics: NecroBattle['tactics'], moment: NecroBattleMoment = 'priority') =>
     reach({ ...battle, tactics }, nextRound, moment, fighters).reminders
   expect(begin(undefined)).toBeUndefined()
   expect(

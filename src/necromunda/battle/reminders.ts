@@ -1,14 +1,14 @@
 import { trk } from '@/i18n/tr'
 import type { NecroProfile } from '../data/profile'
 import { isCustomSkill, skillById, skillName } from '../data/skills'
-import { BATTLE_CONDITIONS, BATTLE_STATUSES, type BattleStatus } from '../data/statuses'
+import { BATTLE_CONDITIONS, BATTLE_STATUSES, type FighterBattleStatus } from '../data/statuses'
 import { fighterName } from '../lists/gang'
 import type { NecroBattle, NecroCrewEntry } from '../lists/records'
 import { type FightersById, isInjured, isOffTable } from './crew'
 
 // Works out the reminders for a moment of the battle: the crew's skills and states, a few core rules, and tactics.
 
-export type NecroMoment =
+export type NecroBattleMoment =
   | 'setup'
   | 'priority'
   | 'activation'
@@ -36,7 +36,10 @@ export interface NecroReminder {
 }
 
 /** When each skill comes into play. */
-export const SKILL_WHEN: ReadonlyMap<string, readonly NecroMoment[]> = new Map<string, NecroMoment[]>([
+export const SKILL_WHEN: ReadonlyMap<string, readonly NecroBattleMoment[]> = new Map<
+  string,
+  NecroBattleMoment[]
+>([
   ['spring-up', ['activation']],
   ['dodge', ['defend']],
   ['sprint', ['activation']],
@@ -79,11 +82,11 @@ export const SKILL_WHEN: ReadonlyMap<string, readonly NecroMoment[]> = new Map<s
 ])
 
 interface RuleReminder {
-  when: NecroMoment
+  when: NecroBattleMoment
   name: string
   line: string
   /** Only for a fighter that began its activation with this status. */
-  began?: BattleStatus
+  began?: FighterBattleStatus
   quiet?: true
 }
 
@@ -124,13 +127,13 @@ const RULES: readonly RuleReminder[] = [
   },
 ]
 
-const TACTIC_MOMENTS: readonly NecroMoment[] = ['setup', 'priority']
+const TACTIC_MOMENTS: readonly NecroBattleMoment[] = ['setup', 'priority']
 
 const OWN_SKILL_LINE = trk('Your own skill: play it as your book says.')
 const TACTIC_LINE = trk('A gang tactic in hand: play it when its card says.')
 
 /** The core rules of a moment. For the activation of one fighter, only those that fit the status in which it began. */
-function ruleRows(moment: NecroMoment, battle: NecroBattle, only: string | undefined): NecroReminder[] {
+function ruleRows(moment: NecroBattleMoment, battle: NecroBattle, only: string | undefined): NecroReminder[] {
   const active = battle.crew.find(({ fighterId }) => fighterId === only && fighterId === battle.activeId)
   const began = active && !isOffTable(active) ? battle.activeStart?.status : undefined
   return RULES.filter(
@@ -153,7 +156,7 @@ const stateRow = (
 
 /** Reminders for one fighter's own activation: the player's own skills, its status and its conditions. */
 function ownRows(
-  moment: NecroMoment,
+  moment: NecroBattleMoment,
   entry: NecroCrewEntry,
   who: string,
   skills: readonly string[],
@@ -192,7 +195,7 @@ const tacticRows = ({ tactics = [] }: NecroBattle): NecroReminder[] =>
 
 /** The reminders for a moment. With `only`, a fighter's id, leaves out reminders about other fighters. */
 export function remindersAt(
-  moment: NecroMoment,
+  moment: NecroBattleMoment,
   battle: NecroBattle,
   fighters: FightersById,
   only?: string,
@@ -242,7 +245,7 @@ export const liveProfile = (
 /**
  * Whether a fighter keeps all its actions although it is Suppressed, since it became so only during its own activation.
  */
-export const keepsActions = (
+export const keepsAllActions = (
   { activeId, activeStart }: Pick<NecroBattle, 'activeId' | 'activeStart'>,
   { fighterId, status }: NecroCrewEntry,
 ): boolean => status === 'suppressed' && activeId === fighterId && activeStart?.status !== 'suppressed'

@@ -6,11 +6,11 @@ import {
   currentTurn,
   hadActivated,
   passTurn,
+  theirActivationsInRound,
   theirReadyCount,
-  theirTotalWithFallen,
   undoLast,
-  withFallen,
-  withFallenSince,
+  withFallenEnemy,
+  withLaterFallenEnemies,
   withoutLastFallen,
 } from '@/battle/activations'
 import { isManualTracking } from '@/prefs/trackingMode'
@@ -20,12 +20,12 @@ import { THEIR_CREW_MAX } from './startBattle'
 
 // A round of a battle: who has priority, and whose turn it is to activate.
 
-export type NecroStep = NonNullable<NecroBattle['step']>
+export type NecroBattleStep = NonNullable<NecroBattle['step']>
 
 /** The current step. Battles that don't record one are in the action phase. */
-export const stepOf = ({ step = 'action' }: NecroBattle): NecroStep => step
+export const stepOf = ({ step = 'action' }: NecroBattle): NecroBattleStep => step
 
-export const setStep = (battle: NecroBattle, step: NecroStep): NecroBattle => ({ ...battle, step })
+export const setStep = (battle: NecroBattle, step: NecroBattleStep): NecroBattle => ({ ...battle, step })
 
 export const setPriority = (battle: NecroBattle, priority: ActingSide): NecroBattle =>
   battle.priority === priority ? battle : { ...battle, priority }
@@ -75,7 +75,7 @@ function undoRound(battle: NecroBattle): NecroBattle {
     })),
     ...(!isManualTracking(battle) && { step: 'end' as const }),
   }
-  return withFallenSince(goesOn, battle)
+  return withLaterFallenEnemies(goesOn, battle)
 }
 
 /**
@@ -110,7 +110,7 @@ export const ourToActivate = ({ crew }: NecroBattle, fighters?: FightersById): N
 
 /** How many enemy fighters activate this round, including those that fell afterwards. */
 export const theirActivationTotal = (battle: NecroBattle): number =>
-  theirTotalWithFallen(battle, battle.theirCrew ?? 0)
+  theirActivationsInRound(battle, battle.theirCrew ?? 0)
 
 export const theirToActivate = (battle: NecroBattle): number =>
   theirReadyCount(battle, theirActivationTotal(battle))
@@ -197,7 +197,7 @@ export function fallsAfterActivating(battle: NecroBattle): boolean | undefined {
 
 export const theirFighterFalls = (battle: NecroBattle): NecroBattle =>
   battle.theirCrew
-    ? { ...withFallen(battle, fallsAfterActivating(battle)), theirCrew: battle.theirCrew - 1 }
+    ? { ...withFallenEnemy(battle, fallsAfterActivating(battle)), theirCrew: battle.theirCrew - 1 }
     : battle
 
 /** Adds an enemy fighter that was removed by mistake, or that arrives late. */

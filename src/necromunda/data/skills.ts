@@ -1,4 +1,4 @@
-import { lettersOf } from '@/basics/names'
+import { lettersAndDigitsOf } from '@/basics/names'
 import { trk } from '@/i18n/tr'
 
 // Names of skills are the same in every language.
@@ -123,7 +123,7 @@ export const skillById = (id: string): NecroSkill | undefined => BY_ID.get(id)
 
 const CUSTOM = 'custom:'
 
-const nameKey = (name: string): string => lettersOf(name.replace(/\band\b/i, ''))
+const nameKey = (name: string): string => lettersAndDigitsOf(name.replace(/\band\b/i, ''))
 
 /** The stored entry for a skill whose name was typed: the id of a skill in the table, else a custom skill. */
 export const skillForTypedName = (name: string): string =>

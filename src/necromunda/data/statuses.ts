@@ -34,7 +34,7 @@ export const BATTLE_STATUSES = [
   },
 ] as const
 
-export type BattleStatus = (typeof BATTLE_STATUSES)[number]['id']
+export type FighterBattleStatus = (typeof BATTLE_STATUSES)[number]['id']
 
 /** Conditions that a fighter can have besides its status, even several at once. */
 export const BATTLE_CONDITIONS = [
@@ -59,7 +59,7 @@ export const BATTLE_CONDITIONS = [
   },
 ] as const
 
-export type BattleCondition = (typeof BATTLE_CONDITIONS)[number]['id']
+export type FighterBattleCondition = (typeof BATTLE_CONDITIONS)[number]['id']
 
 /** How many of a crew have to be Out of Action before the gang may bottle out. */
 export const voluntaryBottleAt = (crewSize: number): number => Math.ceil(crewSize / 3)

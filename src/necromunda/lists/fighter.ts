@@ -5,7 +5,7 @@ import type { NecroAdvance, NecroFighter, NecroWeapon } from './records'
 
 // A player's changes to one fighter between battles.
 
-export function stepProfile(fighter: NecroFighter, key: NecroStat, step: 1 | -1): NecroFighter {
+export function changeStatByOne(fighter: NecroFighter, key: NecroStat, step: 1 | -1): NecroFighter {
   const before = fighter.profile[key]
   const after = stepStat(key, before, step)
   return after === before ? fighter : { ...fighter, profile: { ...fighter.profile, [key]: after } }
@@ -65,7 +65,7 @@ export const takeAdvance = (
   stats: readonly NecroStat[],
   advance: NecroAdvance,
 ): NecroFighter => ({
-  ...stats.reduce((raised, key) => stepProfile(raised, key, 1), fighter),
+  ...stats.reduce((raised, key) => changeStatByOne(raised, key, 1), fighter),
   advances: [...fighter.advances, advance],
 })
 
@@ -92,7 +92,7 @@ export function dropAdvance(fighter: NecroFighter, id: string): NecroFighter {
   if (!advance) return fighter
   return {
     ...statsRaisedBy(advance).reduce(
-      (lowered, key) => stepProfile(lowered, key, -1),
+      (lowered, key) => changeStatByOne(lowered, key, -1),
       advance.skill === undefined ? fighter : forget(fighter, advance.skill),
     ),
     advances: fighter.advances.filter((each) => each !== advance),

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { advancesOwed, type FighterState } from '../data/fighters'
-import { LONG_AGO, testBattle, testFighter, testGang, testOutcome } from '../testing'
+import { LONG_AGO, testBattle, testBattleOutcome, testFighter, testGang } from '../testing'
 import {
   dropAdvance,
   dropInjury,
@@ -61,7 +61,13 @@ test('new fighters of the same type get different names', () => {
 
 test('a fighter misses the battle after the one in which it was hurt', () => {
   const gang = testGang('g', { fighters: [testFighter('f')] })
-  const hurt = settleBattle(gang, testBattle(gang), testOutcome({ injuries: { f: 33 } }), ids(), entry.at)
+  const hurt = settleBattle(
+    gang,
+    testBattle(gang),
+    testBattleOutcome({ injuries: { f: 33 } }),
+    ids(),
+    entry.at,
+  )
   const game = { opponent: 'Ann', result: 'win', credits: 0, reputation: 0 } as const
   const later = logGame(hurt, game, { id: 'ev-2', at: '2026-05-08T10:00:00.000Z' })
   expect([hurt, later].map((now) => hasMissedBattle(now, now.fighters[0]!))).toEqual([false, true])
@@ -100,7 +106,7 @@ test('a battle is added to the gang only once, and its log entries are in order'
       testFighter('Lucky', { state: 'captured' }),
     ],
   })
-  const outcome = testOutcome({
+  const outcome = testBattleOutcome({
     credits: -10.4,
     reputation: 1,
     xp: { Hanna: 2, Ilse: 0.6, Away: -4 },

@@ -1,5 +1,5 @@
 import { memoize } from '@/basics/memoize'
-import { ownValue } from '@/basics/ownValue'
+import { ownPropertyOf } from '@/basics/ownValue'
 import { type GameTally, tallyOf } from '@/battle/tally'
 import { tr, trk } from '@/i18n/tr'
 import {
@@ -256,13 +256,13 @@ export function settleBattle(
   const log: NecroGangEvent[] = []
   const fighters = gang.fighters.map((fighter) => {
     const name = fighterName(fighter)
-    const xp = rounded(ownValue(outcome.xp, fighter.id))
+    const xp = rounded(ownPropertyOf(outcome.xp, fighter.id))
     let next = fighter
     if (xp > 0) {
       next = { ...next, xp: next.xp + xp }
       log.push({ id: newId(), at, kind: 'xp', text: `${name} +${xp}` })
     }
-    const d66 = ownValue(outcome.injuries, fighter.id)
+    const d66 = ownPropertyOf(outcome.injuries, fighter.id)
     const hurt = injure(next, d66, { id: newId(), at })
     if (hurt !== next) log.push({ id: newId(), at, kind: 'injury', text: `${name}: ${d66}` })
     return hurt

@@ -1,7 +1,7 @@
 import { expect, vi } from 'vitest'
 import { createDevice } from '@/battle/testing/device'
-import { createSystemShelf } from '@/lists/systemShelf'
-import { type Chance, type CourseMove, playRandomCourses } from '@/platform/testing/courses'
+import { createSmallGameStore } from '@/lists/systemShelf'
+import { type CourseMove, playRandomCourses, type RandomSource } from '@/platform/testing/courses'
 import { NECRO_FACTIONS } from '../data/factions'
 import { FIGHTER_ROLES } from '../data/fighters'
 import { atMax, NECRO_STATS } from '../data/profile'
@@ -21,7 +21,7 @@ import {
   undoRecruit,
 } from './gang'
 import type { NecroBattle, NecroFighter, NecroGang } from './records'
-import { GANGS } from './savedGangs'
+import { GANG_STORE_CONFIG } from './savedGangs'
 import { decodeGang, encodeGang, gangText } from './shareCode'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
@@ -84,7 +84,7 @@ const hasNotFought: CourseMove<Table> = (table, chance) => {
 interface Seat {
   fighter: NecroFighter
   edit: (next: (fighter: NecroFighter) => NecroFighter) => void
-  chance: Chance
+  chance: RandomSource
 }
 
 const ofFighter =
@@ -153,7 +153,7 @@ playRandomCourses('a gang has what it was given and paid for, and comes back who
   times: 100,
   length: 60,
   async begin(chance): Promise<Table> {
-    const device = createDevice(GANGS, [createSystemShelf])
+    const device = createDevice(GANG_STORE_CONFIG, [createSmallGameStore])
     await device.settle()
     const factionId = chance.oneOf(NECRO_FACTIONS).id
     const time = new Date().toISOString()

@@ -1,12 +1,12 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { createSystemShelf } from '@/lists/systemShelf'
-import { syncedUntil } from '@/lists/testing/syncedUntil'
+import { createSmallGameStore } from '@/lists/systemShelf'
+import { syncPhonesUntil } from '@/lists/testing/syncedUntil'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 import { startServer } from '../../../server/server'
 import { connect, signUp } from '../../../server/testing'
 import { testBattle, testGang } from '../testing'
-import { GANGS } from './savedGangs'
+import { GANG_STORE_CONFIG } from './savedGangs'
 import { decodeGang, encodeGang } from './shareCode'
 
 const session = vi.hoisted(() => ({ client: null as unknown as SupabaseClient, online: true }))
@@ -33,9 +33,9 @@ afterAll(() => server.close())
 test('a gang changed on two offline phones is kept in both versions, a battle stays with the version in which it began, and the player is told', async () => {
   session.client = connect(server)
   const user = await signUp(server, session.client, 'gang@example.com')
-  const phones = [0, 1].map(() => createSystemShelf(createMemoryStore(), GANGS))
+  const phones = [0, 1].map(() => createSmallGameStore(createMemoryStore(), GANG_STORE_CONFIG))
   const [a, b] = phones as [(typeof phones)[0], (typeof phones)[0]]
-  const synced = (expected: () => void) => syncedUntil(phones, user, expected)
+  const synced = (expected: () => void) => syncPhonesUntil(phones, user, expected)
   await synced(() => expect(phones.every((phone) => phone.view().loaded)).toBe(true))
   // A gang shared by another player reaches the account, whatever characters its name contains.
   const shared = testGang('r', { name: `Rust\0 Kin ${'x'.repeat(50)}🔥`, credits: 100 })
@@ -64,7 +64,7 @@ test('a gang changed on two offline phones is kept in both versions, a battle st
   a.edit('gang-1', (now) => ({ ...now, credits: 30 }))
   a.setBattle(testBattle(a.get('gang-1')!))
   const { updatedAt } = a.get('gang-1')!
-  await syncedUntil([a], user, () =>
+  await syncPhonesUntil([a], user, () =>
     expect(a.data.getState().seen.get('gang-1')).toEqual({ version: updatedAt }),
   )
   b.remove('gang-1')
@@ -81,21 +81,22 @@ test('a gang changed on two offline phones is kept in both versions, a battle st
 test('if two phones change a gang, its battle stays with the version that fights it, even if an older app has split off that version', async () => {
   session.client = connect(server)
   const user = await signUp(server, session.client, 'earlier@example.com')
-  const earlier: typeof GANGS = {
-    ...GANGS,
-    setApart: (gang) => GANGS.setApart!(gang, `${gang.id}-${Date.parse(gang.updatedAt).toString(36)}`),
+  const earlier: typeof GANG_STORE_CONFIG = {
+    ...GANG_STORE_CONFIG,
+    setApart: (gang) =>
+      GANG_STORE_CONFIG.setApart!(gang, `${gang.id}-${Date.parse(gang.updatedAt).toString(36)}`),
   }
-  const phones = [GANGS, earlier].map((form) => createSystemShelf(createMemoryStore(), form))
+  const phones = [GANG_STORE_CONFIG, earlier].map((form) => createSmallGameStore(createMemoryStore(), form))
   const [a, b] = phones as [(typeof phones)[0], (typeof phones)[0]]
-  await syncedUntil(phones, user, () => expect(phones.every((phone) => phone.view().loaded)).toBe(true))
+  await syncPhonesUntil(phones, user, () => expect(phones.every((phone) => phone.view().loaded)).toBe(true))
   a.add(testGang('gang-1', { credits: 0 }))
-  await syncedUntil(phones, user, () => expect(b.get('gang-1')).toBeDefined())
+  await syncPhonesUntil(phones, user, () => expect(b.get('gang-1')).toBeDefined())
   a.edit('gang-1', (now) => ({ ...now, credits: 10 }))
   a.setBattle(testBattle(a.get('gang-1')!))
   const version = a.get('gang-1')!.updatedAt
-  await syncedUntil([a], user, () => expect(a.data.getState().seen.get('gang-1')).toEqual({ version }))
+  await syncPhonesUntil([a], user, () => expect(a.data.getState().seen.get('gang-1')).toEqual({ version }))
   b.edit('gang-1', (now) => ({ ...now, credits: 20 }))
-  await syncedUntil(phones, user, () => expect(a.get('gang-1')?.credits).toBe(20))
+  await syncPhonesUntil(phones, user, () => expect(a.get('gang-1')?.credits).toBe(20))
   expect(a.get(a.view().battle!.gangId)?.credits).toBe(10)
   for (const phone of phones) phone.stop()
 })

@@ -1,17 +1,17 @@
 import { subscribeToAccount } from '@/account/identity'
-import { createSystemShelf, type ShelfState } from '@/lists/systemShelf'
-import { useShelf } from '@/lists/useShelf'
+import { createSmallGameStore, type SmallGameState } from '@/lists/systemShelf'
+import { useSmallGameStore } from '@/lists/useShelf'
 import { storage } from '@/platform/storage'
 import type { NecroBattle, NecroGang } from './records'
-import { GANGS } from './savedGangs'
+import { GANG_STORE_CONFIG } from './savedGangs'
 
 /** The player's gangs, the one in use and the running battle. Nothing else writes them. */
-export const gangs = createSystemShelf(storage, GANGS)
+export const gangs = createSmallGameStore(storage, GANG_STORE_CONFIG)
 subscribeToAccount(gangs.follow)
 
 /** Reads the state of `gangs`, which also has the functions that change it. */
-export const useNecromunda = <S>(select: (state: ShelfState<NecroGang, NecroBattle>) => S): S =>
-  useShelf(gangs, select)
+export const useNecromunda = <S>(select: (state: SmallGameState<NecroGang, NecroBattle>) => S): S =>
+  useSmallGameStore(gangs, select)
 
 export const useGang = (id: string): NecroGang | undefined =>
   useNecromunda(({ items }) => items.find((gang) => gang.id === id))

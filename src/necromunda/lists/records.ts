@@ -1,7 +1,7 @@
 import type { GameResult } from '@/basics/gameResult'
 import type { FighterRole, FighterState } from '../data/fighters'
 import type { NecroProfile, NecroStat } from '../data/profile'
-import type { BattleCondition, BattleStatus } from '../data/statuses'
+import type { FighterBattleCondition, FighterBattleStatus } from '../data/statuses'
 
 // The records of a gang and its battle. Never changed in place.
 
@@ -127,7 +127,7 @@ export interface NecroAftermath extends Partial<Omit<NecroOutcome, 'injuries'>> 
   dice?: Record<string, D66>
 }
 
-export const NECRO_STEPS = ['setup', 'priority', 'action', 'end'] as const
+export const NECRO_BATTLE_STEPS = ['setup', 'priority', 'action', 'end'] as const
 
 /** A gang's running battle, until its result is added to the gang's log. Optional fields without a value are absent. */
 export interface NecroBattle {
@@ -144,7 +144,7 @@ export interface NecroBattle {
   log: { round: number; text: string }[]
   /** Missing for automatic tracking. */
   tracking?: 'manual'
-  step?: (typeof NECRO_STEPS)[number]
+  step?: (typeof NECRO_BATTLE_STEPS)[number]
   /** Number of enemy fighters still in the battle. */
   theirCrew?: number
   theirActivations?: number
@@ -158,7 +158,7 @@ export interface NecroBattle {
   turn?: 'us' | 'them'
   /** The fighter that is activating, and its status when it began. */
   activeId?: string
-  activeStart?: { status: BattleStatus }
+  activeStart?: { status: FighterBattleStatus }
   tactics?: BattleTactic[]
   /** Reminders that have been shown: the round, "|" and a key. */
   seen?: string[]
@@ -182,12 +182,12 @@ export interface BattleTactic {
 
 export interface NecroCrewEntry {
   fighterId: string
-  status: BattleStatus
+  status: FighterBattleStatus
   wounds: number
   activated: boolean
   /** The fighter's status when its last activation began. */
-  began?: BattleStatus
-  conditions: BattleCondition[]
+  began?: FighterBattleStatus
+  conditions: FighterBattleCondition[]
   /** Ids of weapons without ammunition. Jammed ones are only in `jammed`. */
   out: string[]
   jammed: string[]

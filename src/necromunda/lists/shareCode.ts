@@ -1,5 +1,5 @@
 import { packCode, unpackCode } from '@/basics/packedCode'
-import { asRecord, type Fields, finiteNumber, isNumber, isText } from '@/basics/readers'
+import { asRecord, finiteNumber, isNumber, isText, type UnknownRecord } from '@/basics/readers'
 import { cutText } from '@/i18n/cutText'
 import { joinWithColon, tr } from '@/i18n/tr'
 import { factionName, NECRO_FACTIONS } from '../data/factions'
@@ -63,7 +63,7 @@ const textsOf = (value: unknown): string[] =>
     .filter(isText)
     .map((entry) => textOf(entry))
 
-const recordsOf = (value: unknown): Fields[] =>
+const recordsOf = (value: unknown): UnknownRecord[] =>
   listOf(value)
     .map(asRecord)
     .filter((entry) => entry !== undefined)
@@ -72,12 +72,12 @@ const idIn = <Id extends string>(rows: readonly { id: Id }[], value: unknown, ot
   rows.find(({ id }) => id === value)?.id ?? otherwise
 
 /** Copies those of the named fields that contain a text, cut to `longest` characters. */
-function textsIn<Name extends string>(record: Fields, names: readonly Name[], longest: number) {
+function textsIn<Name extends string>(record: UnknownRecord, names: readonly Name[], longest: number) {
   const found = names.map((name) => [name, textOf(record[name], longest)] as const)
   return Object.fromEntries(found.filter(([, text]) => text)) as Partial<Record<Name, string>>
 }
 
-const numberIn = <Name extends string>(record: Fields, name: Name) =>
+const numberIn = <Name extends string>(record: UnknownRecord, name: Name) =>
   (isNumber(record[name]) ? { [name]: record[name] } : {}) as Partial<Record<Name, number>>
 
 type NewId = (prefix: string) => string
@@ -89,15 +89,15 @@ function profileOf(value: unknown): NecroProfile {
   return Object.fromEntries(entries) as NecroProfile
 }
 
-function fighterOf(entry: Fields, newId: NewId, time: string): NecroFighter {
-  const weapon = (each: Fields): NecroWeapon => ({
+function fighterOf(entry: UnknownRecord, newId: NewId, time: string): NecroFighter {
+  const weapon = (each: UnknownRecord): NecroWeapon => ({
     id: newId('w'),
     name: textOf(each.name, NAME_MAX),
     melee: Boolean(each.melee),
     ...textsIn(each, ['short', 'long', 's', 'ap', 'l', 'ammo'], VALUE_MAX),
     ...textsIn(each, ['traits'], LINE_MAX),
   })
-  const advance = (each: Fields): NecroAdvance => {
+  const advance = (each: UnknownRecord): NecroAdvance => {
     const stat = NECRO_STATS.find(({ key }) => key === each.stat)?.key
     return {
       id: newId('adv'),
@@ -108,7 +108,7 @@ function fighterOf(entry: Fields, newId: NewId, time: string): NecroFighter {
       ...textsIn(each, ['skill'], SKILL_MAX),
     }
   }
-  const injury = (each: Fields): NecroInjury => {
+  const injury = (each: UnknownRecord): NecroInjury => {
     const was = FIGHTER_STATES.find(({ id }) => id === each.was)?.id
     return {
       id: newId('inj'),
@@ -148,7 +148,7 @@ export function decodeGang(text: string, newId: NewId, time: string): DecodedGan
   if (code?.v !== 1 || !Array.isArray(code.x) || code.x.length > MAX_FIGHTERS) {
     return { error: tr('That is not a Necromunda gang code.') }
   }
-  const tactic = ({ name, note }: Fields): NecroTactic | [] =>
+  const tactic = ({ name, note }: UnknownRecord): NecroTactic | [] =>
     isText(name)
       ? { id: newId('tac'), name: textOf(name, NAME_MAX), ...textsIn({ note }, ['note'], TACTIC_NOTE_MAX) }
       : []

@@ -18,7 +18,7 @@ export const loggedBattles = memoize((gangs: readonly NecroGang[]): LoggedBattle
 
 /** The total that battles have brought, with its sign. */
 export function signedTotal(battles: readonly LoggedBattle[], field: 'credits' | 'reputation'): string {
-  return signedText(battles.reduce((sum, { event }) => sum + (event[field] ?? 0), 0))
+  return numberWithSign(battles.reduce((sum, { event }) => sum + (event[field] ?? 0), 0))
 }
 
-export const signedText = (amount: number): string => (amount > 0 ? `+${amount}` : String(amount))
+export const numberWithSign = (amount: number): string => (amount > 0 ? `+${amount}` : String(amount))

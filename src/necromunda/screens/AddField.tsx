@@ -20,7 +20,7 @@ interface AddFieldProps {
 }
 
 /** Field that adds the typed text to a list. */
-export function AddField({ label, placeholder, onAdd, onlyByButton = false }: AddFieldProps) {
+export function FieldWithAddButton({ label, placeholder, onAdd, onlyByButton = false }: AddFieldProps) {
   const [text, setText] = useState('')
   // Also in a ref: the field can be left more than once before the next render, and its text must be added once.
   const typed = useRef('')

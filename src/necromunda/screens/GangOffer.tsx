@@ -1,13 +1,13 @@
 import { trn } from '@/i18n/tr'
-import { ShelfOffer } from '@/lists/ShelfOffer'
+import { SignedOutOfferPanel } from '@/lists/ShelfOffer'
 import { gangs, useNecromunda } from '../lists/gangs'
 
-/** Asks whether to add gangs to the account that were made before signing in. `forBattle`: see `ShelfOffer`. */
-export function GangOffer({ forBattle }: { forBattle?: boolean }) {
+/** Asks whether to add gangs to the account that were made before signing in. `forBattle`: see `SignedOutOfferPanel`. */
+export function SignedOutGangsOffer({ forBattle }: { forBattle?: boolean }) {
   const offer = useNecromunda((state) => state.offer)
   const n = offer?.count ?? 0
   return (
-    <ShelfOffer
+    <SignedOutOfferPanel
       offer={offer}
       forBattle={forBattle}
       title={trn(n, 'Keep Your Gang?', 'Keep Your Gangs?')}

@@ -2,7 +2,7 @@ import { useRouter } from 'expo-router'
 import { tr } from '@/i18n/tr'
 import { WaitingBattles } from '@/ui/home/WaitingBattles'
 import { gangs, useNecromunda } from '../lists/gangs'
-import { GangOffer } from './GangOffer'
+import { SignedOutGangsOffer } from './GangOffer'
 
 /** Battles that can be resumed besides the running one. */
 export function UnfinishedBattles() {
@@ -10,7 +10,7 @@ export function UnfinishedBattles() {
   const waiting = useNecromunda((state) => state.waiting)
   return (
     <>
-      <GangOffer forBattle />
+      <SignedOutGangsOffer forBattle />
       <WaitingBattles
         battles={waiting.map((one) => ({
           opponent: one.opponent,

@@ -50,4 +50,4 @@ export const resultName = (result: GameResult): string =>
   ({ win: trc('result', 'Won'), draw: trc('result', 'Drawn'), loss: trc('result', 'Lost') })[result]
 
 /** Id and time for a new entry in a gang's log. */
-export const newLogEntry = () => ({ id: newId('ev'), at: new Date().toISOString() })
+export const newEntryIdAndTime = () => ({ id: newId('ev'), at: new Date().toISOString() })

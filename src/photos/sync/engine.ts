@@ -1,6 +1,6 @@
 import { concatBytes } from '@noble/ciphers/utils.js'
 import { withFields } from '@/basics/fields'
-import type { Fields } from '@/basics/readers'
+import type { UnknownRecord } from '@/basics/readers'
 import { trk } from '@/i18n/tr'
 import { createSerialQueue } from '@/platform/serialQueue'
 import { sha256OfBytes } from '@/platform/sha256'
@@ -9,12 +9,12 @@ import { MOST_PHOTO_BYTES, type UnitPhoto } from '../records'
 import {
   HELLO_PAGE_SIZE,
   type HelloMessage,
-  MAX_WANTED,
+  MAX_PHOTOS_PER_REQUEST,
   type PartMessage,
   PIECE_BYTES,
   readDeletions,
-  readPart,
   readPhotoVersions,
+  readPieceHeader,
   readWantedPhotos,
   type WantedPhoto,
   type WantMessage,
@@ -203,8 +203,8 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
   }
 
   async function want(to: string, items: WantedPhoto[]): Promise<void> {
-    for (let at = 0; at < items.length; at += MAX_WANTED)
-      await send({ t: 'want', from: deviceId, to, items: items.slice(at, at + MAX_WANTED) })
+    for (let at = 0; at < items.length; at += MAX_PHOTOS_PER_REQUEST)
+      await send({ t: 'want', from: deviceId, to, items: items.slice(at, at + MAX_PHOTOS_PER_REQUEST) })
   }
 
   // ---- Sending pictures ----
@@ -312,10 +312,10 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
     if (t === 'hello') await onHello(from, header)
     else if (to !== deviceId) return
     else if (t === 'want') onWant(from, readWantedPhotos(header))
-    else if (t === 'part') await onPart(readPart(header), body)
+    else if (t === 'part') await onPart(readPieceHeader(header), body)
   }
 
-  async function onHello(from: string, header: Fields): Promise<void> {
+  async function onHello(from: string, header: UnknownRecord): Promise<void> {
     const now = performance.now()
     const isNew = !peers.has(from)
     const name = typeof header.label === 'string' ? header.label : trk('Another device')
@@ -360,7 +360,7 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
       if ((photoOf(k)?.addedAt ?? 0) >= at) enqueue({ to: from, key: k, pieces: parts })
   }
 
-  async function onPart(part: ReturnType<typeof readPart>, body: Uint8Array): Promise<void> {
+  async function onPart(part: ReturnType<typeof readPieceHeader>, body: Uint8Array): Promise<void> {
     if (!part || versionOf(part.k) >= part.at) return
     const { i, ...whole } = part
     let transfer = incoming.get(part.k)

@@ -1,6 +1,6 @@
 import { exhaustiveRecord } from '@/basics/fields'
 import { parsePhotoKey } from '@/basics/photoKeys'
-import { asRecord, type Fields } from '@/basics/readers'
+import { asRecord, type UnknownRecord } from '@/basics/readers'
 import { MOST_PHOTO_BYTES } from '../records'
 
 // The messages that a player's devices exchange about their pictures, and the checks on incoming ones.
@@ -8,7 +8,7 @@ import { MOST_PHOTO_BYTES } from '../records'
 export const PIECE_BYTES = 131_072
 /** The most pictures, and the most deletions, in one message. */
 export const HELLO_PAGE_SIZE = 300
-export const MAX_WANTED = 100
+export const MAX_PHOTOS_PER_REQUEST = 100
 
 const LONGEST_KEY = 200
 const LONGEST_NAME = 200
@@ -87,20 +87,20 @@ function versionsOf(value: unknown, check: (entry: unknown[]) => boolean): Map<s
   return versions
 }
 
-export const readPhotoVersions = ({ photos }: Fields): Map<string, number> =>
+export const readPhotoVersions = ({ photos }: UnknownRecord): Map<string, number> =>
   versionsOf(photos, (entry) => isWhole(entry[2], 0, MOST_PHOTO_BYTES))
 
-export const readDeletions = ({ gone }: Fields): Map<string, number> => versionsOf(gone, () => true)
+export const readDeletions = ({ gone }: UnknownRecord): Map<string, number> => versionsOf(gone, () => true)
 
-export const readWantedPhotos = ({ items }: Fields): WantedPhoto[] =>
-  listOf(items, MAX_WANTED).flatMap((item) => {
+export const readWantedPhotos = ({ items }: UnknownRecord): WantedPhoto[] =>
+  listOf(items, MAX_PHOTOS_PER_REQUEST).flatMap((item) => {
     const { k, at, parts } = asRecord(item) ?? {}
     if (!isKey(k) || !isTime(at)) return []
     const pieces = listOf(parts, MOST_PIECES).filter((piece) => isWhole(piece, 0, MOST_PIECES)) as number[]
     return pieces.length ? { k, at, parts: pieces } : { k, at }
   })
 
-export function readPart(header: Fields): Omit<PartMessage, 't' | 'to'> | undefined {
+export function readPieceHeader(header: UnknownRecord): Omit<PartMessage, 't' | 'to'> | undefined {
   const { from, k, at, i, n, size, sha, w, h, name, band } = header
   if (typeof from !== 'string' || !isKey(k) || !isTime(at) || typeof sha !== 'string') return undefined
   // Each piece has at least one byte, so there can't be more pieces than bytes.

@@ -5,7 +5,7 @@ import { hkdf } from '@noble/hashes/hkdf.js'
 import { sha256 } from '@noble/hashes/sha2.js'
 import { bytesToHex } from '@noble/hashes/utils.js'
 import { fromBase64, toBase64 } from '@/basics/base64'
-import { asRecord, type Fields } from '@/basics/readers'
+import { asRecord, type UnknownRecord } from '@/basics/readers'
 
 // Seals messages between a player's own devices, so that the service in between can't read them.
 
@@ -24,12 +24,12 @@ export interface SealedMessage {
 }
 
 /** What the devices of one player derive from the secret that they share. */
-export interface SyncKeys {
+export interface SyncCredentials {
   channel: string
   key: Uint8Array
 }
 
-export function deriveSyncKeys(secret: Uint8Array): SyncKeys {
+export function deriveSyncCredentials(secret: Uint8Array): SyncCredentials {
   const derive = (use: string, length: number) => hkdf(sha256, secret, SALT, utf8ToBytes(use), length)
   return { channel: `photos-${bytesToHex(derive('channel', 16))}`, key: derive('seal', 32) }
 }
@@ -75,7 +75,7 @@ export function frame(header: object, body: Uint8Array = new Uint8Array()): Uint
   return concatBytes(length, head, body)
 }
 
-export function unframe(bytes: Uint8Array): { header: Fields; body: Uint8Array } | null {
+export function unframe(bytes: Uint8Array): { header: UnknownRecord; body: Uint8Array } | null {
   if (bytes.length < 4) return null
   const end = 4 + new DataView(bytes.buffer, bytes.byteOffset).getUint32(0)
   if (end > bytes.length) return null

@@ -2,7 +2,7 @@ import type { ReactElement, ReactNode, RefCallback, RefObject } from 'react'
 import { jsx } from 'react/jsx-runtime'
 import { StyleSheet, UIManager } from 'react-native'
 import AccessibilityUtil from 'react-native-web/dist/modules/AccessibilityUtil'
-import { isAbsolute, markStackingParent } from './layers'
+import { isAbsolutelyPositioned, markStackingParent } from './layers'
 
 export interface ElementProps {
   [name: string]: unknown
@@ -77,7 +77,7 @@ export function elementOf(
   const [className, inline] = resolve(style, LEFT_TO_RIGHT)
   given.className = className || undefined
   given.style = inline ?? undefined
-  given.ref = refCallbackOf(ref as ElementRef, isAbsolute(className, inline))
+  given.ref = refCallbackOf(ref as ElementRef, isAbsolutelyPositioned(className, inline))
   return jsx(type as 'div', given)
 }
 

@@ -21,7 +21,7 @@ interface MotionOptions {
  * there. React takes anything that is rendered in advance out of the layout until it opens; here it stays in the
  * layout, hidden, so that it opens faster.
  */
-export function useMotion({ visible, motion, duration, onStill }: MotionOptions) {
+export function useEnterExitAnimation({ visible, motion, duration, onStill }: MotionOptions) {
   const id = useId()
   const moving = useRef<Animation>(undefined)
   const still = useRef(onStill)

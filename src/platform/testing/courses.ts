@@ -6,7 +6,7 @@ import { seededRandom } from '@/basics/seededRandom'
 // tracks what should be true. `npm run courses` plays more of them than `npm test`.
 
 /** Makes the random choices of a test. It is seeded, so that a replayed test makes the same choices again. */
-export interface Chance {
+export interface RandomSource {
   /** A whole number from 0 up to, but not including, `limit`. */
   below(limit: number): number
   /** True once in so many times, on average. */
@@ -17,12 +17,12 @@ export interface Chance {
 /** Makes a move, and describes it in a few words; undefined if it wasn't possible. */
 export type CourseMove<Table> = (
   table: Table,
-  chance: Chance,
+  chance: RandomSource,
 ) => string | undefined | Promise<string | undefined>
 
 export interface Courses<Table> {
   /** Sets up the stores under test, and a simple model of what they should contain. */
-  begin(chance: Chance): Table | Promise<Table>
+  begin(chance: RandomSource): Table | Promise<Table>
   /** The possible moves, each with its relative frequency. */
   moves: readonly (readonly [often: number, move: CourseMove<Table>])[]
   /** The largest number of moves in one random sequence. */
@@ -30,7 +30,7 @@ export interface Courses<Table> {
   /** Checks what has to hold after each move. */
   always?(table: Table): unknown
   /** Lets everything settle, then checks what has to hold. */
-  end?(table: Table, chance: Chance): unknown
+  end?(table: Table, chance: RandomSource): unknown
   /** Stops whatever is still running, even after a failure. */
   clear?(table: Table): unknown
   /** How many random sequences of moves `npm test` tries. */
@@ -48,7 +48,7 @@ const ONE_COURSE_MS = 10_000
  */
 const { COURSES, COURSE } = process.env
 
-function chanceOf(seed: number): Chance {
+function chanceOf(seed: number): RandomSource {
   const random = seededRandom(seed)
   const below = (limit: number) => Math.floor(random() * limit)
   return {

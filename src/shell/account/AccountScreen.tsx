@@ -8,7 +8,7 @@ import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { NewPassword } from './NewPassword'
 import { SignedIn } from './SignedIn'
-import { type AccountExit, SignedOut } from './SignedOut'
+import { SignedOut, type SignOutOutcome } from './SignedOut'
 
 /** Shows the sign-in form, the player's account, or the form for a new password. */
 export function AccountScreen() {
@@ -16,7 +16,7 @@ export function AccountScreen() {
   const signedIn = useSignedIn()
   const [reason, setReason] = useState<'change' | 'reset'>()
   const [updated, setUpdated] = useState(false)
-  const [left, setLeft] = useState<AccountExit>()
+  const [left, setLeft] = useState<SignOutOutcome>()
   usePageEffect(() => {
     if (user) setLeft(undefined)
   }, [user])

@@ -4,7 +4,7 @@ import { ActivityIndicator, View } from 'react-native'
 import { isSignInWindow } from '@/account/socialSignIn'
 import { backend } from '@/backend/client'
 import { tr } from '@/i18n/tr'
-import { launchLink } from '@/platform/browserSignIn'
+import { linkThatOpenedApp } from '@/platform/browserSignIn'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { usePageEffect } from '@/ui/pageOpening'
 import { Screen } from '@/ui/Screen'
@@ -12,7 +12,7 @@ import { Text } from '@/ui/Text'
 
 async function completeSignIn(): Promise<void> {
   if ((await backend.auth.getSession()).data.session) return
-  const link = await launchLink()
+  const link = await linkThatOpenedApp()
   const code = link && new URL(link).searchParams.get('code')
   if (code) await backend.auth.exchangeCodeForSession(code)
 }

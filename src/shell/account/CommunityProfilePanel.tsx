@@ -19,7 +19,7 @@ import { Notice } from '@/ui/Notice'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import { Form } from './controls'
 import { useCommunityProfile } from './useCommunityProfile'
 
@@ -40,7 +40,7 @@ export function CommunityProfilePanel({ userId, username }: CommunityProfilePane
   const community = useCommunityProfile(userId)
   const { fields, homes, message, saving, unread, readAgain, hasSettings, canSave, edit, save, letGo } =
     community
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
 
   return (
     <Panel title={tr('Community')} headerRight={username ? `@${username}` : undefined}>
@@ -217,7 +217,7 @@ function HomeBases({ homes, onRemove }: HomeBasesProps) {
 }
 
 function HomeRow({ home, onRemove }: { home: HomeBase; onRemove: () => void }) {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const { venueId } = home
   const name = nameOf(home)
   return (

@@ -22,14 +22,14 @@ import { CommunityProfilePanel } from './CommunityProfilePanel'
 import { confirmSignOut } from './confirmSignOut'
 import { CentredCaption, Form } from './controls'
 import { entriesFollowName } from './displayName'
-import type { AccountExit } from './SignedOut'
+import type { SignOutOutcome } from './SignedOut'
 
 const MAX_USERNAME = 24
 const MAX_DISPLAY_NAME = 40
 
 interface SignedInProps {
   onChangePassword: () => void
-  onLeft: (left: AccountExit | undefined) => void
+  onLeft: (left: SignOutOutcome | undefined) => void
 }
 
 export function SignedIn({ onChangePassword, onLeft }: SignedInProps) {

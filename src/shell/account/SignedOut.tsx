@@ -64,9 +64,9 @@ const toldSent = (email: string) => tr('We emailed a sign-in code to {trim}.', {
  * What to tell players who have just left their account: that it was deleted, or that their last changes on this device
  * haven't reached it.
  */
-export type AccountExit = 'deleted' | 'unsent'
+export type SignOutOutcome = 'deleted' | 'unsent'
 
-const LEFT_WORDS: Record<AccountExit, string> = {
+const LEFT_WORDS: Record<SignOutOutcome, string> = {
   deleted: trk('Your account has been deleted.'),
   unsent: trk(
     'Your last changes haven’t reached your account. They stay on this device, and are sent once you sign in here again.',
@@ -75,7 +75,7 @@ const LEFT_WORDS: Record<AccountExit, string> = {
 
 interface SignedOutProps {
   /** Set if the player has just left their account. */
-  left?: AccountExit
+  left?: SignOutOutcome
   /** Called with true before a recovery code is verified, and with false if that fails. */
   onRecovering: (recovering: boolean) => void
 }

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { signInWithGoogle, signInWithProvider } from '@/account/socialSignIn'
-import { fetchProviderCheck } from '@/backend/client'
+import { fetchProviderAvailability } from '@/backend/client'
 import { tr, trk } from '@/i18n/tr'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -24,7 +24,7 @@ export function SocialAuth() {
   const [error, setError] = useState<string>()
   const [offered, setOffered] = useState<typeof PROVIDERS>([])
   usePageEffect(() => {
-    fetchProviderCheck().then(
+    fetchProviderAvailability().then(
       (isOffered) => setOffered(PROVIDERS.filter(({ id }) => isOffered(id))),
       // If there is no answer, show all providers: when pressed, they report that the server can't be reached.
       () => setOffered(PROVIDERS),

@@ -1,4 +1,4 @@
-import { fetchProviderCheck } from '@/backend/client'
+import { fetchProviderAvailability } from '@/backend/client'
 import { REFRESH_TIMEOUT_MS, withTimeout } from '@/backend/session'
 import { tr } from '@/i18n/tr'
 import { confirm } from '@/ui/confirm'
@@ -8,7 +8,7 @@ import { confirm } from '@/ui/confirm'
  * would have no access to their lists or the battle that they are playing.
  */
 export async function confirmSignOut(): Promise<boolean> {
-  if (await withTimeout(fetchProviderCheck(), REFRESH_TIMEOUT_MS, null)) return true
+  if (await withTimeout(fetchProviderAvailability(), REFRESH_TIMEOUT_MS, null)) return true
   return new Promise((answer) =>
     confirm({
       title: tr('Sign Out Without a Connection?'),

@@ -1,5 +1,5 @@
 import { expect, vi } from 'vitest'
-import type { Chance, CourseMove } from '@/platform/testing/courses'
+import type { CourseMove, RandomSource } from '@/platform/testing/courses'
 import { createMemoryStore, type MemoryStore } from '@/platform/testing/memoryStore'
 import { type BrowserWindow, type BrowserWindows, inWindowOf } from '@/platform/testing/windows'
 import type { TextStore } from '@/platform/textStore'
@@ -57,7 +57,11 @@ export interface Line {
 }
 
 /** Makes no random choices, for tests of a single case. */
-export const FIXED_CHANCE: Chance = { below: () => 0, oneIn: () => false, oneOf: ([first]) => first! }
+export const FIXED_RANDOM_SOURCE: RandomSource = {
+  below: () => 0,
+  oneIn: () => false,
+  oneOf: ([first]) => first!,
+}
 
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 const after = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
@@ -97,12 +101,12 @@ function turnTo<Store>(account: TestAccount<Store>, { device }: TestApp<Store>, 
 }
 
 /** A move that the player makes on a random device, before or after the devices have synced. */
-export const onSomeDevice =
+export const moveOnRandomDevice =
   <Store, Table extends TestAccount<Store>>(
     act: (
       app: TestApp<Store>,
       table: Table,
-      chance: Chance,
+      chance: RandomSource,
     ) => string | undefined | Promise<string | undefined>,
   ): CourseMove<Table> =>
   async (table, chance) => {
@@ -159,7 +163,7 @@ export async function accountWith<Modules, Store extends AppStore>(
     modules: Modules,
     device: Device,
     { rows, cloud }: ReturnType<typeof createCloud>,
-    chance: Chance,
+    chance: RandomSource,
     window?: BrowserWindow,
   ) {
     let opened = 0
@@ -209,7 +213,7 @@ export async function accountWith<Modules, Store extends AppStore>(
     return app
   }
 
-  const signs = onSomeDevice<Store, TestAccount<Store>>(async ({ device }, { apps }, chance) => {
+  const signs = moveOnRandomDevice<Store, TestAccount<Store>>(async ({ device }, { apps }, chance) => {
     // Keeps most devices signed in.
     if (device.identity === USER && !chance.oneIn(4)) return
     const identity = device.identity === USER ? ANON : USER
@@ -222,7 +226,7 @@ export async function accountWith<Modules, Store extends AppStore>(
     }
     return identity === USER ? 'signs in' : 'signs out'
   })
-  const starts = onSomeDevice<Store, TestAccount<Store>>(async (app, _, chance) => {
+  const starts = moveOnRandomDevice<Store, TestAccount<Store>>(async (app, _, chance) => {
     const isKilled = chance.oneIn(2)
     if (!isKilled) void app.store.saved()
     if (!isKilled) await pass(100)
@@ -230,11 +234,11 @@ export async function accountWith<Modules, Store extends AppStore>(
     await sync(app)
     return isKilled ? 'is killed and starts anew' : 'starts anew'
   })
-  const setsClock = onSomeDevice<Store, TestAccount<Store>>(({ device }, _, chance) => {
+  const setsClock = moveOnRandomDevice<Store, TestAccount<Store>>(({ device }, _, chance) => {
     device.clock = chance.oneOf([0, 0, -24 * 60, 24 * 60, 60, -60]) * MINUTE
     return `sets its clock to ${device.clock / MINUTE}`
   })
-  const connects = onSomeDevice<Store, TestAccount<Store>>(({ device }, _, chance) => {
+  const connects = moveOnRandomDevice<Store, TestAccount<Store>>(({ device }, _, chance) => {
     device.isOnline = !chance.oneIn(3)
     device.hears = !chance.oneIn(3)
     return device.isOnline ? (device.hears ? 'is online' : 'hears no answers') : 'is offline'
@@ -273,7 +277,7 @@ export async function accountWith<Modules, Store extends AppStore>(
       [2, setsClock],
       [4, freezes],
     ] as [number, CourseMove<TestAccount<Store>>][],
-    async begin(chance: Chance): Promise<TestAccount<Store>> {
+    async begin(chance: RandomSource): Promise<TestAccount<Store>> {
       const cloud = createCloud()
       const devices = new Map<object, Device>()
       const apps = places.map(({ name, home, modules, window }) => {

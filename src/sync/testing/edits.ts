@@ -1,6 +1,6 @@
 import type { Courses } from '@/platform/testing/courses'
 import type { SyncedItem } from '../records'
-import { onSomeDevice, type TestAccount } from './devices'
+import { moveOnRandomDevice, type TestAccount } from './devices'
 
 // Random moves that create, edit and delete items, and record which edits must still exist at the end of the test.
 
@@ -23,7 +23,7 @@ interface ItemStore<Store, Table> {
 }
 
 /** Name of the edit that made this version: it is part of the item's name, even in a separate copy. */
-export const editIn = ({ name }: SyncedItem): string => /\be\d+\b/.exec(name ?? '')![0]
+export const editNameOf = ({ name }: SyncedItem): string => /\be\d+\b/.exec(name ?? '')![0]
 
 /** The next edit's name. All have the same length, so that none is part of another. */
 export const nextEdit = (table: { made: number }): string => `e${1000 + table.made++}`
@@ -34,29 +34,29 @@ export function editsOf<Store, Table extends EditedAccount<Store>>({
   rename,
   remove,
 }: ItemStore<Store, Table>): Courses<Table>['moves'] {
-  const makes = onSomeDevice<Store, Table>(({ store }, table) => {
+  const makes = moveOnRandomDevice<Store, Table>(({ store }, table) => {
     if (items(store).length > 1) return
     const edit = nextEdit(table)
     add(store, `item-${edit}`, edit)
     table.wanted.add(edit)
     return `makes ${edit}`
   })
-  const edits = onSomeDevice<Store, Table>(({ store }, table, chance) => {
+  const edits = moveOnRandomDevice<Store, Table>(({ store }, table, chance) => {
     const item = chance.oneOf(items(store))
     if (!item) return
     const edit = nextEdit(table)
     rename(store, item.id, edit)
-    table.wanted.delete(editIn(item))
-    table.former.add(editIn(item))
+    table.wanted.delete(editNameOf(item))
+    table.former.add(editNameOf(item))
     table.wanted.add(edit)
-    return `edits ${editIn(item)} to ${edit}`
+    return `edits ${editNameOf(item)} to ${edit}`
   })
-  const deletes = onSomeDevice<Store, Table>(({ store }, table, chance) => {
+  const deletes = moveOnRandomDevice<Store, Table>(({ store }, table, chance) => {
     const item = chance.oneOf(items(store))
     if (!item) return
     remove(store, item.id, table)
-    table.wanted.delete(editIn(item))
-    return `deletes ${editIn(item)}`
+    table.wanted.delete(editNameOf(item))
+    return `deletes ${editNameOf(item)}`
   })
   return [
     [4, makes],

@@ -1,6 +1,6 @@
 import { LIST_ITEM_KIND } from '@/w40k/lists/savedLists'
 import { list } from '@/w40k/lists/testing'
-import { accountKeys, type ItemKind } from '../itemKind'
+import { type ItemKind, userItemStorageKeys } from '../itemKind'
 import type { SyncedItem } from '../records'
 
 /** A minimal item. */
@@ -15,7 +15,7 @@ const NOTES: ItemKind<Note, 'active'> = {
   name: 'test.notes',
   read: (value) => (isNote(value) ? value : undefined),
   setApart: (note, id) => ({ ...note, id, name: `${note.name} (other version)` }),
-  keys: accountKeys('test.notes', 'active'),
+  keys: userItemStorageKeys('test.notes', 'active'),
 }
 
 type NoteFields = Pick<Note, 'id'> & Partial<Note>

@@ -12,7 +12,7 @@ import { preventScrollWhile } from '@/platform/dragHold'
 import { nativeDriver } from '@/platform/nativeDriver'
 import { Pressable } from '@/platform/Pressable'
 import type { HoldHandlers } from '../Panel'
-import { type ItemPlace, landingAt, shiftAt, slotAt } from './slots'
+import { type ItemPlace, landingAt, shiftToMakeRoom, slotAt } from './slots'
 
 const HOLD_MS = 400
 const LIFT_MS = 120
@@ -228,7 +228,7 @@ function createArranger(props: () => ArrangeListProps, setLifted: (key: string |
     slot = next
     const from = order.indexOf(key)
     const step = place.height + (props().gap ?? 8)
-    makeWay((index) => shiftAt(index, from, next, step))
+    makeWay((index) => shiftToMakeRoom(index, from, next, step))
   }
 
   function settle(key: string, commit: boolean) {

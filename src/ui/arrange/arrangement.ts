@@ -10,7 +10,7 @@ export interface Arrangement {
 export const defaultArrangement = (keys: readonly string[]): Arrangement => ({ order: [...keys], hidden: [] })
 
 /** Keys of a stored list that still exist, each only once. */
-export function knownKeys(stored: unknown, keys: readonly string[]): string[] {
+export function validStoredKeys(stored: unknown, keys: readonly string[]): string[] {
   if (!Array.isArray(stored)) return []
   return [...new Set(stored)].filter((key) => keys.includes(key))
 }
@@ -18,11 +18,11 @@ export function knownKeys(stored: unknown, keys: readonly string[]): string[] {
 /** Adapts a stored arrangement, perhaps from another version of the app, to the current keys. */
 export function normalizeArrangement(stored: unknown, keys: readonly string[]): Arrangement {
   const { order: storedOrder, hidden } = Object(stored) as Partial<Record<keyof Arrangement, unknown>>
-  const order = knownKeys(storedOrder, keys)
+  const order = validStoredKeys(storedOrder, keys)
   keys.forEach((key, place) => {
     if (!order.includes(key)) order.splice(place && order.indexOf(keys[place - 1]!) + 1, 0, key)
   })
-  return { order, hidden: knownKeys(hidden, keys) }
+  return { order, hidden: validStoredKeys(hidden, keys) }
 }
 
 const sameKeys = (a: readonly string[], b: readonly string[]): boolean =>

@@ -1,4 +1,4 @@
-import { type Arrangement, isDefaultArrangement, knownKeys, normalizeArrangement } from './arrangement'
+import { type Arrangement, isDefaultArrangement, normalizeArrangement, validStoredKeys } from './arrangement'
 
 /** The arrangement of a datasheet's sections, and which of them are folded. */
 export interface SheetLayout extends Arrangement {
@@ -31,19 +31,21 @@ export type SheetSection = (typeof SHEET_SECTIONS_40K)[number]
 
 /** The sections by game system. */
 const SECTIONS = { '11e': SHEET_SECTIONS_40K } as const
-export type SheetSystem = keyof typeof SECTIONS
+export type DatasheetGameSystem = keyof typeof SECTIONS
 
-export function normalizeSheetLayout(stored: unknown, system: SheetSystem): SheetLayout {
+export function normalizeSheetLayout(stored: unknown, system: DatasheetGameSystem): SheetLayout {
   const keys = SECTIONS[system]
   const { folded } = Object(stored) as { folded?: unknown }
-  return { ...normalizeArrangement(stored, keys), folded: knownKeys(folded, keys) }
+  return { ...normalizeArrangement(stored, keys), folded: validStoredKeys(folded, keys) }
 }
 
-const isDefaultSheetLayout = (layout: SheetLayout, system: SheetSystem): boolean =>
+const isDefaultSheetLayout = (layout: SheetLayout, system: DatasheetGameSystem): boolean =>
   layout.folded.length === 0 && isDefaultArrangement(layout, SECTIONS[system])
 
-export const sheetLayoutToSave = (layout: SheetLayout, system: SheetSystem): SheetLayout | undefined =>
-  isDefaultSheetLayout(layout, system) ? undefined : layout
+export const sheetLayoutToSave = (
+  layout: SheetLayout,
+  system: DatasheetGameSystem,
+): SheetLayout | undefined => (isDefaultSheetLayout(layout, system) ? undefined : layout)
 
 export const withArrangement = ({ folded }: SheetLayout, { order, hidden }: Arrangement): SheetLayout => ({
   order,

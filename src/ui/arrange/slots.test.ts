@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { landingAt, shiftAt, slotAt } from './slots'
+import { landingAt, shiftToMakeRoom, slotAt } from './slots'
 
 const KEYS = ['a', 'b', 'c', 'd']
 /** Each item is 40 high, with a gap of 10 below it. */
@@ -15,7 +15,9 @@ test.each([
   (_, key, centre, slot, shifts, landing) => {
     const from = KEYS.indexOf(key)
     expect(slotAt(KEYS, PLACES, key, centre)).toBe(slot)
-    expect(KEYS.map((other, index) => (other === key ? 0 : shiftAt(index, from, slot, 50)))).toEqual(shifts)
+    expect(KEYS.map((other, index) => (other === key ? 0 : shiftToMakeRoom(index, from, slot, 50)))).toEqual(
+      shifts,
+    )
     expect(landingAt(KEYS, PLACES, key, slot, 10)).toBe(landing)
   },
 )

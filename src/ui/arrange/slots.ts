@@ -16,7 +16,7 @@ export function slotAt(keys: readonly string[], places: ItemPlaces, moved: strin
 }
 
 /** How far the item at `index` moves aside while the item from `from` is held over `slot`. */
-export function shiftAt(index: number, from: number, slot: number, step: number): number {
+export function shiftToMakeRoom(index: number, from: number, slot: number, step: number): number {
   if (index < from && index >= slot) return step
   if (index > from && index - 1 < slot) return -step
   return 0

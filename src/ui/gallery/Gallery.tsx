@@ -32,9 +32,9 @@ import {
 } from './display'
 import {
   CalendarSamples,
-  CodeSamples,
   ColourSamples,
   GroupSamples,
+  QrCodeSamples,
   QuestionSamples,
   SheetSamples,
   WindowSamples,
@@ -63,7 +63,7 @@ const SECTIONS: Sections = {
   groups: GroupSamples,
   calendars: CalendarSamples,
   colours: ColourSamples,
-  codes: CodeSamples,
+  codes: QrCodeSamples,
   zoom: ZoomSample,
   confirm: QuestionSamples,
   dialogs: DialogSamples,

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { View } from 'react-native'
 import { Factions } from '@/theme/factionThemes'
-import { Palette, Spacing, Type, type TypeVariant } from '@/theme/tokens'
+import { Palette, Spacing, type TextVariant, Type } from '@/theme/tokens'
 import {
   AccentButton,
   AttachPicker,
@@ -17,14 +17,14 @@ import {
   Text,
 } from '@/ui'
 import { type IconName, Icons as PICTURES } from '@/ui/icons'
-import { PanelSlice } from '@/ui/Panel'
+import { PanelRow } from '@/ui/Panel'
 
 const row = { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 8 } as const
 const nothing = () => {}
 
 export const TextSamples = () => (
   <Panel title="Type scale">
-    {(Object.keys(Type) as TypeVariant[]).map((variant) => (
+    {(Object.keys(Type) as TextVariant[]).map((variant) => (
       <Text key={variant} variant={variant}>{`${variant}: 12 Intercessor-Sergeants`}</Text>
     ))}
     {(['secondary', 'muted', 'accent', 'success', 'warning', 'danger'] as const).map((tone) => (
@@ -90,12 +90,12 @@ export const PanelSamples = () => (
     <Panel title="Leads on" titleIcon="shield" elevated onPress={nothing} headerRight={12} />
     <View>
       <Panel accent openBelow title="Drawn row by row" />
-      <PanelSlice accent>
+      <PanelRow accent>
         <Text>The first row</Text>
-      </PanelSlice>
-      <PanelSlice accent last>
+      </PanelRow>
+      <PanelRow accent last>
         <Text>The last row</Text>
-      </PanelSlice>
+      </PanelRow>
     </View>
     <Panel>
       <Text>No header</Text>

@@ -73,7 +73,7 @@ export function ColourSamples() {
   )
 }
 
-export const CodeSamples = () => (
+export const QrCodeSamples = () => (
   <View style={{ alignItems: 'center', gap: Spacing.three }}>
     {['https://example.org/l/abc', 'x'.repeat(2400)].map((text) => (
       <View key={text} style={{ padding: Spacing.two, borderRadius: 12, backgroundColor: '#FFFFFF' }}>

@@ -6,7 +6,7 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Icon, type IconName } from '../Icon'
 import { Text } from '../Text'
-import { useWayTo } from '../wayTo'
+import { useWayToPage } from '../wayTo'
 
 interface HQBrandRowProps {
   accent: string
@@ -22,7 +22,7 @@ const ACTIONS: readonly Omit<RoundProps, 'accent'>[] = [
 
 export function HQBrandRow({ accent, isNarrow, signedIn }: HQBrandRowProps) {
   useThemeRepaint()
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const border = { borderColor: hexToRgba(accent, 0.5) }
   return (
     <View style={styles.row}>
@@ -68,7 +68,7 @@ interface RoundProps {
 }
 
 function Round({ icon, label, accent, page }: RoundProps) {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   return (
     <Pressable
       accessibilityRole="button"

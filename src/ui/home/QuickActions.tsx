@@ -3,7 +3,7 @@ import { View } from 'react-native'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import type { IconName } from '../Icon'
-import { useWayTo } from '../wayTo'
+import { useWayToPage } from '../wayTo'
 import { useLayout } from '../windowLayout'
 import { QuickAction } from './QuickAction'
 import { quickActionGrid } from './quickActionGrid'
@@ -17,7 +17,7 @@ export interface QuickActionTile {
 
 /** The tiles on a game's home that lead to its other pages. */
 export function QuickActions({ tiles }: { tiles: readonly QuickActionTile[] }) {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const { accent } = useFactionTheme().faction
   const { columnsFor, gridCellWidth } = useLayout()
   const { cols, lastAlone } = quickActionGrid(columnsFor(170, { min: 2, max: 4 }), tiles.length)

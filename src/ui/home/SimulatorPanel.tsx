@@ -4,14 +4,14 @@ import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { useFeatureArt } from '../factionArt'
 import { Panel } from '../Panel'
-import { useWayTo } from '../wayTo'
+import { useWayToPage } from '../wayTo'
 import { HQBanner } from './HQBanner'
 
 const FEATURE = 'threat-range'
 
 /** The panel on a game's home that leads to its simulator. */
 export function SimulatorPanel({ path }: { path: Href & string }) {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const { accent, accentBright } = useFactionTheme().faction
   const { image } = useFeatureArt(FEATURE)
   return (

@@ -1,11 +1,11 @@
 import { ScrollView } from 'react-native'
 import { tr } from '@/i18n/tr'
 import {
+  DEFAULT_GAME_SYSTEM,
   GAME_SYSTEMS,
   type GameSystem,
   type GameSystemId,
   offeredSystem,
-  PRESENT_SYSTEM,
 } from '@/prefs/gameSystems'
 import { getHH3HeroBanner, hh3DefaultForMode } from '@/theme/hh3Banners'
 import { armyTheme, useFactionTheme } from '@/theme/ThemeProvider'
@@ -27,7 +27,7 @@ export function SystemPicker({ visible, onClose }: { visible: boolean; onClose: 
   }
 
   return (
-    <Dialog visible={visible} onClose={() => choose(PRESENT_SYSTEM.id)}>
+    <Dialog visible={visible} onClose={() => choose(DEFAULT_GAME_SYSTEM.id)}>
       <SheetHeader
         eyebrow="Quorvel"
         title={tr('Choose Your Game System')}
@@ -46,7 +46,7 @@ export function SystemPicker({ visible, onClose }: { visible: boolean; onClose: 
 }
 
 function OfferedCard({ system, onPress }: { system: GameSystem; onPress: () => void }) {
-  const tintsOf = useSystemTints()
+  const tintsOf = useGameSystemTints()
   const { image } = useSystemArt(system.id, fallbackSystemArt(system.id))
   return (
     <SystemCard
@@ -63,7 +63,7 @@ function OfferedCard({ system, onPress }: { system: GameSystem; onPress: () => v
 /** Art of a game system for which `useSystemArt` has no picture. */
 export const fallbackSystemArt = (id: GameSystemId) => (id === 'hh3' ? getHH3HeroBanner() : undefined)
 
-export function useSystemTints() {
+export function useGameSystemTints() {
   const army = armyTheme(useFactionTheme())
   return (system: GameSystem): { tint: string; tintBright: string } => {
     const { accent, accentBright } = system.id === 'hh3' ? hh3DefaultForMode() : system

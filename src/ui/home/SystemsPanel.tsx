@@ -8,7 +8,7 @@ import type { CoverSource } from '../CoverImage'
 import { useSystemArt } from '../factionArt'
 import { Panel } from '../Panel'
 import { SystemCard } from './SystemCard'
-import { fallbackSystemArt, useSystemTints } from './SystemPicker'
+import { fallbackSystemArt, useGameSystemTints } from './SystemPicker'
 import { useEnterSystem } from './useEnterSystem'
 
 interface SystemsPanelProps {
@@ -49,7 +49,7 @@ interface OfferedCardProps {
 
 function OfferedCard({ system, art, onEnter }: OfferedCardProps) {
   const { id } = system
-  const tintsOf = useSystemTints()
+  const tintsOf = useGameSystemTints()
   const { image } = useSystemArt(id, fallbackSystemArt(id) ?? (onEnter ? undefined : art))
   return (
     <SystemCard

@@ -4,7 +4,7 @@ import { PageRow } from '../PageRow'
 import { Panel } from '../Panel'
 import { rowStyles } from '../rowStyles'
 import { Text } from '../Text'
-import { useShownWithoutJump } from '../useShownWithoutJump'
+import { useMayShowNotice } from '../useShownWithoutJump'
 
 export interface WaitingBattle {
   opponent?: string
@@ -16,7 +16,7 @@ export interface WaitingBattle {
 
 /** Unfinished battles besides the running one, such as one begun before signing in. */
 export function WaitingBattles({ battles }: { battles: readonly WaitingBattle[] }) {
-  if (!useShownWithoutJump(battles.length > 0)) return null
+  if (!useMayShowNotice(battles.length > 0)) return null
   return (
     <Panel accent title={trn(battles.length, 'Battle on Hold', 'Battles on Hold')}>
       <View style={rowStyles.column}>

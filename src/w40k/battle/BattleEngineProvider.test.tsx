@@ -8,9 +8,9 @@ import { EditionProvider } from '@/w40k/data/edition'
 import { RostersProvider } from '@/w40k/lists/RostersProvider'
 import {
   BattleEngineProvider,
-  DeferredBattle,
-  ImmediateBattle,
-  PhaseDeferredBattle,
+  DeferredBattleProvider,
+  DeferredPhaseProvider,
+  ImmediateBattleProvider,
   useBattleEngine,
 } from './BattleEngineProvider'
 import { BattlesProvider, useBattles } from './BattlesProvider'
@@ -67,19 +67,19 @@ async function textsOf(page: Element, change: () => void) {
   return texts
 }
 
-/** Renders the battle's state in `PhaseDeferredBattle`, and again in the provider `Other` inside it. */
-async function openBeside(Other: typeof PhaseDeferredBattle) {
+/** Renders the battle's state in `DeferredPhaseProvider`, and again in the provider `Other` inside it. */
+async function openBeside(Other: typeof DeferredPhaseProvider) {
   ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
   const page = document.createElement('div')
   const root = createRoot(page)
   await drawIn(
     root,
-    <PhaseDeferredBattle>
+    <DeferredPhaseProvider>
       <State />
       <Other>
         <State />
       </Other>
-    </PhaseDeferredBattle>,
+    </DeferredPhaseProvider>,
   )
   const close = async () => {
     await act(async () => engine.abandonBattle())
@@ -89,7 +89,7 @@ async function openBeside(Other: typeof PhaseDeferredBattle) {
 }
 
 test('content in DeferredPhaseProvider shows a new phase later than content in ImmediateBattleProvider, and any other change at the same time', async () => {
-  const { page, close } = await openBeside(ImmediateBattle)
+  const { page, close } = await openBeside(ImmediateBattleProvider)
   await act(async () => start(battle()))
   expect(await textsOf(page, () => engine.advancePhase())).toEqual([
     'command movement ',
@@ -100,7 +100,7 @@ test('content in DeferredPhaseProvider shows a new phase later than content in I
 })
 
 test('content in DeferredBattleProvider shows a new battle at once, but every later change after the rest of the screen', async () => {
-  const { page, close } = await openBeside(DeferredBattle)
+  const { page, close } = await openBeside(DeferredBattleProvider)
   expect(await textsOf(page, () => start(battle()))).toEqual(['command command '])
   expect(await textsOf(page, () => engine.setBattlePoints(true))).toEqual([
     'command + command ',

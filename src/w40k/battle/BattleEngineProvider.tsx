@@ -15,7 +15,7 @@ import { type BattleEngine, createBattleEngine } from './engine/engine'
 import { useRowPriorities } from './engine/priorityStore'
 import { createBattleLink } from './link/battleLink'
 import { createFinalScoreSync } from './link/finalScoreSync'
-import { positionOf } from './rules/positions'
+import { battlePositionOf } from './rules/positions'
 
 const engine = createBattleEngine(battles)
 createBattleLink(battles, engine, lazyBackend, storage)
@@ -50,10 +50,10 @@ const phaseDeferred = createDeferredStore((now, before) => isInSheet || hasMoved
 const deferred = createDeferredStore(({ session: now }, { session: before }) => Boolean(now && before))
 
 const hasMoved = ({ session: now }: BattleEngine, { session: before }: BattleEngine) =>
-  Boolean(now && before && !shallow(positionOf(now), positionOf(before)))
+  Boolean(now && before && !shallow(battlePositionOf(now), battlePositionOf(before)))
 
-/** Makes a change from within a sheet: the content of `PhaseDeferredBattle` behind it updates a frame later. */
-export function changeInSheet(change: () => void): void {
+/** Makes a change from within a sheet: the content of `DeferredPhaseProvider` behind it updates a frame later. */
+export function changeBattleFromSheet(change: () => void): void {
   isInSheet = true
   try {
     change()
@@ -66,17 +66,17 @@ export function changeInSheet(change: () => void): void {
  * Shows a new phase or round a frame later: much of the screen changes then, and the player should first see the
  * response to their tap.
  */
-export const PhaseDeferredBattle = ({ children }: { children: ReactNode }) => (
+export const DeferredPhaseProvider = ({ children }: { children: ReactNode }) => (
   <EngineContext value={phaseDeferred}>{children}</EngineContext>
 )
 
-/** Inside `PhaseDeferredBattle`, for content that only displays the battle: it follows every change a frame later. */
-export const DeferredBattle = ({ children }: { children: ReactNode }) => (
+/** Inside `DeferredPhaseProvider`, for content that only displays the battle: it follows every change a frame later. */
+export const DeferredBattleProvider = ({ children }: { children: ReactNode }) => (
   <EngineContext value={deferred}>{children}</EngineContext>
 )
 
-/** Inside `PhaseDeferredBattle`, for content that responds at once. */
-export const ImmediateBattle = ({ children }: { children: ReactNode }) => (
+/** Inside `DeferredPhaseProvider`, for content that responds at once. */
+export const ImmediateBattleProvider = ({ children }: { children: ReactNode }) => (
   <EngineContext value={engine.data}>{children}</EngineContext>
 )
 
@@ -104,7 +104,7 @@ export function BattleEngineProvider({ children }: { children: ReactNode }) {
     holdAwake(AWAKE)
     return () => releaseAwake(AWAKE)
   }, [isOpen])
-  return <ImmediateBattle>{children}</ImmediateBattle>
+  return <ImmediateBattleProvider>{children}</ImmediateBattleProvider>
 }
 
 /** The running battle. With a selector, the caller re-renders only when the selected part changes. */

@@ -84,9 +84,9 @@ export function useBattles<T>(select?: (state: BattlesState) => T): BattlesState
   )
 }
 
-export const usePendingGameClaims = (): readonly GameClaim[] =>
+export const useDisputedResults = (): readonly GameClaim[] =>
   useStore(gameClaims.data, ({ pending }) => pending)
 
 /** The other phone's version of a battle, if it differs. */
-export const useGameClaim = (battleId: string): GameClaim | undefined =>
+export const useDisputedResult = (battleId: string): GameClaim | undefined =>
   useStore(gameClaims.data, ({ pending }) => pending.find((claim) => claim.battleId === battleId))

@@ -17,7 +17,7 @@ export interface ForceUnit {
   battlegear?: string[]
   /** How many of each piece of wargear the unit carries, if more than one. Keys as in `battlegear`. */
   pieces?: Readonly<Record<string, number>>
-  /** Abilities that a detachment lets the unit use twice, as normalised by `lettersOf`. */
+  /** Abilities that a detachment lets the unit use twice, as normalised by `lettersAndDigitsOf`. */
   usedTwice?: readonly string[]
   codexGame?: 'codex' | 'current'
   warlord?: true
@@ -46,7 +46,7 @@ export type CardAbility = Pick<PhaseTrigger, 'unit' | 'section' | 'name'>
  * `codexGame`: set if the stratagem is printed only for the codex preview, or only for the current rules, in an edition
  * that has both.
  */
-export interface ForceStratagem extends Stratagem {
+export interface DetachmentStratagem extends Stratagem {
   codexGame?: 'codex' | 'current'
 }
 
@@ -59,13 +59,13 @@ export interface BattleArmy {
   units: ForceUnit[]
   /** The army's units aren't known, as when the player entered the army by hand. */
   unitsUnknown?: boolean
-  detachmentStratagems: ForceStratagem[]
+  detachmentStratagems: DetachmentStratagem[]
   triggeredCp: CpClaim[]
   crusadeGame?: { agendas: string[]; blessings: string[] }
 }
 
 /** Which units a detachment's rules apply to: in a force of convenience, only those of the detachment's own army. */
-export type ForceReach = 'single' | 'unified' | 'convenience'
+export type ForceKind = 'single' | 'unified' | 'convenience'
 
 /** One side with all its armies. Never changed once built. */
 export interface BattleForce {
@@ -73,10 +73,10 @@ export interface BattleForce {
   edition: EditionId
   detachments: string[]
   units: ForceUnit[]
-  detachmentStratagems: ForceStratagem[]
+  detachmentStratagems: DetachmentStratagem[]
   triggeredCp: CpClaim[]
   armies: BattleArmy[]
-  reach: ForceReach
+  reach: ForceKind
   /** Core stratagems that are not offered to this side. */
   barredCore?: string[]
 }

@@ -203,7 +203,7 @@ export interface PeerChoice {
 }
 
 /** How often each line of a scoring form is ticked, by `scoringLineKey`. */
-export type TickCounts = Readonly<Record<string, number>>
+export type ScoringTickCounts = Readonly<Record<string, number>>
 
 /**
  * The running battle. Never changed in place: the undo history holds earlier values. Optional fields are absent
@@ -315,7 +315,7 @@ export interface BattleSession extends BattlePosition, EventTags {
    * Ticks on scoring forms, by form. Even an empty entry marks its form as answered, so that its score no longer counts
    * as due. The ticks stay on this phone.
    */
-  ticks?: Readonly<Record<string, TickCounts>>
+  ticks?: Readonly<Record<string, ScoringTickCounts>>
   /**
    * The points from each scoring window of a round, by `scoringWindowKey`, and points typed in for a whole round. It stays on
    * this phone.

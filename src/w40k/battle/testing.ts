@@ -1,7 +1,7 @@
 import type { SharedArmy, SharedArmyUnit } from '@/w40k/lists/armyRecord'
 import type { RosterUnit } from '@/w40k/lists/records'
 import { entry, list } from '@/w40k/lists/testing'
-import { UNPLAYED_FIELDS } from './engine/battle'
+import { NEW_BATTLE_FIELDS } from './engine/battle'
 import type { BattleSession, CpLogEntry } from './records'
 
 // Short ways to write battles and armies in tests.
@@ -22,7 +22,7 @@ export const army = (faction: string, units: (Partial<SharedArmyUnit> & { name: 
 
 /** A battle as the setup starts it. */
 export const battle = (fields: Partial<BattleSession> = {}): BattleSession => ({
-  ...UNPLAYED_FIELDS,
+  ...NEW_BATTLE_FIELDS,
   startedAt: '2026-03-01T10:00:00.000Z',
   activeTurn: fields.firstTurn ?? 'me',
   firstTurn: 'me',

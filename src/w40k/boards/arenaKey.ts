@@ -1,7 +1,7 @@
 import { currentLanguage, trk } from '@/i18n/tr'
 import { ARENA } from './arena'
 import { ARENA_ATTACKER, ARENA_PALETTE, cachedArena, lookOf, UPPER_FLOOR_COLOURS } from './arenaLook'
-import { gapSwatch, planks } from './arenaSvg'
+import { planks, wallGapLegendSwatch } from './arenaSvg'
 import {
   drawLegend,
   gridSwatch,
@@ -12,15 +12,15 @@ import {
   SWATCH_HALF,
   SWATCH_X,
   sampleWall,
-  swatchBack,
+  swatchBackground,
   swatchRing,
 } from './legendRows'
 import type { Ring } from './rings'
 import { bigText, pointsAttr, rounded } from './svgText'
-import { rubble, type SculptRole, sculptArt } from './terrainArt'
+import { rubble, sculptArt, type WallOrObstacle } from './terrainArt'
 
 interface ArenaLegendRow extends LegendRow {
-  kind: SculptRole | 'sill' | 'ruin' | 'footprint' | 'obj' | 'zone' | 'grid' | 'gap'
+  kind: WallOrObstacle | 'sill' | 'ruin' | 'footprint' | 'obj' | 'zone' | 'grid' | 'gap'
   shape?: 'circle' | 'diamond'
   letter?: 'H' | 'C' | 'E'
 }
@@ -67,7 +67,7 @@ export const arenaLegendAspect = (): number => LEGEND_W / legendHeight(ARENA_KEY
 export const arenaLegendSvg = (options: { mode?: string } = {}): string =>
   cachedArena(`K|${currentLanguage()}|${JSON.stringify(options)}`, () => buildArenaLegend(options.mode))
 
-function art(ring: Ring, role: SculptRole): string {
+function art(ring: Ring, role: WallOrObstacle): string {
   const { base, body, detail } = sculptArt(ring, role)
   return base + body + detail
 }
@@ -83,12 +83,12 @@ function buildArenaLegend(mode?: string): string {
     switch (row.kind) {
       case 'wall':
       case 'obst':
-        return swatchBack(ym, palette.slab) + art(sampleWall(ym), row.kind)
+        return swatchBackground(ym, palette.slab) + art(sampleWall(ym), row.kind)
       case 'sill':
-        return swatchBack(ym, palette.slab) + gapSwatch(x + 0.4, ym - 0.45)
+        return swatchBackground(ym, palette.slab) + wallGapLegendSwatch(x + 0.4, ym - 0.45)
       case 'ruin':
         return [
-          swatchBack(ym, palette.slab),
+          swatchBackground(ym, palette.slab),
           rubble('arena-key-ruin', swatchRing(ym), 0.7),
           `<rect x="${rounded(x + 0.5)}" y="${rounded(ym - 0.8)}" width="3.2" height="1.3" fill="${UPPER_FLOOR_COLOURS[look]}"/>`,
           planks(x + 0.5, x + 3.65, ym - 0.7, ym + 0.4),

@@ -299,7 +299,7 @@ const GAP_LOOK = `fill="${WALL_BAR_COLOUR}" fill-opacity="0.5" stroke="#07110f" 
 
 const gapBar = (ring: Ring) => `<polygon points="${pointsAttr(ring)}" ${GAP_LOOK}/>`
 
-export const gapSwatch = (x: number, y: number): string =>
+export const wallGapLegendSwatch = (x: number, y: number): string =>
   `<rect x="${rounded(x)}" y="${rounded(y)}" width="3.8" height="0.9" ${GAP_LOOK}/>`
 
 /** Joints of the walls, an inch and a half apart. */

@@ -18,10 +18,10 @@ export const layoutAspect = (layout: TerrainLayout): number => aspectOf(boardOf(
 
 export const LAYOUT_ASPECT = aspectOf(STANDARD_BOARD)
 
-export type PictureSide = 'top' | 'bottom' | 'left' | 'right'
+export type PictureEdge = 'top' | 'bottom' | 'left' | 'right'
 
-const SIDES: Record<BoardEdge, PictureSide> = { N: 'top', S: 'bottom', W: 'left', E: 'right' }
-const FLIPPED_SIDES: Record<BoardEdge, PictureSide> = { N: 'bottom', S: 'top', W: 'right', E: 'left' }
+const SIDES: Record<BoardEdge, PictureEdge> = { N: 'top', S: 'bottom', W: 'left', E: 'right' }
+const FLIPPED_SIDES: Record<BoardEdge, PictureEdge> = { N: 'bottom', S: 'top', W: 'right', E: 'left' }
 
 export interface BoardView {
   long: number
@@ -29,7 +29,7 @@ export interface BoardView {
   /** Converts a point of the board to a point of the picture. */
   at: (x: number, y: number) => Point
   ring: (points: Ring) => Ring
-  sideOf: (edge: BoardEdge) => PictureSide
+  sideOf: (edge: BoardEdge) => PictureEdge
 }
 
 export function boardView(layout: TerrainLayout, flipped = false): BoardView {

@@ -1,4 +1,4 @@
-import { type BoardView, boardView, type PictureSide } from './boardView'
+import { type BoardView, boardView, type PictureEdge } from './boardView'
 import type { DeploymentZone, TerrainLayout } from './records'
 import { bigText, fitEdgeLabel, rounded, xmlText } from './svgText'
 
@@ -13,23 +13,23 @@ const ON_EDGE = 0.01
 const SIZE = 2.1
 
 /** The side of the board that the zone runs along, and the middle of the zone there. */
-function edgeOf(zone: DeploymentZone, view: BoardView): { side: PictureSide; middle: number } {
+function edgeOf(zone: DeploymentZone, view: BoardView): { side: PictureEdge; middle: number } {
   const { long, short } = view
   const points = view.ring(zone.p)
-  const lies: Record<PictureSide, (x: number, y: number) => boolean> = {
+  const lies: Record<PictureEdge, (x: number, y: number) => boolean> = {
     top: (_, y) => y <= ON_EDGE,
     bottom: (_, y) => y >= long - ON_EDGE,
     left: (x) => x <= ON_EDGE,
     right: (x) => x >= short - ON_EDGE,
   }
-  const run = (side: PictureSide) => {
+  const run = (side: PictureEdge) => {
     const along = side === 'top' || side === 'bottom' ? 0 : 1
     return points.reduce((sum, point, index) => {
       const next = points[(index + 1) % points.length]!
       return lies[side](...point) && lies[side](...next) ? sum + Math.abs(next[along] - point[along]) : sum
     }, 0)
   }
-  const longest = (...sides: PictureSide[]) =>
+  const longest = (...sides: PictureEdge[]) =>
     sides.reduce((best, side) => (run(side) > run(best) ? side : best))
 
   let side = zone.edge ? view.sideOf(zone.edge) : longest('top', 'bottom', 'left', 'right')

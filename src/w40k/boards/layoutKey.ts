@@ -8,13 +8,13 @@ import {
   legendHeight,
   SWATCH_X,
   sampleWall,
-  swatchBack,
+  swatchBackground,
   swatchRing,
 } from './legendRows'
 import { cached } from './pictureCache'
 import type { AreaKind } from './records'
 import { bigText, rounded } from './svgText'
-import { areaIcon, rubble, type SculptRole, sculptArt } from './terrainArt'
+import { areaIcon, rubble, sculptArt, type WallOrObstacle } from './terrainArt'
 
 interface LegendOptions {
   mode?: string
@@ -25,7 +25,7 @@ interface LegendOptions {
 
 interface Row extends LegendRow {
   kind: 'sculpt' | 'plate' | 'icon' | 'obj' | 'grid' | 'gap'
-  role?: SculptRole
+  role?: WallOrObstacle
   icon?: AreaKind
   letter?: 'H' | 'C' | 'E'
 }
@@ -87,11 +87,11 @@ export function buildLegendSvg({
     switch (row.kind) {
       case 'sculpt': {
         const art = sculptArt(sampleWall(middle), row.role ?? 'wall')
-        return swatchBack(middle, SLAB) + art.base + art.body + art.detail
+        return swatchBackground(middle, SLAB) + art.base + art.body + art.detail
       }
       case 'plate':
         return (
-          swatchBack(middle, SLAB, ' stroke="#000000" stroke-opacity="0.35" stroke-width="0.14"') +
+          swatchBackground(middle, SLAB, ' stroke="#000000" stroke-opacity="0.35" stroke-width="0.14"') +
           rubble('legend-plate', swatchRing(middle), 0.7)
         )
       case 'icon':

@@ -4,7 +4,13 @@ import { boardOutline, boardRings, pose } from './castings'
 import { edgeLabel } from './edgeLabels'
 import { drawMeasures } from './measures'
 import { cached } from './pictureCache'
-import type { DeploymentZone, LayoutObjective, PlateClass, TerrainLayout, TerrainPlate } from './records'
+import type {
+  DeploymentZone,
+  LayoutObjective,
+  TerrainLayout,
+  TerrainPlate,
+  TerrainPlateType,
+} from './records'
 import { type Point, type Ring, simplifyRing } from './rings'
 import { bigText, lift, pointsAttr, rounded, xmlColour } from './svgText'
 import { areaIcon, rubble, sculptArt } from './terrainArt'
@@ -131,7 +137,7 @@ function drawEdgeLabels(layout: TerrainLayout, view: BoardView, look: Look, opti
   })
 }
 
-const FOOTPRINTS: Record<PlateClass, readonly [number, number]> = {
+const FOOTPRINTS: Record<TerrainPlateType, readonly [number, number]> = {
   r7x11: [11.5, 7],
   p8x11: [11.8, 7.9],
   r6x4: [6, 4],
@@ -158,7 +164,7 @@ export const plateOutline = (plate: TerrainPlate): Ring =>
   fallbackPlate(plate)
 
 const FINE = 0.01
-const NARROW: readonly PlateClass[] = ['r6x2', 'r10x2']
+const NARROW: readonly TerrainPlateType[] = ['r6x2', 'r10x2']
 
 function drawPlates(layout: TerrainLayout, view: BoardView, look: Look) {
   const rings: Ring[] = []

@@ -77,7 +77,7 @@ export const sampleWall = (middle: number): Ring => [
   [SWATCH_X + 0.5, middle + 0.85],
 ]
 
-export const swatchBack = (middle: number, fill: string, more = ''): string =>
+export const swatchBackground = (middle: number, fill: string, more = ''): string =>
   `<rect x="${rounded(SWATCH_X)}" y="${rounded(middle - SWATCH_HALF)}" width="${LEGEND_SW}" height="2.3" rx="0.2" fill="${fill}" fill-opacity="0.9"${more}/>`
 
 export function gridSwatch(middle: number, colour: string): string {

@@ -1,4 +1,4 @@
-import { decimalsLocal } from '@/i18n/tr'
+import { withLocalDecimals } from '@/i18n/tr'
 import type { BoardView } from './boardView'
 import type { LabelBox } from './edgeLabels'
 import type { LayoutMeasure } from './records'
@@ -7,7 +7,7 @@ import { bigText, rounded } from './svgText'
 
 // Draws the measured distances on a layout, and places each number where it covers nothing else.
 
-export interface MeasureLook {
+export interface MeasureColours {
   board: string
   line: string
   pin: string
@@ -16,7 +16,7 @@ export interface MeasureLook {
 /**
  * Objectives and labels that the numbers of measured distances should not cover, and corners to which their lines snap.
  */
-export interface Surroundings {
+export interface MeasureSurroundings {
   /** Corners of terrain and zones, to which the ends of a measure snap. */
   corners: readonly Point[]
   objectives: readonly Point[]
@@ -54,8 +54,8 @@ const SPOTS = [1, -1]
 export function drawMeasures(
   measures: readonly LayoutMeasure[],
   view: BoardView,
-  look: MeasureLook,
-  { corners, objectives, labels }: Surroundings,
+  look: MeasureColours,
+  { corners, objectives, labels }: MeasureSurroundings,
 ): { lines: string; chips: string; startPins: string } {
   const { long, short } = view
   const starts = measures.map(({ x, y, dz }) => (dz ? view.at(x, y) : snap(view.at(x, y), corners)))
@@ -149,7 +149,7 @@ export function drawMeasures(
   measures.forEach((measure, index) => {
     const start = starts[index]!
     const { end, tick } = endOf(measure, start)
-    const text = decimalsLocal(`${measure.n}"`)
+    const text = withLocalDecimals(`${measure.n}"`)
     const spot = place(start, end, view.at(measure.tx, measure.ty), (text.length * 0.64 + 0.9) / 2)
     placed.push(spot)
     lines += line(start, end) + tick

@@ -1,5 +1,5 @@
 import type { Point, Ring } from './rings'
-import type { SculptRole } from './terrainArt'
+import type { WallOrObstacle } from './terrainArt'
 
 // All lengths are in inches. x runs along the board's long side, y along its short one.
 
@@ -9,7 +9,7 @@ export type BoardEdge = 'N' | 'S' | 'E' | 'W'
 /** Affine transform that places a piece on the board, from fractions of the piece's width and height. */
 export type Pose = readonly [a: number, b: number, c: number, d: number, e: number, f: number]
 
-export type PlateClass = 'r7x11' | 'p8x11' | 'r6x4' | 'r10x2' | 'r6x2'
+export type TerrainPlateType = 'r7x11' | 'p8x11' | 'r6x4' | 'r10x2' | 'r6x2'
 
 /**
  * Whether two terrain plates that touch form one terrain area together, or one each. A plate is the footprint on which
@@ -19,8 +19,8 @@ export type AreaKind = 'single' | 'separate'
 
 /** The shape of a terrain piece, seen from above. */
 export interface TerrainCasting {
-  role: 'plate' | SculptRole
-  class?: PlateClass | 'patrol'
+  role: 'plate' | WallOrObstacle
+  class?: TerrainPlateType | 'patrol'
   outline?: Ring
   /** The outlines of a piece that consists of several parts. */
   outlines?: readonly Ring[]
@@ -38,7 +38,7 @@ export interface DeploymentZone {
 }
 
 export interface TerrainPlate {
-  t: PlateClass
+  t: TerrainPlateType
   x: number
   y: number
   /** The plate's rotation, in degrees from the x axis towards the y axis. */
@@ -53,8 +53,8 @@ export interface TerrainPlate {
   slab?: Ring
 }
 
-export interface Sculpt {
-  r: SculptRole
+export interface TerrainSculpt {
+  r: WallOrObstacle
   hash: string
   m: Pose
   area: string
@@ -98,7 +98,7 @@ export interface TerrainLayout {
   board?: readonly [long: number, short: number]
   dz: readonly DeploymentZone[]
   areas: readonly TerrainPlate[]
-  sculpts: readonly Sculpt[]
+  sculpts: readonly TerrainSculpt[]
   objectives: readonly LayoutObjective[]
   dims: readonly LayoutMeasure[]
   icons?: readonly { k: AreaKind; x: number; y: number }[]

@@ -5,7 +5,7 @@ import { pointsAttr, rounded } from './svgText'
 export const WALL_BAR_COLOUR = '#4cbd9c'
 export const OBST_BAR_COLOUR = '#e3a94e'
 
-export type SculptRole = 'wall' | 'obst'
+export type WallOrObstacle = 'wall' | 'obst'
 
 const SCULPTS = {
   wall: { base: '#07110f', body: WALL_BAR_COLOUR, shine: 0.22 },
@@ -65,7 +65,7 @@ export function rubble(seed: string, polygon: Ring, scale: number): string {
  * Draws a wall or an obstacle as separate layers, so that a board can draw the shadows of all pieces first, then all
  * their bases, and so on.
  */
-export function sculptArt(points: Ring, role: SculptRole) {
+export function sculptArt(points: Ring, role: WallOrObstacle) {
   const outline = `<polygon points="${pointsAttr(points)}"`
   const { base, body, shine } = SCULPTS[role]
   return {

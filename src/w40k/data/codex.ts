@@ -1,7 +1,7 @@
 import { foldName } from '@/basics/names'
 import type { Datasheet, Enhancement } from '@/w40k/data/records'
 
-export type CodexGame = 'codex' | 'current' | 'both'
+export type CodexAvailability = 'codex' | 'current' | 'both'
 export type CodexViewMode = 'all' | 'codex' | 'current'
 
 export const CODEX_VIEWS: readonly CodexViewMode[] = ['all', 'codex', 'current']
@@ -18,28 +18,30 @@ interface CodexItem {
 
 const leavesWithCodex = (item: CodexItem) => Boolean(item.codexSupersededBy || item.codexRetiredBy)
 
-export function codexGameOf(item: CodexItem): CodexGame {
+export function codexAvailabilityOf(item: CodexItem): CodexAvailability {
   if (item.codexPreview) return 'codex'
   return leavesWithCodex(item) ? 'current' : 'both'
 }
 
-export const codexGamesMeet = (a: CodexGame = 'both', b: CodexGame = 'both'): boolean =>
-  a === 'both' || b === 'both' || a === b
+export const availabilitiesOverlap = (
+  a: CodexAvailability = 'both',
+  b: CodexAvailability = 'both',
+): boolean => a === 'both' || b === 'both' || a === b
 
 /**
  * Whether two items, such as a leader and its bodyguard, are ever allowed together: not if a new codex adds one and
  * drops the other.
  */
-export const shareCodexGame = (a: CodexItem, b: CodexItem): boolean =>
-  codexGamesMeet(codexGameOf(a), codexGameOf(b))
+export const areAvailableTogether = (a: CodexItem, b: CodexItem): boolean =>
+  availabilitiesOverlap(codexAvailabilityOf(a), codexAvailabilityOf(b))
 
-export function inCodexView(item: CodexItem, view: CodexViewMode): boolean {
+export function isInCodexView(item: CodexItem, view: CodexViewMode): boolean {
   if (view === 'all') return true
   return view === 'codex' ? Boolean(item.codexPreview) || !leavesWithCodex(item) : !item.codexPreview
 }
 
 export const filterCodexView = <T extends CodexItem>(items: readonly T[], view: CodexViewMode): T[] =>
-  items.filter((item) => inCodexView(item, view))
+  items.filter((item) => isInCodexView(item, view))
 
 export function splitCodexStaged<T extends CodexItem>(items: readonly T[] | undefined) {
   return {

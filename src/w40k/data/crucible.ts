@@ -10,7 +10,7 @@ export interface CrucibleCountSpec {
 }
 
 type Comparison = 'lessThan' | 'atMost' | 'greaterThan' | 'atLeast' | 'equalTo' | 'notEqualTo'
-export type CrucibleOperator = Comparison | 'instanceOf' | 'notInstanceOf'
+export type CrucibleConditionOperator = Comparison | 'instanceOf' | 'notInstanceOf'
 
 interface Belonging {
   op: 'instanceOf' | 'notInstanceOf'
@@ -24,7 +24,7 @@ export type CrucibleCondition =
   | { all: CrucibleCondition[] }
   | { any: CrucibleCondition[] }
   | { count: CrucibleCondition[]; min: number; max?: number }
-  | { detachment: string; op: CrucibleOperator; n: number }
+  | { detachment: string; op: CrucibleConditionOperator; n: number }
   | (CrucibleCountSpec & { op: Comparison; n: number })
   | Belonging
 

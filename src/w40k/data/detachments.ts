@@ -1,4 +1,4 @@
-import { plainWords } from '@/basics/names'
+import { wordsWithoutPunctuation } from '@/basics/names'
 import type { Detachment, DetachmentRule, Faction, Stratagem } from '@/w40k/data/records'
 
 export interface ResolvedDetachment {
@@ -14,11 +14,11 @@ export function resolveDetachments(
 ): ResolvedDetachment[] {
   const known = new Map<string, Detachment>()
   for (const detachment of faction?.detachments ?? []) {
-    const key = plainWords(detachment.name)
+    const key = wordsWithoutPunctuation(detachment.name)
     if (!known.has(key)) known.set(key, detachment)
   }
   return names.map((chosen) => {
-    const { name = chosen, rules = [], stratagems = [] } = known.get(plainWords(chosen)) ?? {}
+    const { name = chosen, rules = [], stratagems = [] } = known.get(wordsWithoutPunctuation(chosen)) ?? {}
     return { name, rules, stratagems }
   })
 }

@@ -3,7 +3,7 @@ import { downloadProblem, ShownError } from '@/backend/errors'
 import { type LoadState, type OnceLoader, useOnceLoader } from '@/backend/onceLoader'
 import { tr } from '@/i18n/tr'
 import type { DownloadedEdition } from './editionIds'
-import { fetchFactions, fetchFactionsIn } from './packedFactions'
+import { fetchFactions, fetchFactionsNamedIn } from './packedFactions'
 import type { EditionId } from './records'
 import { dataVersion, subscribeEditions } from './registry'
 import { TENTH_DOWNLOAD } from './tenth'
@@ -43,7 +43,7 @@ export async function runWithDatasheetsOf<T>(
   edition: EditionId | undefined,
   make: () => T | Promise<T>,
 ): Promise<T> {
-  await (downloadOf(edition)?.ensure() ?? fetchFactionsIn(async () => [JSON.stringify(list)]))
+  await (downloadOf(edition)?.ensure() ?? fetchFactionsNamedIn(async () => [JSON.stringify(list)]))
   for (;;) {
     try {
       return await make()

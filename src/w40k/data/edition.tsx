@@ -13,7 +13,7 @@ export const GO_TO_EDITION_LABELS: Readonly<Record<EditionId, string>> = {
 }
 
 /** Tells players without lists in the current edition where their lists are. */
-export const listsElsewhereText = ({ edition, count }: { edition: EditionId; count: number }): string =>
+export const listsInOtherEditionText = ({ edition, count }: { edition: EditionId; count: number }): string =>
   trn(count, 'Your {n} list is in {edition}.', 'Your {n} lists are in {edition}.', {
     edition: tr(EDITION_NAMES[edition]),
   })

@@ -4,7 +4,7 @@ import type { EditionId } from './records'
 export { EDITION_IDS, PRESENT_EDITION } from '@/prefs/editions'
 
 /** The edition of stored records that don't name one. Must not change, even when a newer edition comes out. */
-export const UNNAMED_EDITION: EditionId = '11e'
+export const EDITION_IF_UNNAMED: EditionId = '11e'
 
 /** The edition whose data comes with the app; the data of the others is downloaded. */
 export const BUILT_IN_EDITION = '11e' satisfies EditionId

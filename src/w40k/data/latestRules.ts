@@ -10,11 +10,11 @@ export type NamesChange =
   `${'new' | 'changed' | 'gone'}${'Abilities' | 'Weapons' | 'Rules' | 'Stratagems' | 'Enhancements'}`
 
 /** A value that has changed. `figure` is the heading of its column. */
-export type FigureChange = readonly [figure: string, was: string, now: string]
+export type RuleValueChange = readonly [figure: string, was: string, now: string]
 
 /** Names of what is new, changed or gone, or the changed values of a model, a weapon, a stratagem or the whole unit. */
 export type ChangeLine =
-  { change: NamesChange; names: readonly string[] } | { of?: string; figures: readonly FigureChange[] }
+  { change: NamesChange; names: readonly string[] } | { of?: string; figures: readonly RuleValueChange[] }
 
 export interface RuleChange {
   kind: RuleChangeKind

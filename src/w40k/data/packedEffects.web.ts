@@ -1,7 +1,7 @@
-import { EFFECT_FETCHES } from '@/w40k/data/editions/11e/effects/fetches'
+import { EFFECT_FILE_FETCHERS } from '@/w40k/data/editions/11e/effects/fetches'
 import { filesOnDemand } from './lateFiles'
 
-const files = filesOnDemand(EFFECT_FETCHES)
+const files = filesOnDemand(EFFECT_FILE_FETCHERS)
 
 /** Suspends rendering while the file is being fetched (throws the promise, see `filesOnDemand`). */
 export const effectFile = (factionId: string): string | undefined => files.read(factionId)?.[0]

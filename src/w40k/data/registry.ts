@@ -5,7 +5,7 @@ import { createSignal } from '@/platform/signal'
 import { EDITION_NAMES } from '@/prefs/editions'
 import { builtinEdition } from '@/w40k/data/builtin'
 import { CODEX_SUFFIX, codexBaseName } from '@/w40k/data/codex'
-import { BUILT_IN_EDITION, EDITION_IDS, UNNAMED_EDITION } from '@/w40k/data/editionIds'
+import { BUILT_IN_EDITION, EDITION_IDS, EDITION_IF_UNNAMED } from '@/w40k/data/editionIds'
 import type { ArmyRule, Datasheet, Edition, EditionId, Faction, PricingTier } from '@/w40k/data/records'
 
 // The 40k side of the app reads all its game data through this file.
@@ -191,7 +191,7 @@ interface HasEdition {
 
 /** Lists without an edition are from before the app had the 10th edition, so they belong to the 11th. */
 export const rosterEdition = (roster: HasEdition | null | undefined): EditionId =>
-  roster?.edition || UNNAMED_EDITION
+  roster?.edition || EDITION_IF_UNNAMED
 
 /** The faction that a list plays. */
 export const rosterFaction = (roster: HasEdition & { factionId: string }): Faction | undefined =>
@@ -203,7 +203,7 @@ const OF_ITS_OWN_ARMY = /\b[Aa]n army of the [A-Z]/
 /**
  * The army rules that units of this faction don't have in the list, whether they are the list's own units or allies.
  */
-export function lostArmyRules(
+export function inactiveArmyRules(
   list: HasEdition & { factionId: string; detachmentNames: readonly string[] },
   faction: Faction | undefined,
 ): Set<string> {

@@ -1,5 +1,5 @@
 import { StyleSheet, View } from 'react-native'
-import { decimalsLocal, tr } from '@/i18n/tr'
+import { tr, withLocalDecimals } from '@/i18n/tr'
 import { profileLabel } from '@/i18n/weaponStrip'
 import { textZoom } from '@/platform/textZoom'
 import { hexToRgba } from '@/theme/colour'
@@ -89,7 +89,7 @@ export function BaseSize({ base }: { base: string }) {
         {tr('BASE')}
       </Text>
       <Text variant="caption" tone="secondary" style={styles.size}>
-        {decimalsLocal(baseSizeText(base))}
+        {withLocalDecimals(baseSizeText(base))}
       </Text>
     </View>
   )

@@ -25,7 +25,7 @@ const RULE = [
   'Restrictions: only once per battle.',
 ].join('\n')
 
-export const Rules = () => (
+export const RulesTextSamples = () => (
   <Panel title="Rules">
     <RulesText text={RULE} />
     <Text variant="label">In two lines</Text>

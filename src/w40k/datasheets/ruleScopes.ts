@@ -1,4 +1,4 @@
-import { norm, plainWords } from '@/basics/names'
+import { norm, wordsWithoutPunctuation } from '@/basics/names'
 import { codexBaseName } from '@/w40k/data/codex'
 import type {
   DatasheetAbility,
@@ -114,8 +114,8 @@ export function detachmentRuleRows(
 
 /** Whether the item's own text already says what the grant says. */
 function grantSaidInFull(item: Pick<Enhancement, 'text'>, grant: Pick<RuleGrant, 'description'>): boolean {
-  const words = plainWords(grant.description ?? '')
-  return words !== '' && plainWords(item.text ?? '').includes(words)
+  const words = wordsWithoutPunctuation(grant.description ?? '')
+  return words !== '' && wordsWithoutPunctuation(item.text ?? '').includes(words)
 }
 
 /**

@@ -5,7 +5,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { account } from '@/account/identity'
 import { EditionProvider, useEdition } from '@/w40k/data/edition'
 import {
-  PageListsProvider,
+  RostersForPageProvider,
   RostersProvider,
   type RostersState,
   useDeferredRosters,
@@ -94,7 +94,7 @@ let setCovered: (covered: boolean) => void
 function Page({ children }: { children: ReactNode }) {
   const [covered, cover] = useState(false)
   setCovered = cover
-  return <PageListsProvider covered={covered}>{children}</PageListsProvider>
+  return <RostersForPageProvider covered={covered}>{children}</RostersForPageProvider>
 }
 
 test('a covered page doesn’t re-render, and catches up once it is visible', async () => {

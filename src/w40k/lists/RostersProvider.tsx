@@ -15,7 +15,7 @@ import { listsElsewhere, listsOf } from '@/w40k/data/registry'
 import { onRosterEvent } from './events'
 import { shareNewList } from './friendShares'
 import { createListStore, type ListData } from './listStore'
-import { type ListOperations, listOperations } from './operations'
+import { createListOperations, type ListOperations } from './operations'
 import type { Roster } from './records'
 
 export interface RostersState extends ListOperations {
@@ -41,7 +41,7 @@ export interface RostersState extends ListOperations {
 /** Created outside React, so it survives when the screens restart after a crash. */
 const lists = createListStore(storage)
 subscribeToAccount(lists.follow)
-const operations = listOperations(lists)
+const operations = createListOperations(lists)
 onRosterEvent(shareNewList)
 // Selected values can contain translated texts, so every subscriber is notified when the texts change.
 onTextsChanged(() => lists.data.setState({}))
@@ -148,7 +148,7 @@ function listsOfPage() {
 }
 
 /** Keeps a covered page from re-rendering at every change of a list; it catches up once it is visible. */
-export function PageListsProvider({ covered, children }: { covered: boolean; children: ReactNode }) {
+export function RostersForPageProvider({ covered, children }: { covered: boolean; children: ReactNode }) {
   const [{ data, cover }] = useState(listsOfPage)
   useLayoutEffect(() => cover(covered), [cover, covered])
   return <ListsContext value={data}>{children}</ListsContext>

@@ -1,5 +1,5 @@
 import { withFields } from '@/basics/fields'
-import { plainWords } from '@/basics/names'
+import { wordsWithoutPunctuation } from '@/basics/names'
 import { getFactionData, rosterEdition } from '@/w40k/data/registry'
 import type { SharedArmy, SharedArmyUnit } from './armyRecord'
 import { isKotc } from './formats/kotc'
@@ -30,11 +30,11 @@ export const commonUnitFields = (unit: RosterUnit | SharedArmyUnit) => ({
 export const sharedArmyToRoster = memoByRecord((army: SharedArmy): Roster => {
   const edition = rosterEdition(army)
   const sheets = getFactionData(edition, army.faction)?.units ?? []
-  const idByName = new Map(sheets.map((sheet) => [plainWords(sheet.name), sheet.id]))
+  const idByName = new Map(sheets.map((sheet) => [wordsWithoutPunctuation(sheet.name), sheet.id]))
   const kotc = isKotc(army)
   const patrol = isPatrol(army) && Boolean(army.patrolId)
   return withFields<Roster>({
-    id: `opp:${plainWords(army.name)}`,
+    id: `opp:${wordsWithoutPunctuation(army.name)}`,
     name: army.name,
     edition,
     factionId: army.faction,
@@ -45,7 +45,7 @@ export const sharedArmyToRoster = memoByRecord((army: SharedArmy): Roster => {
     units: army.units.map((unit, place) =>
       withFields<RosterUnit>({
         uid: unit.uid ?? `opp-${place}`,
-        unitId: unit.unitId ?? idByName.get(plainWords(unit.name)) ?? '',
+        unitId: unit.unitId ?? idByName.get(wordsWithoutPunctuation(unit.name)) ?? '',
         name: unit.name,
         tierIndex: unit.tierIndex ?? 0,
         points: unit.points ?? 0,

@@ -12,7 +12,7 @@ interface Group {
  * Sorts groups of search results by their best name match. Units that match only by their rules come last, in a group
  * of their own.
  */
-export function closestGroups<G extends Group>(groups: readonly G[], query: string): (G | Group)[] {
+export function groupsByBestMatch<G extends Group>(groups: readonly G[], query: string): (G | Group)[] {
   if (!query) return [...groups]
   const ranks = new Map(
     groups.flatMap(({ units }) =>

@@ -2,7 +2,7 @@ import { withFields } from '@/basics/fields'
 import { norm } from '@/basics/names'
 import { cutText } from '@/i18n/cutText'
 import { sortRosters } from '@/lists/listSort'
-import { stampWithoutEdit } from '@/lists/stamps'
+import { withNonEditChangeTime } from '@/lists/stamps'
 import type { RosterSort } from '@/prefs/rosterSort'
 import { isCustomColour } from '@/theme/listColour'
 import { rosterPoints } from './loadout/points'
@@ -53,9 +53,9 @@ export function groupRostersByFolder(
 }
 
 export const setFolderTx = (roster: Roster, name: string | null | undefined, time: string): Roster =>
-  stampWithoutEdit(withFields(roster, { folder: folderName(name) }), time)
+  withNonEditChangeTime(withFields(roster, { folder: folderName(name) }), time)
 
 export function setColourTx(roster: Roster, colour: string | null | undefined, time: string): Roster {
   const value = colour && isCustomColour(colour) ? colour.toUpperCase() : colour
-  return stampWithoutEdit(withFields(roster, { colour: value || undefined }), time)
+  return withNonEditChangeTime(withFields(roster, { colour: value || undefined }), time)
 }

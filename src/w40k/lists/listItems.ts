@@ -17,8 +17,8 @@ export interface RosterItem {
 }
 
 /** Items shown together: the attached characters first, the unit that they are attached to last. */
-export type UnitFamily = RosterItem[]
-export type Section = [label: string, families: UnitFamily[]]
+export type UnitWithAttachments = RosterItem[]
+export type Section = [label: string, families: UnitWithAttachments[]]
 
 const ATTACHED_ROLE = trk('Attached Units')
 export const MY_ORDER = trk('My Order')
@@ -43,15 +43,15 @@ export const rosterItems = (roster: Roster): RosterItem[] =>
     return { ru, factionId: ru.alliedFactionId ?? roster.factionId, ...(datasheet && { data: datasheet }) }
   })
 
-const anchorOfFamily = (family: UnitFamily): RosterItem => family[family.length - 1]!
+const anchorOfFamily = (family: UnitWithAttachments): RosterItem => family[family.length - 1]!
 /** The uid that identifies a family: the bodyguard's, or that of a unit without attachments. */
-export const familyKey = (family: UnitFamily): string => anchorOfFamily(family).ru.uid
+export const unitWithAttachmentsKey = (family: UnitWithAttachments): string => anchorOfFamily(family).ru.uid
 const nameOf = (item: RosterItem): string => norm(item.ru.name)
 
 const ATTACH_RANK: Record<AttachRole, number> = { Leader: 0, Support: 1, Joined: 2 }
 
 /** The name by which a family is sorted: that of its first character, a Leader before a Support. */
-function familySortName(roster: Roster, family: UnitFamily): string {
+function familySortName(roster: Roster, family: UnitWithAttachments): string {
   const [first, ...others] = family.length > 1 ? family.slice(0, -1) : family
   if (!first) return ''
   const rank = (item: RosterItem): number => ATTACH_RANK[attachRoleOf(roster, item.ru)]
@@ -74,7 +74,7 @@ export function groupRosterByRole(roster: Roster, items: readonly RosterItem[]):
     roster,
     items.map((item) => item.ru),
   ).map((units) => units.map((unit) => byUid.get(unit.uid)!))
-  const sectionOf = (family: UnitFamily): string => {
+  const sectionOf = (family: UnitWithAttachments): string => {
     const { ru, data } = anchorOfFamily(family)
     return family.length > 1 ? ATTACHED_ROLE : rosterRole(roster, ru, data)
   }
@@ -92,7 +92,8 @@ export function groupRosterByRole(roster: Roster, items: readonly RosterItem[]):
   if (!Array.isArray(roster.unitOrder)) return sections
 
   const places = new Map(roster.unitOrder.map((uid, place) => [uid, place]))
-  const placeOf = (family: UnitFamily): number => places.get(familyKey(family)) ?? roster.unitOrder!.length
+  const placeOf = (family: UnitWithAttachments): number =>
+    places.get(unitWithAttachmentsKey(family)) ?? roster.unitOrder!.length
   const ordered = sections.flatMap(([, members]) => members).sort((a, b) => placeOf(a) - placeOf(b))
   return ordered.length ? [[MY_ORDER, ordered]] : []
 }
@@ -105,7 +106,7 @@ export function sinkDestroyed(
   sections: readonly Section[],
   isDestroyed: (item: RosterItem) => boolean,
 ): Section[] {
-  const gone = (family: UnitFamily): boolean => family.length > 0 && family.every(isDestroyed)
+  const gone = (family: UnitWithAttachments): boolean => family.length > 0 && family.every(isDestroyed)
   const destroyed = sections.flatMap(([, families]) => families.filter(gone))
   const left = sections
     .map(([label, families]): Section => [label, families.filter((family) => !gone(family))])

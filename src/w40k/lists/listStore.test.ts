@@ -7,7 +7,7 @@ import type { PulledRow } from '@/sync/records'
 import { offlineCloud } from '@/sync/testing/cloud'
 import { onRosterEvent, type RosterEvent } from './events'
 import { createListStore } from './listStore'
-import { listOperations } from './operations'
+import { createListOperations } from './operations'
 import type { Roster } from './records'
 import { LIST_ITEM_KIND } from './savedLists'
 import { crusadeCard, crusadeForce, entry, list } from './testing'
@@ -38,7 +38,7 @@ async function start(storage: MemoryStore, identity = 'anon', cloud = offlineClo
       .getState()
       .items.map(({ id }) => id)
       .sort()
-  return { ids, state: store.data.getState, ...listOperations(store) }
+  return { ids, state: store.data.getState, ...createListOperations(store) }
 }
 
 beforeEach(() => {

@@ -3,7 +3,7 @@ import { isDeepStrictEqual } from 'node:util'
 import { expect, vi } from 'vitest'
 import { installContent } from '@/i18n/content'
 import { installDataLanguage, LANGUAGES, type Lang } from '@/i18n/tr'
-import { type Chance, type CourseMove, playRandomCourses } from '@/platform/testing/courses'
+import { type CourseMove, playRandomCourses, type RandomSource } from '@/platform/testing/courses'
 import { createMemoryStore, type MemoryStore } from '@/platform/testing/memoryStore'
 import { loadCatalog } from '@/prefs/language'
 import { offlineCloud } from '@/sync/testing/cloud'
@@ -17,16 +17,16 @@ import { withRandomTap } from '../screens/editor/loadout/testing'
 import { exportAndReimport, seen } from '../sharing/testing'
 import { detachmentsOfferedTo } from './formats/patrols'
 import { createListStore } from './listStore'
-import { addedAt, unitAsAdded } from './loadout/asItComes'
+import { editionAndFactionOf, unitAsAdded } from './loadout/asItComes'
 import { clampComp } from './loadout/clamp'
 import { unitLoadout } from './loadout/defaults'
 import { wargearCost } from './loadout/kitCost'
 import { rosterPoints } from './loadout/points'
-import { unitShapeOf } from './loadout/unitSizes'
-import { type ListOperations, listOperations } from './operations'
+import { compositionAndSizeOf } from './loadout/unitSizes'
+import { createListOperations, type ListOperations } from './operations'
 import type { Roster, RosterUnit } from './records'
 import { addLimitFor } from './rules/addLimits'
-import { standingOf } from './rules/standing'
+import { unitStatusInList } from './rules/standing'
 import { compactToRoster, decodeRosterShare, encodeRosterShare } from './shareCode'
 import { compForTierChange } from './transactions'
 import { unitData } from './unitData'
@@ -67,7 +67,7 @@ async function open(storage: MemoryStore, id?: string): Promise<AppWindow> {
   const store = createListStore(storage, offlineCloud)
   store.follow('anon', null)
   await vi.advanceTimersByTimeAsync(0)
-  return { lists: listOperations(store), close: store.stop, past: id ? [whole(store.get(id)!)] : [] }
+  return { lists: createListOperations(store), close: store.stop, past: id ? [whole(store.get(id)!)] : [] }
 }
 
 const listOn = ({ lists, id }: Table) => lists.getRoster(id)!
@@ -110,7 +110,7 @@ async function speak(language: Lang) {
   )
 }
 
-type Change = (roster: Roster, table: Table, chance: Chance) => string | undefined
+type Change = (roster: Roster, table: Table, chance: RandomSource) => string | undefined
 
 const changes =
   (change: Change): CourseMove<Table> =>
@@ -126,7 +126,7 @@ const changes =
   }
 
 const ofUnit = (
-  change: (unit: RosterUnit, roster: Roster, table: Table, chance: Chance) => string | undefined,
+  change: (unit: RosterUnit, roster: Roster, table: Table, chance: RandomSource) => string | undefined,
 ) =>
   changes((roster, table, chance) => {
     const unit = chance.oneOf(roster.units)
@@ -137,7 +137,7 @@ const adds = changes((roster, { lists, id }, chance) => {
   const { units } = getEditionFactions(roster.edition!).find((faction) => faction.id === roster.factionId)!
   const sheet = chance.oneOf(units)
   if (addLimitFor(roster, sheet).atMax) return
-  lists.addUnit(id, unitAsAdded(sheet, undefined, addedAt(roster)))
+  lists.addUnit(id, unitAsAdded(sheet, undefined, editionAndFactionOf(roster)))
   return `adds ${sheet.name}`
 })
 
@@ -148,7 +148,7 @@ const addsAlly = changes((roster, { lists, id }, chance) => {
   // If two factions offer the same ally at the same price, an exported text doesn't say which one is meant.
   const offer = ({ unit }: AllyOffer) => JSON.stringify([unit.name, pricingFor(unit, true)])
   if (allied.filter((other) => offer(other) === offer(ally)).length > 1) return
-  lists.addUnit(id, unitAsAdded(ally.unit, ally.factionId, addedAt(roster, ally.factionId)))
+  lists.addUnit(id, unitAsAdded(ally.unit, ally.factionId, editionAndFactionOf(roster, ally.factionId)))
   return `adds ${ally.unit.name} of ${ally.factionName}`
 })
 
@@ -178,7 +178,7 @@ const resizes = ofUnit((unit, roster, { lists, id }, chance) => {
 
 const arms = ofUnit((unit, roster, { lists, id }, chance) => {
   const sheet = unitData(roster, unit)!
-  const { composition, size } = unitShapeOf(sheet, unit)
+  const { composition, size } = compositionAndSizeOf(sheet, unit)
   const chosen =
     composition &&
     withRandomTap({ composition, size, comp: unitLoadout(composition, size, unit.comp) }, chance)
@@ -189,7 +189,7 @@ const arms = ofUnit((unit, roster, { lists, id }, chance) => {
 })
 
 /** A random choice out of everything that the list's units can be given now. */
-function anyOffer<T>({ units }: Roster, chance: Chance, offersTo: (unit: RosterUnit) => readonly T[]) {
+function anyOffer<T>({ units }: Roster, chance: RandomSource, offersTo: (unit: RosterUnit) => readonly T[]) {
   return chance.oneOf(units.flatMap((unit) => offersTo(unit).map((offer) => ({ unit, offer }))))
 }
 
@@ -234,7 +234,7 @@ const choosesKeyword = changes((roster, { lists, id }, chance) => {
   const choice = anyOffer(
     roster,
     chance,
-    (unit) => standingOf(roster, unit).data?.keywordChoice?.options ?? [],
+    (unit) => unitStatusInList(roster, unit).data?.keywordChoice?.options ?? [],
   )
   if (!choice) return
   lists.setKeywordChoice(id, choice.unit.uid, choice.offer)
@@ -242,7 +242,7 @@ const choosesKeyword = changes((roster, { lists, id }, chance) => {
 })
 
 const becomesCharacter = ofUnit((unit, roster, { lists, id }) => {
-  const { canBecomeCharacter, cuAtCap } = standingOf(roster, unit)
+  const { canBecomeCharacter, cuAtCap } = unitStatusInList(roster, unit)
   if (!canBecomeCharacter || cuAtCap) return
   lists.setCharacterUpgrade(id, unit.uid, true)
   return `makes ${unit.name} a Character`
@@ -255,7 +255,7 @@ const getsName = ofUnit((unit, _, { lists, id }, chance) => {
 })
 
 const namesWarlord = ofUnit((unit, roster, { lists, id }) => {
-  if (!standingOf(roster, unit).canBeWarlord) return
+  if (!unitStatusInList(roster, unit).canBeWarlord) return
   lists.setWarlord(id, unit.uid)
   return `makes ${unit.name} Warlord`
 })

@@ -1,5 +1,5 @@
 import { memoize } from '@/basics/memoize'
-import { lettersOf } from '@/basics/names'
+import { lettersAndDigitsOf } from '@/basics/names'
 import { CODEX_SUFFIX, codexBaseName } from '@/w40k/data/codex'
 import type { Faction } from '@/w40k/data/records'
 import { findUnit, getFactionData, getUnit, pricingFor } from '@/w40k/data/registry'
@@ -43,7 +43,7 @@ function readBook(faction: Faction, roster: Pick<Roster, 'gameType' | 'patrolId'
     detachments: new Set(detachments.map((detachment) => detachment.name)),
     picks,
     renames,
-    spellings: new Map([...picks].map((name) => [lettersOf(name), name])),
+    spellings: new Map([...picks].map((name) => [lettersAndDigitsOf(name), name])),
     ids,
     unitIds,
     unitNames: new Set(units.map((datasheet) => datasheet.name)),
@@ -66,7 +66,7 @@ function bookOf(faction: Faction, roster: Roster): Book {
 
 function pickName(book: Book, name: string | undefined): string | undefined {
   if (!name || book.picks.has(name)) return name
-  return book.renames.get(name) ?? book.spellings.get(lettersOf(name)) ?? name
+  return book.renames.get(name) ?? book.spellings.get(lettersAndDigitsOf(name)) ?? name
 }
 
 /** The size closest to the unit's models, if the new book has dropped its size or numbers the sizes differently. */

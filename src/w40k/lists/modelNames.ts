@@ -3,7 +3,7 @@ import { tgModel } from '@/i18n/content'
 import { cutText } from '@/i18n/cutText'
 import { unitLoadout } from './loadout/defaults'
 import { foldModelName } from './loadout/nameKeys'
-import { unitShapeOf } from './loadout/unitSizes'
+import { compositionAndSizeOf } from './loadout/unitSizes'
 import type { Roster, RosterUnit } from './records'
 import { unitData } from './unitData'
 
@@ -25,7 +25,7 @@ export const cutName = (text: string): string => cutText(text.trim(), MAX_NAME_L
 
 /** The models that can have names of their own; a single model goes by the unit's name. */
 export function modelSlots(roster: Roster, unit: RosterUnit): ModelSlot[] {
-  const { composition, size } = unitShapeOf(unitData(roster, unit), unit)
+  const { composition, size } = compositionAndSizeOf(unitData(roster, unit), unit)
   if (!composition) return []
   const { counts } = unitLoadout(composition, size, unit.comp)
   const slots = composition.models.flatMap(({ name: model }) => {
@@ -38,7 +38,7 @@ export function modelSlots(roster: Roster, unit: RosterUnit): ModelSlot[] {
 /** The unit's model names under the current names of its model types, which may have been renamed since. */
 export function modelNamesOf(roster: Roster, unit: RosterUnit): ModelNames {
   if (!unit.modelNames) return undefined
-  const { composition } = unitShapeOf(unitData(roster, unit), unit)
+  const { composition } = compositionAndSizeOf(unitData(roster, unit), unit)
   if (!composition) return unit.modelNames
   const { models, modelMigrations = [] } = composition
   const called = new Map([

@@ -1,10 +1,10 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { getUnit } from '@/w40k/data/registry'
-import { asItComes } from './loadout/asItComes'
+import { initialLoadoutOf } from './loadout/asItComes'
 import { clampComp } from './loadout/clamp'
 import { unitPointsInRoster } from './loadout/points'
 import { loadoutKey, saveDefaultLoadout } from './loadout/savedLoadouts'
-import { unitShapeOf } from './loadout/unitSizes'
+import { compositionAndSizeOf } from './loadout/unitSizes'
 import type { Roster, RosterUnit, UnitComp } from './records'
 import { validateRoster } from './rules/validate'
 import { readRoster } from './savedLists'
@@ -81,8 +81,8 @@ test('a unit and the player’s default loadout keep their models when new point
   const sizesIn = (sizes: number[]) => {
     immortals.pricing = sizes.map((models) => ({ models, points: models * 13 }))
     return [
-      unitShapeOf(immortals, saved('necrons', [ten]).units[0]!).size,
-      asItComes(immortals, false, at).size,
+      compositionAndSizeOf(immortals, saved('necrons', [ten]).units[0]!).size,
+      initialLoadoutOf(immortals, false, at).size,
     ]
   }
   expect([[3, 5, 10], [10], [5, 10, 20], [5]].map(sizesIn)).toEqual([
@@ -137,7 +137,7 @@ test('later copies of a unit and some of its weapons cost extra', () => {
 
 test('ten Boyz can have only one special weapon of each kind', () => {
   const unit = entry('b', { unitId: 'boyz' })
-  const { composition, size } = unitShapeOf(getUnit('11e', 'orks', 'boyz'), unit)
+  const { composition, size } = compositionAndSizeOf(getUnit('11e', 'orks', 'boyz'), unit)
   const wanted = { 'Rokkit launcha': 2, Burna: 1, 'Big shoota': 3 }
   const { weapons } = clampComp(composition!, size, { counts: { Nob: 1, Boy: 9 }, weapons: { Boy: wanted } })
   expect(weapons.Boy).toMatchObject({ 'Rokkit launcha': 1, Burna: 1, 'Big shoota': 1 })

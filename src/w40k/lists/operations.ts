@@ -5,7 +5,7 @@ import type { Registration } from '@/events/registrations'
 import { copyName } from '@/lists/listNames'
 import { isLocked } from '@/lists/locks'
 import { newItemBecomesActive } from '@/lists/newListsActive'
-import { stampEdit } from '@/lists/stamps'
+import { withEditTime } from '@/lists/stamps'
 import type { DispositionChange } from '@/w40k/data/missions'
 import type { Detachment } from '@/w40k/data/records'
 import { listsOf, rosterEdition } from '@/w40k/data/registry'
@@ -30,7 +30,7 @@ type UnitChange<Args extends unknown[]> = (roster: Roster, uid: string, ...args:
  * Everything that a player can do with lists. Operations that return a boolean return false if the change isn't
  * allowed.
  */
-export function listOperations(store: ListStore) {
+export function createListOperations(store: ListStore) {
   const { data, get, change, replace, edit, undo } = store
 
   const setField =
@@ -138,7 +138,7 @@ export function listOperations(store: ListStore) {
       replace(id, (roster, time) => setColourTx(roster, colour, time)),
     updateCrusade(id: string, next: (roster: Roster) => Roster) {
       undo.forget(id)
-      replace(id, (roster, time) => stampEdit(next(roster), time))
+      replace(id, (roster, time) => withEditTime(next(roster), time))
     },
     syncSubmissions(registrations: readonly Registration[], events?: readonly string[]) {
       store.changeAfterPull((lists) =>
@@ -226,4 +226,4 @@ export function listOperations(store: ListStore) {
   }
 }
 
-export type ListOperations = ReturnType<typeof listOperations>
+export type ListOperations = ReturnType<typeof createListOperations>

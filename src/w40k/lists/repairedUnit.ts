@@ -1,7 +1,7 @@
-import { type Fields, isRecords } from '@/basics/readers'
+import { isRecords, type UnknownRecord } from '@/basics/readers'
 import {
+  type FieldRulesOf,
   optionalField,
-  type RulesOf,
   repairedRecord,
   requiredField,
   withChangedFields,
@@ -19,30 +19,32 @@ const isWargear = (value: unknown) =>
  * The types that screens rely on, with the default for a damaged field; damaged fields without a default are removed.
  * Flags and the names of models aren't checked.
  */
-const UNIT: RulesOf<RosterUnit, 'uid' | 'crusade' | 'warlord' | 'characterUpgrade' | 'modelNames' | 'split'> =
-  {
-    unitId: requiredField(isText, ''),
-    name: requiredField(isText, ''),
-    tierIndex: requiredField(isNumber, 0),
-    points: requiredField(isNumber, 0),
-    comp: optionalField(isUnitComp),
-    wargear: optionalField(isWargear),
-    wargearPoints: optionalField(isNumber),
-    alliedFactionId: optionalField(isText),
-    enhancementName: optionalField(isText),
-    enhancementPoints: optionalField(isNumber),
-    enhancementDetachment: optionalField(isText),
-    upgradeName: optionalField(isText),
-    upgradePoints: optionalField(isNumber),
-    attachedToUid: optionalField(isText),
-    keywordChoice: optionalField(isText),
-    nickname: optionalField(isText),
-    notes: optionalField(isText),
-  }
+const UNIT: FieldRulesOf<
+  RosterUnit,
+  'uid' | 'crusade' | 'warlord' | 'characterUpgrade' | 'modelNames' | 'split'
+> = {
+  unitId: requiredField(isText, ''),
+  name: requiredField(isText, ''),
+  tierIndex: requiredField(isNumber, 0),
+  points: requiredField(isNumber, 0),
+  comp: optionalField(isUnitComp),
+  wargear: optionalField(isWargear),
+  wargearPoints: optionalField(isNumber),
+  alliedFactionId: optionalField(isText),
+  enhancementName: optionalField(isText),
+  enhancementPoints: optionalField(isNumber),
+  enhancementDetachment: optionalField(isText),
+  upgradeName: optionalField(isText),
+  upgradePoints: optionalField(isNumber),
+  attachedToUid: optionalField(isText),
+  keywordChoice: optionalField(isText),
+  nickname: optionalField(isText),
+  notes: optionalField(isText),
+}
 
 /** The unit of a stored list without its damaged fields; the same record if there are none. */
 export function repairedUnit(unit: RosterUnit, place: number): RosterUnit {
-  const sound = repairedRecord(unit as unknown as Fields, UNIT) as unknown as RosterUnit
+  const sound = repairedRecord(unit as unknown as UnknownRecord, UNIT) as unknown as RosterUnit
   return withChangedFields(sound, {
     uid: isText(unit.uid) ? unit.uid : `unit-${place}`,
     crusade: repairedCrusadeCard(unit.crusade),

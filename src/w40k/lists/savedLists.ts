@@ -1,8 +1,8 @@
 import { withFields } from '@/basics/fields'
-import { asRecord, asTexts, type Fields, isRecords, isTexts } from '@/basics/readers'
+import { asRecord, asTexts, isRecords, isTexts, type UnknownRecord } from '@/basics/readers'
 import { tr } from '@/i18n/tr'
-import { stampWithoutEdit } from '@/lists/stamps'
-import { accountKeys, type ItemKind } from '@/sync/itemKind'
+import { withNonEditChangeTime } from '@/lists/stamps'
+import { type ItemKind, userItemStorageKeys } from '@/sync/itemKind'
 import type { EditionId } from '@/w40k/data/records'
 import { repairedCrusadeForce } from './crusade/readers'
 import { emitRosterEvent } from './events'
@@ -16,7 +16,7 @@ import { duplicateRosterTx } from './transactions'
 // Validates and updates every list that is read from this device or the cloud.
 
 /** Whether every screen can show the record. */
-const showable = (record: Fields): boolean =>
+const showable = (record: UnknownRecord): boolean =>
   typeof record.id === 'string' &&
   Array.isArray(record.units) &&
   record.units.every((unit) => asRecord(unit)) &&
@@ -26,7 +26,7 @@ const showable = (record: Fields): boolean =>
 const TEXTS = ['disposition', 'notes', 'folder', 'colour', 'patrolId'] as const
 
 /** Adds fields that lists didn't have when they were saved, and repairs damaged ones; else returns the same record. */
-function completed(record: Fields): Fields {
+function completed(record: UnknownRecord): UnknownRecord {
   const missing: Partial<Roster> = {}
   for (const field of TEXTS)
     if (record[field] !== undefined && typeof record[field] !== 'string') missing[field] = undefined
@@ -68,7 +68,7 @@ export function readRoster(value: unknown): Roster | undefined {
 export const LIST_ITEM_KIND: ItemKind<Roster, EditionId> = {
   name: 'quorvel.rosters',
   read: readRoster,
-  stampAside: stampWithoutEdit,
+  stampAside: withNonEditChangeTime,
   /**
    * Makes a separate list, the same on every device, of the version that lost a sync conflict. It keeps that version's
    * time, so that any later edit counts as newer.
@@ -84,7 +84,7 @@ export const LIST_ITEM_KIND: ItemKind<Roster, EditionId> = {
   },
   isHeld: isSubmitted,
   keys: (identity) => ({
-    ...accountKeys('quorvel.rosters')(identity),
+    ...userItemStorageKeys('quorvel.rosters')(identity),
     extras: {
       '11e': `quorvel.activeRoster.v1:${identity}`,
       '10e': `quorvel.activeRoster.v1:${identity}@10e`,

@@ -3,7 +3,7 @@ import { fromBase64, toBase64 } from '@/basics/base64'
 import { exhaustiveRecord, withFields } from '@/basics/fields'
 import { randomText } from '@/basics/ids'
 import { inflateText } from '@/basics/inflate'
-import { asRecord, asText, asTexts, asTrue, asWholeNumber, type Fields } from '@/basics/readers'
+import { asRecord, asText, asTexts, asTrue, asWholeNumber, type UnknownRecord } from '@/basics/readers'
 import { webService } from '@/platform/webService'
 import { canonDisposition } from '@/w40k/data/missions'
 import type { EditionId } from '@/w40k/data/records'
@@ -140,7 +140,7 @@ function checkedList(value: unknown): CompactList | null {
 }
 
 /** A unit without an id is kept at first, because attachments refer to units by index; it will have no datasheet. */
-const checkedUnit = (unit: Fields): CompactUnit =>
+const checkedUnit = (unit: UnknownRecord): CompactUnit =>
   exhaustiveRecord<CompactUnit>({
     i: asText(unit.i) ?? '',
     t: asWholeNumber(unit.t) ?? 0,

@@ -1,13 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { cleanListName } from '@/lists/listNames'
-import { accountWith, FIXED_CHANCE, sync } from '@/sync/testing/devices'
+import { accountWith, FIXED_RANDOM_SOURCE, sync } from '@/sync/testing/devices'
 import { list } from './testing'
 
 const account = await accountWith(
   async () => ({ ...(await import('./listStore')), ...(await import('./operations')) }),
-  ({ createListStore, listOperations }, storage, cloud) => {
+  ({ createListStore, createListOperations }, storage, cloud) => {
     const store = createListStore(storage, cloud)
-    return { ...store, ...listOperations(store) }
+    return { ...store, ...createListOperations(store) }
   },
 )
 
@@ -24,7 +24,7 @@ const registration = { eventId: 'e', event: 'Open', locked: true, armyName, fact
 /** Starts with the list on both devices. */
 async function begin() {
   at('10:00')
-  const { apps } = await account.begin(FIXED_CHANCE)
+  const { apps } = await account.begin(FIXED_RANDOM_SOURCE)
   const [phone, tablet] = apps as [(typeof apps)[number], (typeof apps)[number]]
   phone.store.change({ items: [list([], { id: 'i', name: HOST })] })
   for (const app of [phone, tablet]) await sync(app)

@@ -3,7 +3,7 @@ import { groupBy } from '@/basics/grouping'
 import type { ListSubmission, Registration } from '@/events/registrations'
 import { cleanListName } from '@/lists/listNames'
 import { isLocked, withLock, withoutLock } from '@/lists/locks'
-import { stampWithoutEdit } from '@/lists/stamps'
+import { withNonEditChangeTime } from '@/lists/stamps'
 import { earliestTimeAfter, instantOf } from '@/sync/times'
 import type { Roster } from './records'
 
@@ -36,7 +36,7 @@ function registeredList(rosters: readonly Roster[], registration: Registration):
 
 /** Always later than the list's own time, even if this device's clock is slow: otherwise the old version would win. */
 const withLaterStamp = (roster: Roster, time: string) =>
-  stampWithoutEdit(roster, earliestTimeAfter(roster.updatedAt, instantOf(time)))
+  withNonEditChangeTime(roster, earliestTimeAfter(roster.updatedAt, instantOf(time)))
 
 function withSubmission(roster: Roster, { eventId, event }: ListSubmission, time: string): Roster {
   if (isSubmittedTo(roster, eventId)) return roster

@@ -3,8 +3,8 @@ import {
   type BattleScar,
   type CrusadeCard,
   type CrusadeForce,
-  currentTimeAndIds,
   newCard,
+  newEntryTimeAndIds,
 } from './crusade/records'
 import { startCrusadeTx } from './crusade/transactions'
 import type { Roster, RosterUnit } from './records'
@@ -37,7 +37,7 @@ export const list = (units: RosterUnit[] = [], more: Partial<Roster> = {}): Rost
 
 /** A Crusade that has just begun, with the given fields changed. */
 export const crusadeForce = (more: Partial<CrusadeForce> = {}): CrusadeForce => ({
-  ...startCrusadeTx(list(), currentTimeAndIds()).crusade!,
+  ...startCrusadeTx(list(), newEntryTimeAndIds()).crusade!,
   ...more,
 })
 

@@ -1,5 +1,5 @@
 import { withFields } from '@/basics/fields'
-import { stampWithoutEdit } from '@/lists/stamps'
+import { withNonEditChangeTime } from '@/lists/stamps'
 import { sameEnhancementCard } from '@/w40k/data/codex'
 import type { Datasheet, Detachment } from '@/w40k/data/records'
 import { KOTC, KOTC_TYPE } from './formats/kotc'
@@ -7,7 +7,7 @@ import { clampComp } from './loadout/clamp'
 import { defaultComp } from './loadout/defaults'
 import { wargearCost } from './loadout/kitCost'
 import { defaultDp } from './loadout/points'
-import { rosterShape } from './loadout/unitSizes'
+import { compositionAndSizeAtTier } from './loadout/unitSizes'
 import { detachmentPicking } from './playRules'
 import type { Roster, RosterUnit, UnitComp, WargearPick } from './records'
 import { eligibleBodyguards, joinConditionLost } from './rules/attachment/attachTargets'
@@ -149,7 +149,7 @@ export function toggleUnitWargearTx(roster: Roster, uid: string, item: WargearPi
 }
 
 /** An Enhancement or Upgrade chosen for a unit. */
-export interface ChosenCard {
+export interface ChosenEnhancement {
   name: string
   points?: number
   /** The detachment that the Enhancement or Upgrade belongs to. */
@@ -157,14 +157,14 @@ export interface ChosenCard {
 }
 
 /** Gives the unit an Enhancement; without `card`, removes the one that it has. */
-export function setUnitEnhancementTx(roster: Roster, uid: string, card?: ChosenCard): Roster {
+export function setUnitEnhancementTx(roster: Roster, uid: string, card?: ChosenEnhancement): Roster {
   const fields = card
     ? { enhancementName: card.name, enhancementPoints: card.points, enhancementDetachment: card.from }
     : NO_ENHANCEMENT
   return detachIfIneligible(updateUnitTx(roster, uid, fields), uid)
 }
 
-export const setUnitUpgradeTx = (roster: Roster, uid: string, card?: ChosenCard): Roster =>
+export const setUnitUpgradeTx = (roster: Roster, uid: string, card?: ChosenEnhancement): Roster =>
   detachIfIneligible(updateUnitTx(roster, uid, { upgradeName: card?.name, upgradePoints: card?.points }), uid)
 
 /** Attaches the unit; without a target, detaches it. The caller must have checked that the target is eligible. */
@@ -178,9 +178,9 @@ export function compForTierChange(
   tierIndex: number,
 ): { comp: UnitComp; wargearPoints: number } | undefined {
   const allied = Boolean(unit.alliedFactionId)
-  const { composition, size } = rosterShape(datasheet, tierIndex, allied)
+  const { composition, size } = compositionAndSizeAtTier(datasheet, tierIndex, allied)
   if (!composition) return undefined
-  const old = rosterShape(datasheet, unit.tierIndex, allied)
+  const old = compositionAndSizeAtTier(datasheet, unit.tierIndex, allied)
   const comp = clampComp(
     composition,
     size,
@@ -248,7 +248,7 @@ function enhancementAfter(
 }
 
 export const setLockedTx = (roster: Roster, locked: boolean, time: string): Roster =>
-  stampWithoutEdit(withFields(roster, { locked: locked || undefined }), time)
+  withNonEditChangeTime(withFields(roster, { locked: locked || undefined }), time)
 
 const copyComp = (comp: UnitComp | undefined): UnitComp | undefined =>
   comp && JSON.parse(JSON.stringify(comp))

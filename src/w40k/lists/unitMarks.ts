@@ -1,6 +1,6 @@
 import { groupBy } from '@/basics/grouping'
 import { memoize } from '@/basics/memoize'
-import { plainWords } from '@/basics/names'
+import { wordsWithoutPunctuation } from '@/basics/names'
 
 /**
  * Marks a destroyed unit: its name alone for every unit of that name, or with the unit's uid and perhaps its list's id:
@@ -17,7 +17,7 @@ export interface MarkedUnit {
 const SEPARATOR = '::'
 
 /** Names are compared by their letters and digits. */
-export const markKey = plainWords
+export const markKey = wordsWithoutPunctuation
 
 export interface ParsedMark extends MarkedUnit {
   /** Set if the mark has a missing or extra part, as other phones may send. It then marks no unit, but is kept. */

@@ -1,6 +1,6 @@
 import { withFields } from '@/basics/fields'
-import { stampEdit } from '@/lists/stamps'
-import { familyKey, groupRosterByRole, rosterItems } from './listItems'
+import { withEditTime } from '@/lists/stamps'
+import { groupRosterByRole, rosterItems, unitWithAttachmentsKey } from './listItems'
 import type { Roster } from './records'
 import { clusterByAttachment } from './rules/attachment/attachment'
 
@@ -15,13 +15,15 @@ export const anchorOf = (roster: Roster, uid: string): string =>
     .find((family) => family.some((unit) => unit.uid === uid))
     ?.at(-1)?.uid ?? uid
 
-/** The `familyKey` of each unit or group of attached units, in the order in which the list shows them. */
+/** The `unitWithAttachmentsKey` of each unit or group of attached units, in the order in which the list shows them. */
 export const shownOrder = (roster: Roster): string[] =>
-  groupRosterByRole(roster, rosterItems(roster)).flatMap(([, families]) => families.map(familyKey))
+  groupRosterByRole(roster, rosterItems(roster)).flatMap(([, families]) =>
+    families.map(unitWithAttachmentsKey),
+  )
 
 export function setMyOrderTx(roster: Roster, on: boolean, time: string): Roster {
   if (on === isMyOrder(roster)) return roster
-  return stampEdit(withFields(roster, { unitOrder: on ? shownOrder(roster) : undefined }), time)
+  return withEditTime(withFields(roster, { unitOrder: on ? shownOrder(roster) : undefined }), time)
 }
 
 const sameOrder = (a: readonly string[] | undefined, b: readonly string[]): boolean =>
@@ -37,5 +39,5 @@ export function moveUnitTx(
   if (!roster.units.some((unit) => unit.uid === anchor)) return roster
   const order = shownOrder(roster).filter((other) => other !== anchor)
   order.splice(Math.max(0, Math.min(Math.round(place), order.length)), 0, anchor)
-  return sameOrder(roster.unitOrder, order) ? roster : stampEdit({ ...roster, unitOrder: order }, time)
+  return sameOrder(roster.unitOrder, order) ? roster : withEditTime({ ...roster, unitOrder: order }, time)
 }

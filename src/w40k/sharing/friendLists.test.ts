@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { account } from '@/account/identity'
 import { storage } from '@/platform/storage'
 import { shareNewLists } from '@/prefs/commonPrefs'
-import { settlePrefs } from '@/prefs/pref'
+import { reloadAndSavePrefs } from '@/prefs/pref'
 import { sharedListDate } from '@/ui/dates'
 import { getFactionData } from '@/w40k/data/registry'
 import { shareListWithFriends, shareNewList } from '@/w40k/lists/friendShares'
@@ -133,7 +133,7 @@ test('with automatic sharing on, a new list is shared once the backend has it, e
   made.push(make('old', { edition: '10e' }), make('new'))
   make('deleted before it was sent')
 
-  await settlePrefs()
+  await reloadAndSavePrefs()
   vi.resetModules()
   vi.doMock('@/platform/storage', () => ({ storage }))
   const { rosterCloud } = await import('@/w40k/lists/rosterSync')

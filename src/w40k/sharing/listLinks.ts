@@ -114,7 +114,7 @@ export const {
 } = listLinks(backend)
 
 /** Whether links to lists are offered. Without a web service, there is no page that they could open. */
-export const LINKS_OFFERED = webService !== ''
+export const ARE_LIST_LINKS_OFFERED = webService !== ''
 
 export const shortLinkUrl = (id: string): string => `${webService}/l/${id}`
 
@@ -130,6 +130,6 @@ export async function shareLinkFor(roster: Roster): Promise<string> {
 
 /** The payload for a list's QR code. A short link that comes too late is used the next time. */
 export async function qrPayloadFor(shareCode: string, waitMs = 1500): Promise<QrPayload> {
-  const id = LINKS_OFFERED ? await Promise.race([createShortLink(shareCode), after(waitMs)]) : null
+  const id = ARE_LIST_LINKS_OFFERED ? await Promise.race([createShortLink(shareCode), after(waitMs)]) : null
   return id ? { value: shortLinkUrl(id), short: true } : { value: shareCode, short: false }
 }

@@ -1,12 +1,12 @@
 import { expect, vi } from 'vitest'
-import { receivedText, type SentText, sendingMoves } from '@/lists/testing/sentText'
+import { receivedText, type SentText, sentTextChanges } from '@/lists/testing/sentText'
 import { type CourseMove, playRandomCourses } from '@/platform/testing/courses'
 import { getEditionFactions, getFactionData } from '../data/registry'
 import { offeredDetachments } from '../lists/formats/patrols'
-import { addedAt, unitAsAdded } from '../lists/loadout/asItComes'
+import { editionAndFactionOf, unitAsAdded } from '../lists/loadout/asItComes'
 import { clampComp } from '../lists/loadout/clamp'
 import { unitLoadout } from '../lists/loadout/defaults'
-import { unitShapeOf } from '../lists/loadout/unitSizes'
+import { compositionAndSizeOf } from '../lists/loadout/unitSizes'
 import type { Roster, RosterUnit } from '../lists/records'
 import { list } from '../lists/testing'
 import { addUnitTx, setUnitAttachmentTx, setUnitEnhancementTx, updateUnitTx } from '../lists/transactions'
@@ -29,7 +29,11 @@ interface Table extends SentText {
 const adds: CourseMove<Table> = (table, chance) => {
   const { roster } = table
   const sheet = chance.oneOf(getFactionData('11e', roster.factionId)!.units)
-  table.roster = addUnitTx(roster, unitAsAdded(sheet, undefined, addedAt(roster)), `${roster.units.length}`)
+  table.roster = addUnitTx(
+    roster,
+    unitAsAdded(sheet, undefined, editionAndFactionOf(roster)),
+    `${roster.units.length}`,
+  )
   return `adds ${sheet.name}`
 }
 
@@ -46,7 +50,7 @@ const ofUnit =
   }
 
 const arms = ofUnit((unit, { roster }, chance) => {
-  const { composition, size } = unitShapeOf(unitData(roster, unit), unit)
+  const { composition, size } = compositionAndSizeOf(unitData(roster, unit), unit)
   const comp =
     composition &&
     withRandomTap({ composition, size, comp: unitLoadout(composition, size, unit.comp) }, chance)
@@ -80,7 +84,7 @@ playRandomCourses('what happens to a list on its way changes nothing', {
     const { id: factionId, name: factionName } = faction
     return { roster: list([], { name: 'Saturday', factionId, factionName, detachmentNames }), way: new Set() }
   },
-  moves: [[12, adds], [12, arms], [4, leads], [2, takesEnhancement], ...sendingMoves],
+  moves: [[12, adds], [12, arms], [4, leads], [2, takesEnhancement], ...sentTextChanges],
   end(table, chance) {
     // Skip lists with a single unit, whose points may be taken for those of the whole list.
     if (table.roster.units.length < 2) return

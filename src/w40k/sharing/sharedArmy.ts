@@ -4,7 +4,7 @@ import {
   asTexts,
   asWholeNumber,
   type ChecksOf,
-  type Fields,
+  type UnknownRecord,
   type ValueCheck,
 } from '@/basics/readers'
 import { isBattleReady } from '@/w40k/data/missions'
@@ -117,10 +117,10 @@ const UNIT_CHECKS: ChecksOf<SharedArmyUnit> = {
 }
 
 /** Fields may be missing or unknown, but a known one must have the right type. */
-const passes = (record: Fields, checks: Readonly<Record<string, ValueCheck>>): boolean =>
+const passes = (record: UnknownRecord, checks: Readonly<Record<string, ValueCheck>>): boolean =>
   Object.entries(checks).every(([field, is]) => record[field] == null || is(record[field]))
 
-function parsed(text: string): Fields | undefined {
+function parsed(text: string): UnknownRecord | undefined {
   try {
     return asRecord(JSON.parse(text))
   } catch {
@@ -131,7 +131,7 @@ function parsed(text: string): Fields | undefined {
 /** Defaults for an army of which little more than the name is known. */
 const UNNAMED = { factionName: '', points: 0, limit: 0, detachments: [] }
 
-const stated = (record: Fields): Fields =>
+const stated = (record: UnknownRecord): UnknownRecord =>
   Object.fromEntries(Object.entries(record).filter(([, value]) => value != null))
 
 /** Reads an army from another phone. Null if any part of it is invalid. */

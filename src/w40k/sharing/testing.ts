@@ -2,7 +2,7 @@ import { shownName } from '@/i18n/content'
 import { rosterEdition } from '@/w40k/data/registry'
 import { rosterPoints } from '@/w40k/lists/loadout/points'
 import { loadoutSummary } from '@/w40k/lists/loadout/summary'
-import { unitShapeOf } from '@/w40k/lists/loadout/unitSizes'
+import { compositionAndSizeOf } from '@/w40k/lists/loadout/unitSizes'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { rosterToText } from '@/w40k/lists/rules/listText'
 import { unitData } from '@/w40k/lists/unitData'
@@ -12,7 +12,7 @@ import { detectListLanguage } from './import/language/readingRules'
 import { matchArmy } from './import/matchArmy'
 
 export const gearOf = (roster: Roster, unit: RosterUnit) => {
-  const { composition, size } = unitShapeOf(unitData(roster, unit), unit)
+  const { composition, size } = compositionAndSizeOf(unitData(roster, unit), unit)
   return loadoutSummary(composition, size, unit.comp, true)
 }
 

@@ -10,7 +10,7 @@ import {
 import { constant, mean, parseDice } from './dice/distributions'
 import { analyzeKeywords, applyKeywords } from './keywords'
 import { defenderIfMatches, ruleAdmits, type TestedWeapon, weaponIfMatches } from './matchers'
-import type { DefenderInput, EffectSpec, WeaponInput, WeaponTest } from './records'
+import type { DefenderInput, EffectSpec, WeaponCondition, WeaponInput } from './records'
 
 const gun: WeaponInput = {
   name: 'Plasma gun',
@@ -119,7 +119,7 @@ test('an effect that changes no number is recognised', () => {
   expect(specMovesNumbers(defense({ defHitMod: -1 }))).toBe(true)
 })
 
-test.each<[WeaponTest, Partial<TestedWeapon>, boolean]>([
+test.each<[WeaponCondition, Partial<TestedWeapon>, boolean]>([
   [{ hasKeyword: 'melta' }, { printedKeywords: ['Melta 2'] }, true],
   [{ hasKeyword: 'Melta' }, { printedKeywords: ['Meltagun'] }, false],
   [{ lacksKeywords: ['Melta'] }, { printedKeywords: ['Melta 2'] }, false],

@@ -124,9 +124,7 @@ export function applyAttackEffects(
   return { ...after, damage, rerollOne: withoutRollKind(after.rerollOne ?? [], 'damage') }
 }
 
-export const lostInvulnFields = ({
-  losesInvuln,
-}: EffectSpec): Pick<ModelSaves, 'frail'> | { invuln: null } =>
+export const invulnLossPatch = ({ losesInvuln }: EffectSpec): Pick<ModelSaves, 'frail'> | { invuln: null } =>
   losesInvuln === 'hurt' ? { frail: true } : { invuln: null }
 
 /**
@@ -145,7 +143,7 @@ export function applyDefenseEffects(defender: DefenderInput, specs: readonly Eff
       after.perModel = after.perModel?.map((model) => addFnp(model, fnp, spec.fnpMortalsOnly))
     }
     if (spec.losesInvuln) {
-      const lost = lostInvulnFields(spec)
+      const lost = invulnLossPatch(spec)
       if (spec.losesInvuln === 'now') after.invuln = null
       after.perModel = after.perModel?.map((model) => ({ ...model, ...lost }))
     }

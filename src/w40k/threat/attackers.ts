@@ -4,7 +4,7 @@ import type { WeaponKind, WeaponProfile, WeaponStatKey } from '@/w40k/data/recor
 import { carriedCountFor, carriedWeaponCounts } from '@/w40k/lists/loadout/carriedWeapons'
 import { modelInstances } from '@/w40k/lists/loadout/instances'
 import { displayWeaponBase, weaponKey } from '@/w40k/lists/loadout/nameKeys'
-import { unitShapeOf } from '@/w40k/lists/loadout/unitSizes'
+import { compositionAndSizeOf } from '@/w40k/lists/loadout/unitSizes'
 import { memoByRecord } from '@/w40k/lists/memo'
 import { heldEnhancement } from '@/w40k/lists/stats/family'
 import {
@@ -14,7 +14,11 @@ import {
   pickedWeapons,
 } from '@/w40k/lists/stats/pickedWeapon'
 import { unitMods } from '@/w40k/lists/stats/unitMods'
-import { type BuffedWeapon, type PickSource, weaponBuffer } from '@/w40k/lists/stats/weaponBuffs'
+import {
+  type BuffedWeapon,
+  createWeaponBuff,
+  type OneWeaponChangeSource,
+} from '@/w40k/lists/stats/weaponBuffs'
 import { weaponMatches } from '@/w40k/lists/stats/weaponScope'
 import { constant, mean, parseDice, parseThreshold } from './dice/distributions'
 import {
@@ -101,7 +105,7 @@ interface WeaponCopies {
   weapon: WeaponProfile
   count: number
   bearer?: boolean
-  picked?: PickSource
+  picked?: OneWeaponChangeSource
   granted?: boolean
   /** Indices of the models with this weapon; absent for [EXTRA ATTACKS] weapons, which are used along with others. */
   models?: readonly number[]
@@ -117,10 +121,10 @@ const isExtra = ({ keywords = [] }: WeaponProfile) =>
  * Enhancement makes a difference to them.
  */
 function copiesOf({ sheet, unit, entry }: SideUnit, granted: readonly WeaponProfile[]): WeaponCopies[] {
-  const { composition, size } = unitShapeOf(unit, entry)
+  const { composition, size } = compositionAndSizeOf(unit, entry)
   const carried = composition && carriedWeaponCounts(composition, entry.comp, size)
   const bearer = bearerLoadout(unit, entry)
-  const buffer = weaponBuffer(sheet)
+  const buffer = createWeaponBuff(sheet)
   const hasGrantedMelee = granted.some(({ kind }) => kind === 'melee')
   const everyone = modelInstances(unit, entry, size)
   const bearerAt = bearer ? everyone.findIndex(({ model }) => model === bearer.model) : size === 1 ? 0 : -1
@@ -202,7 +206,7 @@ function strikingPower(numbers: CarriedRow['numbers']): number {
 const carriedRows = memoByRecord((own: SideUnit): CarriedRow[] => {
   const { sheet, entry: ru } = own
   const granted = heldEnhancement(sheet.roster, { ru })?.grantsWeapon ?? []
-  const buffer = weaponBuffer(sheet)
+  const buffer = createWeaponBuff(sheet)
   const mods = unitMods(sheet).filter((mod) => mod.weaponDelta && mod.source)
   return copiesOf(own, granted).map((copy) => {
     const { weapon, count, bearer, picked, models, mark } = copy

@@ -2,9 +2,9 @@ import type { AttackerSlot, SideSetup, ThreatState } from '@/prefs/threatMemory'
 import type { EditionId } from '@/w40k/data/records'
 import type { Roster } from '@/w40k/lists/records'
 import type { WeaponResult } from './records'
-import { runThreat, runTogether, type ThreatRun, type TogetherRun } from './run'
+import { type JointAttackResult, runThreat, runTogether, type ThreatRun } from './run'
 import { type ResolvedSide, resolveSide } from './sides'
-import { attackerSlots, editedIndex } from './state'
+import { attackerSlots, editedAttackerIndex } from './state'
 
 // Compares several attackers against one target: each alone, and all of them in turn.
 
@@ -17,7 +17,7 @@ export interface ComparedAttacker {
 
 export interface Comparison {
   rows: ComparedAttacker[]
-  together: TogetherRun | null
+  together: JointAttackResult | null
 }
 
 interface ComparisonInput {
@@ -65,12 +65,12 @@ function runOrNull(
 }
 
 /** Caches the last joint result, since most changes on the screen leave the runs as they are. */
-let lastJointResult: { runs: readonly (ThreatRun | null)[]; together: TogetherRun | null } = {
+let lastJointResult: { runs: readonly (ThreatRun | null)[]; together: JointAttackResult | null } = {
   runs: [],
   together: null,
 }
 
-function togetherOf(runs: readonly (ThreatRun | null)[]): TogetherRun | null {
+function togetherOf(runs: readonly (ThreatRun | null)[]): JointAttackResult | null {
   if (runs.length < 2) return null
   const same =
     runs.length === lastJointResult.runs.length && runs.every((run, at) => run === lastJointResult.runs[at])
@@ -86,7 +86,7 @@ export function compareAttackers(
   current: Pick<ComparedAttacker, 'resolved' | 'run'>,
 ): Comparison {
   const rows = attackerSlots(state).map((slot, index) =>
-    index === editedIndex(state)
+    index === editedAttackerIndex(state)
       ? { ui: slot.ui, ...current, editing: true }
       : otherAttackerRow(slot, { state, rosters, edition, target }),
   )
@@ -99,7 +99,7 @@ export type OwnedWeapon = WeaponResult & { by?: number }
 /** The joint result in the form of one attacker's run, so that the screen can show it in the same way. */
 export function togetherView(
   run: ThreatRun,
-  together: TogetherRun,
+  together: JointAttackResult,
   rows: readonly { label: string; run: ThreatRun | null }[],
 ): ThreatRun {
   const firing = rows.flatMap(({ label, run: own }, at) =>

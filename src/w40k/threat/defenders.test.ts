@@ -6,7 +6,7 @@ import { crusadeCard, entry, list } from '@/w40k/lists/testing'
 import { defenderInput, defenderProfile } from './defenders'
 import { constant } from './dice/distributions'
 import { resolveAttacks } from './dice/engine'
-import { readSaves } from './saveTexts'
+import { readSavesFromRuleText } from './saveTexts'
 import { resolveSide, type SideForce } from './sides'
 import { blankSide, NO_PICK } from './state'
 
@@ -163,7 +163,7 @@ test.each<[string, string, object]>([
     { unit: { invuln: { ranged: 7 } } },
   ],
 ])('the saves of "%s" are read from its text: %s', (name, text, saves) => {
-  expect(readSaves({ name, text })).toMatchObject(saves)
+  expect(readSavesFromRuleText({ name, text })).toMatchObject(saves)
 })
 
 test('a side has the Enhancement that its list gives, the one that the player picked, or none', () => {

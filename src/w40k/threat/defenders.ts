@@ -2,19 +2,27 @@ import type { Datasheet, WeaponKind } from '@/w40k/data/records'
 import { armyRulesFor, rosterFaction } from '@/w40k/data/registry'
 import { modelInstances } from '@/w40k/lists/loadout/instances'
 import { abilityBearers } from '@/w40k/lists/loadout/kitRules'
-import { unitShapeOf } from '@/w40k/lists/loadout/unitSizes'
+import { compositionAndSizeOf } from '@/w40k/lists/loadout/unitSizes'
 import { memoByRecord } from '@/w40k/lists/memo'
 import { cardKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
 import type { LeaderSaveGrant } from '@/w40k/lists/rules/grants/grantRecords'
-import { familySaveGrants } from '@/w40k/lists/rules/grants/leaderGrants'
-import { crusadeFamilySaves, crusadeSave } from '@/w40k/lists/stats/crusadeEffects'
-import { asGrantingCharacter } from '@/w40k/lists/stats/family'
+import { attachedUnitSaveGrants } from '@/w40k/lists/rules/grants/leaderGrants'
+import { bestSaveFromCrusade, crusadeAttachedUnitSaves } from '@/w40k/lists/stats/crusadeEffects'
+import { datasheetAsEquipped } from '@/w40k/lists/stats/family'
 import { profileInvuln } from '@/w40k/lists/stats/modelSaves'
 import { defensiveSave, firstDigitOf, INVULN_NAME } from '@/w40k/lists/stats/saves'
 import { type StatBlock, unitStatBlocks } from '@/w40k/lists/stats/statBlocks'
 import { parseThreshold } from './dice/distributions'
 import type { DefenderInput, ModelSaves } from './records'
-import { bestSaves, fnpSave, invulnSave, noSaves, readSaves, type Saves, savesOfRule } from './saveTexts'
+import {
+  bestSaves,
+  fnpSave,
+  invulnSave,
+  noSaves,
+  readSavesFromRuleText,
+  type Saves,
+  savesOfRule,
+} from './saveTexts'
 import type { SideForce, SideUnit } from './sides'
 
 // A unit under attack, with everyone attached to it: model by model in the order in which they are slain.
@@ -126,15 +134,18 @@ function statedSaves(unit: Datasheet, notes: string[]): Saves {
 
 /** The saves that the unit has earned in its Crusade. */
 function earnedSaves({ unit, entry: { crusade } }: SideUnit): Saves {
-  const [invuln, fnp] = [crusadeSave(crusade, 'invuln', unit), crusadeSave(crusade, 'fnp', unit)]
+  const [invuln, fnp] = [
+    bestSaveFromCrusade(crusade, 'invuln', unit),
+    bestSaveFromCrusade(crusade, 'fnp', unit),
+  ]
   return bestSaves(invuln ? invulnSave(invuln) : noSaves(), fnp ? fnpSave(fnp) : noSaves())
 }
 
 /** For each model of the unit: its name, and the saves that its wargear gives. */
 const kitsOf = ({ unit, entry }: SideUnit) =>
-  modelInstances(unit, entry, unitShapeOf(unit, entry).size).map(({ model, abilities }) => ({
+  modelInstances(unit, entry, compositionAndSizeOf(unit, entry).size).map(({ model, abilities }) => ({
     model,
-    rules: abilities.map((rule) => ({ name: rule.name, saves: readSaves(rule) })),
+    rules: abilities.map((rule) => ({ name: rule.name, saves: readSavesFromRuleText(rule) })),
   }))
 
 type Kit = ReturnType<typeof kitsOf>[number]
@@ -194,7 +205,7 @@ function stealthOf({ unit, entry }: SideUnit): UnitDefence['stealth'] {
   const stealth = abilities.find(({ name }) => name.trim().toLowerCase() === 'stealth')
   if (!stealth?.wargearConditional) return stealth ? 'own' : 'none'
   // Wargear gives the unit Stealth only if every model carries it.
-  const { composition, size } = unitShapeOf(unit, entry)
+  const { composition, size } = compositionAndSizeOf(unit, entry)
   return abilityBearers(composition, entry.comp, size, stealth.name) >= size ? 'own' : 'none'
 }
 
@@ -231,12 +242,14 @@ const unitDefenceOf = memoByRecord((own: SideUnit): UnitDefence => {
 function withLeaderSaves(force: SideForce, models: DefendingModel[], notes: string[]): DefendingModel[] {
   const [{ unit: bodyguard }, ...members] = force.units
   const characters = members.map(({ entry: ru, unit, factionId }) =>
-    asGrantingCharacter(force.roster, { ru, unit, factionId }),
+    datasheetAsEquipped(force.roster, { ru, unit, factionId }),
   )
   const earned: LeaderSaveGrant[] = force.units.flatMap(({ entry, unit }) =>
-    crusadeFamilySaves(entry.crusade, unit.name),
+    crusadeAttachedUnitSaves(entry.crusade, unit.name),
   )
-  const grants = [...earned, ...familySaveGrants(characters, bodyguard)].sort((a, b) => a.value - b.value)
+  const grants = [...earned, ...attachedUnitSaveGrants(characters, bodyguard)].sort(
+    (a, b) => a.value - b.value,
+  )
   let worn = models
   for (const { save, value, source, from, scope, qualified, against } of grants) {
     const who = `${source} (${from})`

@@ -1,17 +1,22 @@
 import type { EditionId, StatKey, WeaponStatKey } from '@/w40k/data/records'
 import { boostDir, boundCharacteristic, boundMoved, bump } from '@/w40k/lists/stats/characteristics'
 import type { StatBlock } from '@/w40k/lists/stats/statBlocks'
-import { type BuffedWeapon, bumpDice, type WeaponBuffer, weaponBuffer } from '@/w40k/lists/stats/weaponBuffs'
+import {
+  type BuffedWeapon,
+  bumpDice,
+  createWeaponBuff,
+  type WeaponRowBuff,
+} from '@/w40k/lists/stats/weaponBuffs'
 import type { AttackProfile } from './attackers'
 import { statBlocksOf } from './defenders'
-import { fitsKind, type OfferedEffect } from './offers'
+import { appliesToWeaponKind, type OfferedEffect } from './offers'
 import type { AttackOutline } from './outline'
 import type { EffectSpec } from './records'
 import type { ThreatSide } from './sides'
 
 // Weapons and characteristics with the effects in force, for display only: the engine doesn't read them.
 
-export interface SourcedSpec {
+export interface EffectSpecWithSource {
   spec: EffectSpec
   source: string
 }
@@ -31,8 +36,8 @@ function skillStep(wanted: number, now: string, printed: string): number {
 
 export function displayWith(
   { display, input }: AttackProfile,
-  attack: readonly SourcedSpec[],
-  defence: readonly SourcedSpec[],
+  attack: readonly EffectSpecWithSource[],
+  defence: readonly EffectSpecWithSource[],
   edition: EditionId,
 ): BuffedWeapon {
   const boosts = { ...display.boosts }
@@ -62,7 +67,7 @@ export function displayWith(
     if (step > 0) put('skill', bump(weapon.skill, -step), -step, source)
   }
   for (const { spec, source } of defence) {
-    if (!spec.strengthDelta || !fitsKind(spec, input.kind)) continue
+    if (!spec.strengthDelta || !appliesToWeaponKind(spec, input.kind)) continue
     put('s', bump(weapon.s, spec.strengthDelta), spec.strengthDelta, source)
   }
   if (!changed.size) return display
@@ -111,6 +116,6 @@ export function defenderStats({ defender, target, imposing }: AttackOutline): St
 
 /** A side's stats as its card shows them before an attack has been calculated. */
 export const sideStatBlocks = ({ force }: ThreatSide): StatBlock[] => statBlocksOf(force.units[0])
-export const sideWeaponBuff = ({ force }: ThreatSide): WeaponBuffer => weaponBuffer(force.units[0].sheet)
+export const sideWeaponBuff = ({ force }: ThreatSide): WeaponRowBuff => createWeaponBuff(force.units[0].sheet)
 
 export const signed = (value: number): string => (value > 0 ? `+${value}` : `${value}`)

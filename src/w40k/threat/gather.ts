@@ -1,13 +1,13 @@
 import { distinctBy } from '@/basics/grouping'
-import { foldName, lettersOf, norm } from '@/basics/names'
+import { foldName, lettersAndDigitsOf, norm } from '@/basics/names'
 import { findEnhancementFor } from '@/w40k/data/enhancements'
 import type { Datasheet, Detachment, EditionId, Enhancement, Faction, Stratagem } from '@/w40k/data/records'
-import { armyRulesInForce, getFactionData, lostArmyRules } from '@/w40k/data/registry'
+import { armyRulesInForce, getFactionData, inactiveArmyRules } from '@/w40k/data/registry'
 import { admittingDetachments } from '@/w40k/datasheets/derived/sheetContext'
 import { modelInstances } from '@/w40k/lists/loadout/instances'
 import { equippedWargearNames, fieldedKitRules, grantedAbilityNames } from '@/w40k/lists/loadout/kitRules'
 import { weaponKey } from '@/w40k/lists/loadout/nameKeys'
-import { unitShapeOf } from '@/w40k/lists/loadout/unitSizes'
+import { compositionAndSizeOf } from '@/w40k/lists/loadout/unitSizes'
 import { memoByRecord } from '@/w40k/lists/memo'
 import { cardKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
 import { withEquippedAbilities } from '@/w40k/lists/rules/grants/leaderGrants'
@@ -115,7 +115,7 @@ const detachmentEffects = (force: SideForce): GatheredEffect[] =>
 
 function armyEffects(force: SideForce): GatheredEffect[] {
   const faction = factionOf(force)
-  const lost = lostArmyRules(force.roster, faction)
+  const lost = inactiveArmyRules(force.roster, faction)
   const rules = armyRulesInForce(faction, force.roster.detachmentNames).filter(
     ({ name }) => !lost.has(norm(name)),
   )
@@ -128,7 +128,7 @@ function armyEffects(force: SideForce): GatheredEffect[] {
 
 /** The datasheet with the rules of the kit that its models carry, and without those of other kit. */
 const asCarried = memoByRecord(({ unit, entry }: SideUnit): Datasheet => {
-  const { composition, size } = unitShapeOf(unit, entry)
+  const { composition, size } = compositionAndSizeOf(unit, entry)
   if (!composition) return unit
   const equipped = withEquippedAbilities(unit, grantedAbilityNames(composition, entry.comp, size))
   const names = new Set(equipped.abilities.map(({ name }) => norm(name)))
@@ -139,7 +139,7 @@ const asCarried = memoByRecord(({ unit, entry }: SideUnit): Datasheet => {
 })
 
 function carries({ unit, entry }: SideUnit, wargear: string): boolean {
-  const { composition, size } = unitShapeOf(unit, entry)
+  const { composition, size } = compositionAndSizeOf(unit, entry)
   if (!composition) return true
   // "2 macro-scalpels", "2 melee weapons": every model has to carry that many.
   const [, count, each = ''] = /^(\d) (.+)$/.exec(wargear) ?? []
@@ -334,4 +334,4 @@ export const gatheredEffects = memoByRecord((force: SideForce): GatheredEffect[]
 ])
 
 /** Whether both names are the same detachment rule: a stratagem's text may punctuate it differently. */
-export const sameRule = (a: string, b: string): boolean => lettersOf(a) === lettersOf(b)
+export const sameRule = (a: string, b: string): boolean => lettersAndDigitsOf(a) === lettersAndDigitsOf(b)

@@ -6,13 +6,13 @@ import { abilityFacts } from './effects/lookups'
 import { armyRuleNames } from './gather'
 import { ruleAdmits } from './matchers'
 import {
+  type EffectsOfferedToSide,
+  effectsOfferedToSide,
   isToggleOn,
   type OfferedEffect,
-  type Offers,
-  offersOf,
-  type SideView,
-  sideView,
-  togglesWith,
+  type SideWithGrantedKeywords,
+  sideWithGrantedKeywords,
+  togglesWithActiveState,
   trimExclusive,
 } from './offers'
 import type { EffectSpec, SideRole, ThreatPhase } from './records'
@@ -27,27 +27,27 @@ export interface Attack {
   situation: ThreatSituation
 }
 
-export interface SideInForce {
+export interface SideWithActiveEffects {
   side: ThreatSide
-  view: SideView
-  offers: Offers
+  view: SideWithGrantedKeywords
+  offers: EffectsOfferedToSide
   /** Stratagems first, then changes by hand, then rules and abilities. */
   effects: readonly OfferedEffect[]
 }
 
-interface SidesInForce {
-  attacker: SideInForce
-  defender: SideInForce
+interface SidesWithActiveEffects {
+  attacker: SideWithActiveEffects
+  defender: SideWithActiveEffects
 }
 
 /**
  * The toggles with the limits of their exclusive groups. Only stratagems that allow extra picks change these limits.
  */
-const exclusiveToggles = (offers: Offers, active: readonly string[]) =>
-  offers.picks.length ? togglesWith(offers, active) : offers.toggles
+const exclusiveToggles = (offers: EffectsOfferedToSide, active: readonly string[]) =>
+  offers.picks.length ? togglesWithActiveState(offers, active) : offers.toggles
 
 /** Switches off whatever exceeds the limit of its exclusive group, and keeps the newest of each group. */
-function withinGroupLimits(side: ThreatSide, offers: Offers): ThreatSide {
+function withinGroupLimits(side: ThreatSide, offers: EffectsOfferedToSide): ThreatSide {
   const { activeStratagems: active } = side
   const left = trimExclusive(active, exclusiveToggles(offers, active))
   return left === active ? side : { ...side, activeStratagems: left }
@@ -61,11 +61,11 @@ interface Moment {
 
 function sideInForce(
   side: ThreatSide,
-  view: SideView,
-  offers: Offers,
+  view: SideWithGrantedKeywords,
+  offers: EffectsOfferedToSide,
   role: SideRole,
   { charged, engaged }: Moment,
-): SideInForce {
+): SideWithActiveEffects {
   const active = new Set(side.activeStratagems)
   const counting = offers.effects.filter(
     ({ auto, byCharge, name, fx, specs }) =>
@@ -94,14 +94,17 @@ const sameMoment = (a: Moment, b: Moment) => a.charged === b.charged && a.engage
  * Both sides of an attack, with the effects that apply to them now. `before`: a similar attack, from which a side is
  * reused if it hasn't changed.
  */
-export function sidesInForce(attack: Attack, before?: SidesInForce & { attack: Attack }): SidesInForce {
+export function sidesWithActiveEffects(
+  attack: Attack,
+  before?: SidesWithActiveEffects & { attack: Attack },
+): SidesWithActiveEffects {
   const { phase } = attack
   let { attacker, defender } = attack
   for (;;) {
-    const view = sideView(attacker.force, attacker.activeStratagems, phase, 'attack')
-    const others = sideView(defender.force, defender.activeStratagems, phase, 'defense')
-    const offers = offersOf(view, phase, 'attack', others)
-    const defences = offersOf(others, phase, 'defense', view)
+    const view = sideWithGrantedKeywords(attacker.force, attacker.activeStratagems, phase, 'attack')
+    const others = sideWithGrantedKeywords(defender.force, defender.activeStratagems, phase, 'defense')
+    const offers = effectsOfferedToSide(view, phase, 'attack', others)
+    const defences = effectsOfferedToSide(others, phase, 'defense', view)
     const [left, leftOthers] = [withinGroupLimits(attacker, offers), withinGroupLimits(defender, defences)]
     if (left === attacker && leftOthers === defender) {
       const moment = momentOf(attack)
@@ -179,8 +182,8 @@ export function withoutListBonuses(
 export const SHOOTING_WAIVERS = { fellBack: 'waivesFallBack', advanced: 'waivesAdvance' } as const
 
 /** Names the rule that lets a unit shoot after it fell back or advanced. */
-export function shootingWaiverOf(
-  { view, effects }: SideInForce,
+export function ruleThatAllowsShooting(
+  { view, effects }: SideWithActiveEffects,
   move: keyof typeof SHOOTING_WAIVERS,
 ): string | undefined {
   const flag = SHOOTING_WAIVERS[move]

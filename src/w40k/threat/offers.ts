@@ -1,6 +1,6 @@
 import { distinctBy, groupBy } from '@/basics/grouping'
 import { lowerKey } from '@/basics/names'
-import { shareCodexGame } from '@/w40k/data/codex'
+import { areAvailableTogether } from '@/w40k/data/codex'
 import type { Datasheet, WeaponKind } from '@/w40k/data/records'
 import { carriesRuleAbility, scopeApplies } from '@/w40k/datasheets/ruleScopes'
 import { memoByRecord } from '@/w40k/lists/memo'
@@ -16,9 +16,9 @@ import {
   stratagemsOf,
 } from './gather'
 import { defenderIfMatches, ruleAdmits } from './matchers'
-import type { EffectSpec, OpponentTest, RuleEffect, SideRole, ThreatPhase } from './records'
+import type { EffectSpec, OpponentCondition, RuleEffect, SideRole, ThreatPhase } from './records'
 import { modelCountIn, type SideForce } from './sides'
-import { type KeywordLookup, keywordLookupOf, specsMeetingUnitTests } from './vocabulary'
+import { effectSpecsWithConditionsMet, type KeywordLookup, keywordLookupOf } from './vocabulary'
 
 // Works out what a side may switch on for a phase and a target, and what is on by itself.
 
@@ -62,7 +62,7 @@ export interface OfferedEffect {
 }
 
 /** The units of a side with the keywords that its stratagems grant. */
-export interface SideView {
+export interface SideWithGrantedKeywords {
   force: SideForce
   units: readonly Datasheet[]
 }
@@ -75,7 +75,7 @@ interface Picks {
   extra: number
 }
 
-export interface Offers {
+export interface EffectsOfferedToSide {
   /** As offered, before the player's switches are applied. */
   toggles: readonly EffectToggle[]
   /** Stratagems first, then rules and abilities. */
@@ -88,13 +88,13 @@ export interface Offers {
 
 export const weaponKindOf = (phase: ThreatPhase): WeaponKind => (phase === 'shooting' ? 'ranged' : 'melee')
 
-export const fitsKind = ({ scopeKind }: EffectSpec, kind: WeaponKind): boolean =>
+export const appliesToWeaponKind = ({ scopeKind }: EffectSpec, kind: WeaponKind): boolean =>
   !scopeKind || scopeKind === kind
 
 const printedUnits = (force: SideForce): Datasheet[] => force.units.map(({ unit }) => unit)
 
 const sharesGame = ({ detachment }: GatheredStratagem, units: readonly Datasheet[]): boolean =>
-  units.some((unit) => shareCodexGame(detachment, unit))
+  units.some((unit) => areAvailableTogether(detachment, unit))
 
 /** Whether at least one of these units can be the stratagem's target. */
 const canTarget = ({ stratagem: { appliesTo } }: GatheredStratagem, units: readonly Datasheet[]): boolean =>
@@ -125,17 +125,17 @@ function grantOffered(
   return units.some((unit) => scopeApplies(grants.picked, unit)) && admitsSupporter(strat, force)
 }
 
-const viewsOf = memoByRecord((_force: SideForce) => new Map<string, SideView>())
+const viewsOf = memoByRecord((_force: SideForce) => new Map<string, SideWithGrantedKeywords>())
 
 /**
  * The side's units with the keywords that its active stratagems grant. Returns the same object for the same keywords.
  */
-export function sideView(
+export function sideWithGrantedKeywords(
   force: SideForce,
   active: readonly string[],
   phase: ThreatPhase,
   role: SideRole,
-): SideView {
+): SideWithGrantedKeywords {
   const granting = stratagemsOf(force).filter(
     (strat) =>
       strat.fx.grants && active.includes(strat.stratagem.name) && grantOffered(strat, force, phase, role),
@@ -155,10 +155,10 @@ export function sideView(
 // ---- What is offered ----
 
 interface Asked {
-  view: SideView
+  view: SideWithGrantedKeywords
   phase: ThreatPhase
   role: SideRole
-  others: SideView
+  others: SideWithGrantedKeywords
   held: KeywordLookup
 }
 
@@ -177,7 +177,7 @@ const stratagemToggle = ({ stratagem }: GatheredStratagem): EffectToggle => ({
 })
 
 /** Whether the other side meets an effect's condition. */
-const isAgainst = (defenderIf: OpponentTest | undefined, { view, others }: Asked): boolean =>
+const isAgainst = (defenderIf: OpponentCondition | undefined, { view, others }: Asked): boolean =>
   defenderIfMatches({ defenderIf }, others.units, others.force.factionId, view.units) &&
   modelCountIn(others.force) >= (defenderIf?.minModels ?? 0)
 
@@ -201,7 +201,7 @@ function stratagemOffers(
 ): { toggle: EffectToggle; offered?: OfferedEffect }[] {
   const { view, phase, role } = asked
   const { fx, stratagem } = strat
-  const ofUnit = (specs: readonly EffectSpec[]) => specsMeetingUnitTests(specs, asked.held, view.force)
+  const ofUnit = (specs: readonly EffectSpec[]) => effectSpecsWithConditionsMet(specs, asked.held, view.force)
   const met = (specs: readonly EffectSpec[]) =>
     ofUnit(specs).filter(({ targetIf }) => isAgainst(targetIf, asked))
   const toggle = stratagemToggle(strat)
@@ -269,7 +269,7 @@ function effectToggle(gathered: GatheredEffect, { phase, role }: Asked): EffectT
   if (fx.auto) return undefined
   const specs = fx.specs.filter((spec) => spec.side === role)
   const eases = role === 'attack' && waives(gathered)
-  const fits = role === 'defense' || specs.some((spec) => fitsKind(spec, weaponKindOf(phase)))
+  const fits = role === 'defense' || specs.some((spec) => appliesToWeaponKind(spec, weaponKindOf(phase)))
   if (!eases && !(specs.length && fits)) return undefined
   return {
     name: fx.label,
@@ -288,7 +288,7 @@ function effectToggle(gathered: GatheredEffect, { phase, role }: Asked): EffectT
  * A doctrine that a character always keeps active is on by default, and its effects don't exclude those of other
  * doctrines.
  */
-function withKeptDoctrine(gathered: GatheredEffect, { units }: SideView): GatheredEffect {
+function withKeptDoctrine(gathered: GatheredEffect, { units }: SideWithGrantedKeywords): GatheredEffect {
   const { doctrine, exclusiveKey, ...fx } = gathered.fx
   const keeper = units
     .flatMap(standingDoctrines)
@@ -300,7 +300,7 @@ function withKeptDoctrine(gathered: GatheredEffect, { units }: SideView): Gather
   return { ...gathered, fx: { ...fx, standing: true, specs } }
 }
 
-function makeOffers(asked: Asked): Offers {
+function makeOffers(asked: Asked): EffectsOfferedToSide {
   const { view, phase, role, held } = asked
   const toggles: EffectToggle[] = []
   const effects: OfferedEffect[] = []
@@ -336,7 +336,7 @@ function makeOffers(asked: Asked): Offers {
     const { fx, from } = effect
     if (!applies(effect, asked)) continue
     const byCharge = role === 'attack' && !fx.auto && followsCharge(fx)
-    const specs = specsMeetingUnitTests(
+    const specs = effectSpecsWithConditionsMet(
       fx.specs.filter((spec) => spec.side === role),
       held,
       view.force,
@@ -360,12 +360,20 @@ function makeOffers(asked: Asked): Offers {
   return { toggles, effects, picks, ruleOf }
 }
 
-const offersOfView = memoByRecord((_view: SideView) => new WeakMap<SideView, Map<string, Offers>>())
+const offersOfView = memoByRecord(
+  (_view: SideWithGrantedKeywords) =>
+    new WeakMap<SideWithGrantedKeywords, Map<string, EffectsOfferedToSide>>(),
+)
 
 /** Everything that a side may switch on. Returns the same object for the same views. */
-export function offersOf(view: SideView, phase: ThreatPhase, role: SideRole, others: SideView): Offers {
+export function effectsOfferedToSide(
+  view: SideWithGrantedKeywords,
+  phase: ThreatPhase,
+  role: SideRole,
+  others: SideWithGrantedKeywords,
+): EffectsOfferedToSide {
   const ofOthers = offersOfView(view)
-  const known = ofOthers.get(others) ?? new Map<string, Offers>()
+  const known = ofOthers.get(others) ?? new Map<string, EffectsOfferedToSide>()
   ofOthers.set(others, known)
   const key = `${phase}|${role}`
   const offers =
@@ -383,7 +391,10 @@ export const isToggleOn = (
 ): boolean => tapped.has(name) !== standing
 
 /** The toggles, marked as active if these names switch them on. */
-export function togglesWith({ toggles, picks, ruleOf }: Offers, active: readonly string[]): EffectToggle[] {
+export function togglesWithActiveState(
+  { toggles, picks, ruleOf }: EffectsOfferedToSide,
+  active: readonly string[],
+): EffectToggle[] {
   const on = new Set(active)
   const shown: EffectToggle[] = toggles.map((toggle) => ({
     ...toggle,

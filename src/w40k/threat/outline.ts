@@ -1,10 +1,16 @@
 import type { WeaponKind } from '@/w40k/data/records'
 import type { AttackProfile, AttackSituation, FiringRules } from './attackers'
 import { invulnNote, unappliedFnpNote } from './defenders'
-import { type AttackContext, firingRules, profilesOfAllUnits, type ReadyProfile, withEnabled } from './firing'
-import { type Attack, SHOOTING_WAIVERS, shootingWaiverOf, sidesInForce } from './inForce'
+import {
+  type AttackContext,
+  firingRules,
+  profilesOfAllUnits,
+  type SwitchableAttackProfile,
+  withEnabledProfilesMarked,
+} from './firing'
+import { type Attack, ruleThatAllowsShooting, SHOOTING_WAIVERS, sidesWithActiveEffects } from './inForce'
 import { weaponKindOf } from './offers'
-import { targetChangesOf, targetOf, withTargetChange } from './target'
+import { targetChangesFromAttacker, targetOf, withTargetChange } from './target'
 
 /**
  * Both sides of an attack, prepared for the engine except for the effects on each weapon. After every tap, the app
@@ -18,7 +24,7 @@ export interface AttackOutline extends AttackContext {
   notes: readonly string[]
   rules: readonly FiringRules[]
   plain: readonly AttackProfile[]
-  profiles: readonly ReadyProfile[]
+  profiles: readonly SwitchableAttackProfile[]
 }
 
 const sameItems = <T>(a: readonly T[], b: readonly T[]) =>
@@ -34,23 +40,23 @@ const sameRules = (a: readonly FiringRules[], b: readonly FiringRules[]) =>
 const sameSituation = (a: AttackSituation, b: AttackSituation) =>
   [...Object.keys(a), ...Object.keys(b)].every((flag) => a[flag as 'engaged'] === b[flag as 'engaged'])
 
-export function outlineOf(attack: Attack, before?: AttackOutline): AttackOutline {
+export function attackOutlineOf(attack: Attack, before?: AttackOutline): AttackOutline {
   const { phase } = attack
   const kind = weaponKindOf(phase)
-  const { attacker, defender } = sidesInForce(attack, before)
+  const { attacker, defender } = sidesWithActiveEffects(attack, before)
   const { defenderInCover: inCover = false, ...moves } = attack.situation
   const situation: AttackSituation = { ...moves, charged: phase === 'fight' && Boolean(moves.charged) }
   const waivers: AttackOutline['waivers'] = {}
   for (const move of Object.keys(SHOOTING_WAIVERS) as (keyof typeof SHOOTING_WAIVERS)[]) {
     if (!situation[move]) continue
-    waivers[move] = shootingWaiverOf(attacker, move)
+    waivers[move] = ruleThatAllowsShooting(attacker, move)
     if (waivers[move]) situation[move] = false
   }
 
   const sameTarget =
     before?.defender === defender && Boolean(before.attack.situation.defenderInCover) === inCover
   const target = sameTarget ? before.target : targetOf(defender, kind, inCover)
-  const imposing = targetChangesOf(attacker, kind)
+  const imposing = targetChangesFromAttacker(attacker, kind)
   const general = imposing.filter(({ spec }) => !spec.weaponIf)
   const input = general.reduce(withTargetChange, target.input)
 
@@ -68,7 +74,7 @@ export function outlineOf(attack: Attack, before?: AttackOutline): AttackOutline
     sameWeapons &&
     before.attacker.side.enabledWeapons === attacker.side.enabledWeapons &&
     before.attacker.side.disabledWeapons === attacker.side.disabledWeapons
-  const profiles = sameChoice ? before.profiles : withEnabled(plain, attacker.side)
+  const profiles = sameChoice ? before.profiles : withEnabledProfilesMarked(plain, attacker.side)
 
   const { profile, defences } = target
   const counted = new Set(defences.map(({ spec, effect }) => unappliedFnpNote(spec.fnp, effect.fx?.ruleName)))
@@ -92,5 +98,5 @@ export function outlineOf(attack: Attack, before?: AttackOutline): AttackOutline
 }
 
 /** The profiles that fire. */
-export const firingProfiles = ({ profiles }: AttackOutline): ReadyProfile[] =>
+export const firingProfiles = ({ profiles }: AttackOutline): SwitchableAttackProfile[] =>
   profiles.filter(({ enabled, computable }) => enabled && computable)

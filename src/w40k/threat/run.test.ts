@@ -11,7 +11,7 @@ import { mean } from './dice/distributions'
 import { overwatchRoll } from './firing'
 import { tapStratToggle } from './offers'
 import type { EffectSpec, RuleEffect, StratagemEffect, ThreatPhase } from './records'
-import { fingerprint, runThreat, type ThreatRun, togglesKey } from './run'
+import { attackResultFingerprint, runThreat, type ThreatRun, togglesKey } from './run'
 import { resolveSide, type ThreatSide } from './sides'
 import { blankSide, blankThreatState } from './state'
 
@@ -477,7 +477,7 @@ function repeated(
   const run = (a: ThreatSide, d: ThreatSide, how = situation) =>
     runThreat(a, d, phase, how, { skipToggleProbe: true })
   const look = ({ attackerToggles, defenderToggles, result }: ThreatRun) =>
-    `${togglesKey(attackerToggles)}|${togglesKey(defenderToggles)}|${fingerprint(result)}`
+    `${togglesKey(attackerToggles)}|${togglesKey(defenderToggles)}|${attackResultFingerprint(result)}`
   const base = run(attacker, defender)
   const marks: string[] = []
   const lists = [
@@ -495,7 +495,10 @@ function repeated(
     for (const row of custom) tried(row, { customFx: toggleCustomFx(own.customFx, row.name) })
   }
   const charged = run(attacker, defender, { ...situation, charged: !situation.charged })
-  return { marks: marks.sort(), charge: fingerprint(charged.result) !== fingerprint(base.result) }
+  return {
+    marks: marks.sort(),
+    charge: attackResultFingerprint(charged.result) !== attackResultFingerprint(base.result),
+  }
 }
 
 test('the switches marked as having no effect are exactly those that don’t change a complete run', () => {

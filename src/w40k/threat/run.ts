@@ -6,13 +6,13 @@ import { customFxGroups, toggleCustomFx } from './customFx'
 import type { DefenderProfile } from './defenders'
 import { mean } from './dice/distributions'
 import { type AttackMemory, averageDamages, resolveAttackGroups, sameWoundTrack } from './dice/engine'
-import { attackFigures, expectedRawDamage, rerollTokensOf, sameFigures } from './dice/figures'
-import { defenderStats, displayWith, type SourcedSpec, sideStatBlocks } from './display'
+import { attackParametersOf, expectedRawDamage, rerollTokensOf, sameAttackParameters } from './dice/figures'
+import { defenderStats, displayWith, type EffectSpecWithSource, sideStatBlocks } from './display'
 import { assumptionsOf, mathLine } from './explain'
-import { attackAfterEffects, reachingSpecs, type WeaponStrike } from './firing'
-import type { Attack, SideInForce } from './inForce'
-import { type EffectToggle, tapStratToggle, togglesWith } from './offers'
-import { type AttackOutline, firingProfiles, outlineOf } from './outline'
+import { attackAfterEffects, effectSpecsForProfile, type WeaponStrike } from './firing'
+import type { Attack, SideWithActiveEffects } from './inForce'
+import { type EffectToggle, tapStratToggle, togglesWithActiveState } from './offers'
+import { type AttackOutline, attackOutlineOf, firingProfiles } from './outline'
 import type { AttackResult, DefenderInput, SideRole, ThreatPhase, WeaponInput } from './records'
 import type { ThreatSide } from './sides'
 
@@ -68,7 +68,7 @@ const byDealt = (result: AttackResult): AttackResult => ({
 const rounded = (value: number): string => value.toFixed(9)
 
 /** Two runs with the same fingerprint show the same figures. */
-export function fingerprint(result: AttackResult | null): string {
+export function attackResultFingerprint(result: AttackResult | null): string {
   if (!result) return 'none'
   const weapons = result.perWeapon.map(({ name, expRawDamage }) => `${name}:${rounded(expRawDamage)}`)
   return [
@@ -84,8 +84,8 @@ export function fingerprint(result: AttackResult | null): string {
 export const togglesKey = (toggles: readonly EffectToggle[]): string =>
   toggles.map(({ name, exclusiveMax }) => `${name}${exclusiveMax ? `#${exclusiveMax}` : ''}`).join('|')
 
-const togglesOf = ({ offers, side }: SideInForce): EffectToggle[] =>
-  togglesWith(offers, side.activeStratagems)
+const togglesOf = ({ offers, side }: SideWithActiveEffects): EffectToggle[] =>
+  togglesWithActiveState(offers, side.activeStratagems)
 
 const resolved = (strikes: readonly WeaponStrike[], memory: AttackMemory): AttackResult | null => {
   const [first] = strikes
@@ -108,13 +108,14 @@ interface Base {
 /** Tells whether other switches would change the figures, with as little calculation as possible. */
 function comparison({ outline, strikes, result, memory }: Base) {
   const tokens = rerollTokensOf(strikes.map(({ input }) => input))
-  const figures = strikes.map(({ input, defender }) => attackFigures(input, defender, tokens))
+  const figures = strikes.map(({ input, defender }) => attackParametersOf(input, defender, tokens))
   const raw = [...averageDamages(figures, tokens.length)].map(rounded)
-  const print = fingerprint(result)
+  const print = attackResultFingerprint(result)
   const sides = [outline.attacker, outline.defender]
-  const openPicks = ({ offers: { picks }, side }: SideInForce) =>
+  const openPicks = ({ offers: { picks }, side }: SideWithActiveEffects) =>
     picks.filter(({ toggle }) => side.activeStratagems.includes(toggle.name)).length
-  const offerText = (own: readonly SideInForce[]) => own.map((side) => togglesKey(togglesOf(side))).join('|')
+  const offerText = (own: readonly SideWithActiveEffects[]) =>
+    own.map((side) => togglesKey(togglesOf(side))).join('|')
 
   /**
    * Whether these attacks give the same result as the current ones. Compares all weapons together, since they may share
@@ -122,11 +123,11 @@ function comparison({ outline, strikes, result, memory }: Base) {
    */
   function sameTogether(theirs: readonly WeaponStrike[]): boolean {
     const shared = rerollTokensOf(theirs.map(({ input }) => input))
-    const own = theirs.map(({ input, defender }) => attackFigures(input, defender, shared))
-    if (own.every((each, place) => sameFigures(each, figures[place]!))) return true
+    const own = theirs.map(({ input, defender }) => attackParametersOf(input, defender, shared))
+    if (own.every((each, place) => sameAttackParameters(each, figures[place]!))) return true
     let at = 0
     for (const damage of averageDamages(own, shared.length)) if (rounded(damage) !== raw[at++]) return false
-    return fingerprint(resolved(theirs, memory)) === print
+    return attackResultFingerprint(resolved(theirs, memory)) === print
   }
 
   return {
@@ -145,12 +146,12 @@ function comparison({ outline, strikes, result, memory }: Base) {
             ...firing.slice(at + 1).map((next) => attackAfterEffects(next, other)),
           ])
         }
-        const own = attackFigures(strike.input, strike.defender)
-        if (sameFigures(own, figures[at]!)) continue
+        const own = attackParametersOf(strike.input, strike.defender)
+        if (sameAttackParameters(own, figures[at]!)) continue
         if (rounded(expectedRawDamage(own)) !== raw[at]) return false
         alike = false
       }
-      return alike || fingerprint(resolved(theirs, memory)) === print
+      return alike || attackResultFingerprint(resolved(theirs, memory)) === print
     },
     sameOffer(other: AttackOutline): boolean {
       const theirs = [other.attacker, other.defender]
@@ -209,7 +210,9 @@ function shownProfiles({ attacker, profiles, target }: AttackOutline): ShownProf
   const printed = attacker.effects.filter(({ from }) => from !== 'custom')
   return profiles.map((profile) => {
     const changes = printed.flatMap((effect) =>
-      reachingSpecs(effect, profile).map((spec): SourcedSpec => ({ spec, source: effect.name })),
+      effectSpecsForProfile(effect, profile).map(
+        (spec): EffectSpecWithSource => ({ spec, source: effect.name }),
+      ),
     )
     return { ...profile, display: displayWith(profile, changes, weakening, attacker.view.force.edition) }
   })
@@ -223,7 +226,7 @@ export function runThreat(
   { skipToggleProbe = false }: RunOptions = {},
 ): ThreatRun {
   const memory: AttackMemory = []
-  const outline = outlineOf({ attacker, defender, phase, situation })
+  const outline = attackOutlineOf({ attacker, defender, phase, situation })
   const strikes = firingProfiles(outline).map((profile) => attackAfterEffects(profile, outline))
   const result = resolved(strikes, memory)
   const attack: Attack = {
@@ -244,13 +247,13 @@ export function runThreat(
     for (const list of Object.keys(switches) as (keyof Switches)[]) {
       for (const toggle of switches[list]) {
         if (toggle.active || !toggle.mathable) continue
-        const other = outlineOf(switchedOn(attack, list, toggle, switches[list]), outline)
+        const other = attackOutlineOf(switchedOn(attack, list, toggle, switches[list]), outline)
         if (base.sameOffer(other) && base.sameFigures(other)) toggle.noEffect = true
       }
     }
     if (chargeAffects) {
       const other = { ...attack, situation: { ...situation, charged: !situation.charged } }
-      chargeAffects = !base.sameFigures(outlineOf(other, outline))
+      chargeAffects = !base.sameFigures(attackOutlineOf(other, outline))
     }
   }
   const coverAffects = strikes.some(
@@ -279,10 +282,10 @@ export function runThreat(
   }
 }
 
-export type TogetherRun = Pick<ThreatRun, 'defenderModels' | 'expSelfDamage'> & { result: AttackResult }
+export type JointAttackResult = Pick<ThreatRun, 'defenderModels' | 'expSelfDamage'> & { result: AttackResult }
 
 /** The result of several attackers that strike one after another; null if none attacks or their targets differ. */
-export function runTogether(runs: readonly (ThreatRun | null)[]): TogetherRun | null {
+export function runTogether(runs: readonly (ThreatRun | null)[]): JointAttackResult | null {
   const firing = runs.filter((run): run is ThreatRun => Boolean(run?.result && run.math.length))
   const groups = firing.map(({ math }) => ({
     weapons: math.map(({ input }) => input),

@@ -103,7 +103,7 @@ interface RuleText {
   text: string
 }
 
-export function readSaves({ name, text }: RuleText): ReadSaves {
+export function readSavesFromRuleText({ name, text }: RuleText): ReadSaves {
   const none = { unit: noSaves(), model: noSaves() }
   if (INVULN_NAME.test(name)) return { ...none, unit: readNamed(`${name} ${text}`, invulnSave) }
   if (FNP_NAME.test(name)) return { ...none, unit: readNamed(`${name} ${text}`, fnpSave) }
@@ -124,5 +124,5 @@ export function readSaves({ name, text }: RuleText): ReadSaves {
 
 /** The saves of a rule, cached by its record. */
 export const savesOfRule = memoize(({ name, description }: { name: string; description: string }) =>
-  readSaves({ name, text: description ?? '' }),
+  readSavesFromRuleText({ name, text: description ?? '' }),
 )

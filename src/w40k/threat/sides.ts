@@ -1,20 +1,20 @@
 import { withFields } from '@/basics/fields'
 import type { SideSetup } from '@/prefs/threatMemory'
-import { familyKeywordGains } from '@/w40k/battle/rules/forces'
+import { attachedUnitKeywordGains } from '@/w40k/battle/rules/forces'
 import { factionKeywordLine } from '@/w40k/data/codex'
 import { findEnhancementFor } from '@/w40k/data/enhancements'
 import type { Datasheet, EditionId } from '@/w40k/data/records'
 import { getFactionData, getUnit, rosterEdition } from '@/w40k/data/registry'
 import { sharedArmyToRoster } from '@/w40k/lists/armyAsList'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
-import { unitShapeOf } from '@/w40k/lists/loadout/unitSizes'
+import { compositionAndSizeOf } from '@/w40k/lists/loadout/unitSizes'
 import { memoByRecord } from '@/w40k/lists/memo'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { attachRoleOf, companionsOf, squadOf } from '@/w40k/lists/rules/attachment/attachment'
 import { rosterDatasheet } from '@/w40k/lists/rules/chosenKeyword'
 import { withFieldedKeywords } from '@/w40k/lists/rules/grants/carriedKeywords'
 import { musteredKeywords } from '@/w40k/lists/rules/muster'
-import { familyContextFor } from '@/w40k/lists/stats/familyContext'
+import { attachedUnitContextFor } from '@/w40k/lists/stats/familyContext'
 import type { SheetUnit } from '@/w40k/lists/stats/unitMods'
 import { unitData } from '@/w40k/lists/unitData'
 import { NO_PICK } from './state'
@@ -60,7 +60,7 @@ export interface SideForce {
 
 /** The number of models in all units of the side. */
 export const modelCountIn = ({ units }: SideForce): number =>
-  units.reduce((sum, { unit, entry }) => sum + unitShapeOf(unit, entry).size, 0)
+  units.reduce((sum, { unit, entry }) => sum + compositionAndSizeOf(unit, entry).size, 0)
 
 export interface ThreatSide {
   force: SideForce
@@ -116,7 +116,7 @@ function musteredUnit(roster: Roster, entry: RosterUnit): Datasheet | undefined 
   const printed = unitData(roster, entry)
   if (!printed) return undefined
   const unit = withFieldedKeywords(printed, entry.comp, entry.tierIndex)
-  const gains = familyKeywordGains(roster, entry)
+  const gains = attachedUnitKeywordGains(roster, entry)
   const { keywords, gained, lost } = musteredKeywords(
     roster,
     entry,
@@ -142,7 +142,7 @@ const asSetUp = (entry: RosterUnit, { comp, tierIndex }: SideSetup, pick: Enhanc
   })
 
 function sideUnit(roster: Roster, entry: RosterUnit, unit: Datasheet, character = false): SideUnit {
-  const sheet = { data: unit, roster, rosterUnit: entry, family: familyContextFor(roster, entry) }
+  const sheet = { data: unit, roster, rosterUnit: entry, family: attachedUnitContextFor(roster, entry) }
   return { factionId: factionOf(roster, entry), unit, entry, sheet, character }
 }
 

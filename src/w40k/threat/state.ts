@@ -36,7 +36,7 @@ const slotsOf = ({ attacker, situation, others, attackerAt }: ThreatState): Atta
   slotsWithEdited(others, { ui: attacker, situation: movementOf(situation) }, attackerAt)
 
 /** The index of the edited attacker among all attackers. */
-export const editedIndex = (state: ThreatState): number => slotsOf(state).at
+export const editedAttackerIndex = (state: ThreatState): number => slotsOf(state).at
 
 /** All attackers in their order, the edited one among them. */
 export const attackerSlots = (state: ThreatState): readonly AttackerSlot[] => slotsOf(state).slots

@@ -3,11 +3,11 @@ import type { Datasheet, StatKey, WeaponKind } from '@/w40k/data/records'
 import { scopeApplies } from '@/w40k/datasheets/ruleScopes'
 import { memoByRecord } from '@/w40k/lists/memo'
 import { unitMods } from '@/w40k/lists/stats/unitMods'
-import { applyDefenseEffects, lostInvulnFields } from './applyEffects'
+import { applyDefenseEffects, invulnLossPatch } from './applyEffects'
 import { type DefenderProfile, type DefendingModel, defenderInput, defenderProfile } from './defenders'
 import { addFnp } from './dice/rolls'
-import { type ListBonuses, type SideInForce, withoutListBonuses } from './inForce'
-import { fitsKind, type OfferedEffect } from './offers'
+import { type ListBonuses, type SideWithActiveEffects, withoutListBonuses } from './inForce'
+import { appliesToWeaponKind, type OfferedEffect } from './offers'
 import type { DefenderInput, EffectSpec } from './records'
 import type { SideForce, SideUnit } from './sides'
 
@@ -37,7 +37,7 @@ export interface TargetChange {
 }
 
 /** The target with the effects of its own side. */
-export interface TargetInForce {
+export interface TargetWithActiveEffects {
   profile: DefenderProfile
   defences: readonly DefensiveEffect[]
   /** Includes all defences that apply against every weapon. The others are added for each attacking weapon. */
@@ -112,7 +112,7 @@ export function withDefensiveEffect(
     if (!slots[slot]) return model
     const saved = {
       ...model,
-      ...(losesInvuln && lostInvulnFields(spec)),
+      ...(losesInvuln && invulnLossPatch(spec)),
       ...(invuln !== undefined && { invuln: Math.min(model.invuln ?? 7, invuln) }),
       ...(saveConst !== undefined && { save: Math.min(model.save, saveConst) }),
     }
@@ -139,17 +139,24 @@ const listBonusesOf = memoByRecord(({ sheet }: SideUnit): ReadonlyMap<string, Li
   return brought
 })
 
-const defencesOf = ({ effects, view: { force } }: SideInForce, kind: WeaponKind, profile: DefenderProfile) =>
+const defencesOf = (
+  { effects, view: { force } }: SideWithActiveEffects,
+  kind: WeaponKind,
+  profile: DefenderProfile,
+) =>
   effects.flatMap((effect): DefensiveEffect[] => {
-    const fitting = effect.specs.filter((spec) => fitsKind(spec, kind))
+    const fitting = effect.specs.filter((spec) => appliesToWeaponKind(spec, kind))
     const left = withoutListBonuses(fitting, effect, listBonusesOf(force.units[0]))
     return left.map((spec) => ({ effect, spec, reach: reachOf(effect, spec, profile, force) }))
   })
 
-export const targetChangesOf = ({ effects }: SideInForce, kind: WeaponKind): TargetChange[] =>
+export const targetChangesFromAttacker = (
+  { effects }: SideWithActiveEffects,
+  kind: WeaponKind,
+): TargetChange[] =>
   effects.flatMap((effect) =>
     effect.specs
-      .filter((spec) => (spec.targetToughnessDelta || spec.targetSaveMod) && fitsKind(spec, kind))
+      .filter((spec) => (spec.targetToughnessDelta || spec.targetSaveMod) && appliesToWeaponKind(spec, kind))
       .map((spec) => ({ effect, spec })),
   )
 
@@ -158,7 +165,11 @@ const plainInputs = memoByRecord((profile: DefenderProfile) => ({
   melee: defenderInput(profile, 'melee'),
 }))
 
-export function targetOf(defender: SideInForce, kind: WeaponKind, inCover: boolean): TargetInForce {
+export function targetOf(
+  defender: SideWithActiveEffects,
+  kind: WeaponKind,
+  inCover: boolean,
+): TargetWithActiveEffects {
   const profile = defenderProfile(defender.side.force)
   const defences = defencesOf(defender, kind, profile)
   let input = plainInputs(profile)[kind]

@@ -53,7 +53,7 @@ const isLedBy = (phrases: readonly string[], { units }: SideForce): boolean =>
  * The effects whose conditions the side meets. A condition that depends on a player's choice is added to the effect's
  * assumptions.
  */
-export function specsMeetingUnitTests(
+export function effectSpecsWithConditionsMet(
   specs: readonly EffectSpec[],
   held: KeywordLookup,
   force: SideForce,

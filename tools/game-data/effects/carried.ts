@@ -6,7 +6,7 @@ import { builtinCrucibles } from '../crucible'
 import { readTexts } from '../texts'
 import { effectBreaches } from './checkEffects'
 import type { FoundEffects } from './findEffects'
-import { findGameEffects, handWrittenRowsIn } from './write'
+import { findGameEffects, handWrittenEffectsIn } from './write'
 
 // Finds the simulator's effects in the app's current rules texts, to check them or write them again without a full
 // build.
@@ -16,7 +16,7 @@ const { factions } = builtinEdition(() => {})
 export const builtinEffects = (): FoundEffects =>
   findGameEffects(
     { factions, patrols: patrolBoxes(), books: builtinCrucibles() },
-    handWrittenRowsIn(readTexts(join(import.meta.dirname, '../texts'))),
+    handWrittenEffectsIn(readTexts(join(import.meta.dirname, '../texts'))),
   )
 
 export const builtinEffectBreaches = (found = builtinEffects()): string[] =>

@@ -19,7 +19,7 @@ import { weaponNamesInTexts } from './weaponNames'
 // Reads every rules text in the data once, and collects the effects in one file for each faction.
 
 /** A text that contains numbers, but from which no effect could be read. */
-export interface UnreadText {
+export interface UnparsableText {
   place: string
   text: string
   unread: readonly string[]
@@ -30,7 +30,7 @@ export interface FoundEffects {
   /** The effects found, one per line, for people to read. */
   lines: string[]
   told: TextWithEffects[]
-  untold: UnreadText[]
+  untold: UnparsableText[]
   problems: string[]
 }
 
@@ -63,7 +63,7 @@ export function findEffects(
   const known = new Map<string, string>()
   const found = new Map<string, TextWithEffects>()
   const problems: string[] = []
-  const untold = new Map<string, UnreadText>()
+  const untold = new Map<string, UnparsableText>()
 
   const keyOf = (text: string): string => {
     const key = textKey(text)

@@ -2,22 +2,22 @@ import type { PhraseToken } from './phrases'
 import { mentionsSimulatedValue } from './signals'
 import {
   ATTACK_QUALIFIER,
-  assumption,
   CHARACTERISTIC_LIST,
   change,
+  characteristicsWithValue,
   condition,
   HIT_OR_WOUND_ROLLS,
   IGNORED_MODIFIERS,
   NON_ATTACK_STATS,
   nothing,
-  REROLL_ITEMS,
+  playerJudgedCondition,
+  REROLLED_ROLLS_PATTERN,
   rerolls,
   rollKinds,
   rolls,
   SINGLE_ROLLS,
   subject,
   targets,
-  valueForEach,
   WEAPON_KIND,
   WITH_WEAPON_ABILITY,
 } from './tokens'
@@ -103,7 +103,11 @@ export const PHRASE_FORMS: Form[] = [
       condition({ kind: 'ranged' }),
       change({ overwatchOn: Number(roll) }),
       ...(better
-        ? [{ type: 'break', word: ';' } as const, change({ overwatchOn: Number(better) }), assumption(when!)]
+        ? [
+            { type: 'break', word: ';' } as const,
+            change({ overwatchOn: Number(better) }),
+            playerJudgedCondition(when!),
+          ]
         : []),
     ],
   ],
@@ -121,17 +125,21 @@ export const PHRASE_FORMS: Form[] = [
   ],
   [
     `([+-]\\d) (${CHARACTERISTIC_LIST})(?![\\w'])`,
-    ([, value, list]) => change({ plus: valueForEach(list!, Number(value)) }),
+    ([, value, list]) => change({ plus: characteristicsWithValue(list!, Number(value)) }),
   ],
   [
     `(?:have |has )?(?:their |its |the )?(${CHARACTERISTIC_LIST})(?: characteristics?)?(?: that)?(?: is| are)? (improved|better|worsened|worse|reduced|lower|higher) by (\\d)`,
     ([, list, how, value]) =>
-      change({ plus: valueForEach(list!, /impr|bett|high/.test(how!) ? Number(value) : -Number(value)) }),
+      change({
+        plus: characteristicsWithValue(list!, /impr|bett|high/.test(how!) ? Number(value) : -Number(value)),
+      }),
   ],
   [
     `(?:gains? )?(\\d) (more |less )?(${CHARACTERISTIC_LIST})( less)?(?![\\w'])`,
     ([all, value, , list]) =>
-      change({ plus: valueForEach(list!, / less\b/.test(all!) ? -Number(value) : Number(value)) }),
+      change({
+        plus: characteristicsWithValue(list!, / less\b/.test(all!) ? -Number(value) : Number(value)),
+      }),
   ],
   [
     `[+](\\d) to (?:its |their |the )?(?:armour )?saving throws?`,
@@ -146,12 +154,12 @@ export const PHRASE_FORMS: Form[] = [
   [
     `(add|subtract)s? (\\d) (?:to|from) (?:the |their |its )?(${CHARACTERISTIC_LIST})(?: characteristics?)?`,
     ([, verb, value, list]) =>
-      change({ plus: valueForEach(list!, verb === 'add' ? Number(value) : -Number(value)) }),
+      change({ plus: characteristicsWithValue(list!, verb === 'add' ? Number(value) : -Number(value)) }),
   ],
   [
     `(improve|worsen)s? by (\\d) (?:the |their |its )?(${CHARACTERISTIC_LIST})(?: characteristics?)?`,
     ([, verb, value, list]) =>
-      change({ plus: valueForEach(list!, verb === 'improve' ? Number(value) : -Number(value)) }),
+      change({ plus: characteristicsWithValue(list!, verb === 'improve' ? Number(value) : -Number(value)) }),
   ],
   [
     `(?:improve|worsen)s? by \\d+"? (?:the |their |its )?${NON_ATTACK_STATS}(?:(?: and|,) (?:the |its |their )?${NON_ATTACK_STATS})*(?: characteristics?)?`,
@@ -159,7 +167,7 @@ export const PHRASE_FORMS: Form[] = [
   ],
   [
     `an? (${CHARACTERISTIC_LIST})(?: characteristic)? of (\\d+)\\+?`,
-    ([, list, value]) => change({ set: valueForEach(list!, Number(value)) }),
+    ([, list, value]) => change({ set: characteristicsWithValue(list!, Number(value)) }),
   ],
   [`an? ${NON_ATTACK_STATS}(?: characteristic)? of \\d+["+]?`, () => nothing],
   [
@@ -178,7 +186,7 @@ export const PHRASE_FORMS: Form[] = [
     () => change({ rerollAttacks: true }),
   ],
   [
-    `re-roll(?:s|ed)? (${REROLL_ITEMS})(?![\\w'])`,
+    `re-roll(?:s|ed)? (${REROLLED_ROLLS_PATTERN})(?![\\w'])`,
     ([, list]) => (/\b(?:Hit|Wound|Damage)\b/.test(list!) ? change(rerolls(list!)) : nothing),
   ],
   [
@@ -219,7 +227,12 @@ export const PHRASE_FORMS: Form[] = [
   [
     `gains? (\\d) (${CHARACTERISTIC_LIST})(?: and (\\d) (${CHARACTERISTIC_LIST}))?(?![\\w'])`,
     ([, a, list, b, more]) =>
-      change({ plus: { ...valueForEach(list!, Number(a)), ...(more && valueForEach(more, Number(b))) } }),
+      change({
+        plus: {
+          ...characteristicsWithValue(list!, Number(a)),
+          ...(more && characteristicsWithValue(more, Number(b))),
+        },
+      }),
   ],
   [
     `(?:the )?(?:Lone Operative(?: \\d+")?|Infiltrators|Scouts \\d+"|Fights First|Deep Strike|Fight First)(?: abilit(?:y|ies))?`,
@@ -267,10 +280,10 @@ export const PHRASE_FORMS: Form[] = [
   ],
   [`(?:regains?|heals?) (?:up to )?\\w+(?:\\+\\d)? (?:lost )?wounds?`, () => nothing],
   // ---- Which attacks and targets ----
-  [`on a \\d(?:\\+|-\\d)?`, ([all]) => assumption(`the roll was ${all!.slice(5)}`)],
+  [`on a \\d(?:\\+|-\\d)?`, ([all]) => playerJudgedCondition(`the roll was ${all!.slice(5)}`)],
   [
     `(?:that target |against )(?:the )?closest eligible (?:target|enemy unit)`,
-    () => assumption('the target is the closest eligible one'),
+    () => playerJudgedCondition('the target is the closest eligible one'),
   ],
   [
     `with a Strength (?:above|higher than|greater than) (?:its|their|the unit's|this unit's|your unit's|this model's|that unit's) (?:own )?Toughness|(?:if |where )(?:the|that) attack's Strength(?: characteristic)? is (?:higher|greater) than (?:its|the unit's|the model's|this unit's|your unit's|this model's|that unit's) Toughness(?: characteristic)?|(?:whose|if their) Strength is (?:higher than|greater than|above) (?:its|their) Toughness`,
@@ -360,7 +373,7 @@ export const PHRASE_FORMS: Form[] = [
   ],
   [
     `(?:against|on|that target|which target) (?:it(?!s)|them|that (?:enemy )?(?:unit|target|model)|those units|the enemy unit picked|the (?:target|enemy unit|picked unit))(?![\\w'])`,
-    () => assumption('the target is the enemy unit picked'),
+    () => playerJudgedCondition('the target is the enemy unit picked'),
   ],
   [
     `(?:for|against) attacks (?:with an?|whose)(?: unmodified)? Damage(?: characteristic)? (?:of|is) (\\d)`,
@@ -371,7 +384,7 @@ export const PHRASE_FORMS: Form[] = [
     ([all]) =>
       mentionsSimulatedValue(all!) || /mortal wounds/.test(all!)
         ? null
-        : assumption(all!.replace(/^(?:that target|on)/, 'against')),
+        : playerJudgedCondition(all!.replace(/^(?:that target|on)/, 'against')),
   ],
   [
     `(?:,? ?\\(?(?:excluding|except(?: for)?)(?: those of| those made with| those with| with)?(?: its| their)?) \\[([^\\]]+)\\] (?:weapons|attacks)\\)?`,
@@ -383,7 +396,7 @@ export const PHRASE_FORMS: Form[] = [
   [
     `that (?:an |the )?attacking (?:unit|model) cannot fully see because of [^,.;]*?(?= has| have)`,
     ([all]) =>
-      assumption(
+      playerJudgedCondition(
         all!.replace(
           /^that (?:an |the )?attacking (unit|model) cannot fully see/,
           'the attacker cannot fully see it',
@@ -391,23 +404,23 @@ export const PHRASE_FORMS: Form[] = [
       ),
   ],
   [`after a Charge move(?: of this unit)?`, () => condition({ charged: true })],
-  [`under the (\\w+ Doctrine)`, ([, name]) => assumption(`the ${name} is active`)],
+  [`under the (\\w+ Doctrine)`, ([, name]) => playerJudgedCondition(`the ${name} is active`)],
   [
     `(?:for the (?:whole|rest of the) battle|in this phase|for that time|in that phase)`,
     () => ({ type: 'condition', condition: {} }),
   ],
   [
     `(?:that it can see|(?:that (?:is|are) )?visible to (?:it|this model|the model))`,
-    () => assumption('the target is visible to it'),
+    () => playerJudgedCondition('the target is visible to it'),
   ],
   [
     `(?:(?:while|if) (?:it|(?:its|this|your|the) unit) has|with) (\\d+)(?: or more)? models(?: in it)?(?=[,.;]|$)`,
     ([all, models]) => condition({ unitIf: { minModels: Number(models), text: all! } }),
   ],
-  [`in close-quarters shooting`, ([all]) => assumption(all!)],
+  [`in close-quarters shooting`, ([all]) => playerJudgedCondition(all!)],
   [
     `that (?:it|this one|this unit|this model) (?:Spotted|hit|picked)`,
-    () => assumption('the target is the one picked'),
+    () => playerJudgedCondition('the target is the one picked'),
   ],
   [`that can Fly,?`, ([all]) => condition({ unitIf: { anyKeywords: ['Fly'], text: all! } })],
   [`in melee`, () => condition({ kind: 'melee' })],
@@ -428,10 +441,10 @@ export const PHRASE_FORMS: Form[] = [
     ([, what]) =>
       what === 'shoot or fight' ? condition({}) : condition({ kind: what === 'shoot' ? 'ranged' : 'melee' }),
   ],
-  [`once per battle for each [^,.;]*`, () => assumption('used now (once per battle)')],
+  [`once per battle for each [^,.;]*`, () => playerJudgedCondition('used now (once per battle)')],
   [
     `(?:(?:up to )?(?:once|twice|\\w+ times)) (?:per|in the) (battle round|battle|turn|phase)`,
-    ([all]) => assumption(`used now (${all})`),
+    ([all]) => playerJudgedCondition(`used now (${all})`),
   ],
   [
     `(?:when|whenever|each time) (?:${WHO_PATTERN}) (?:shoots or fights|shoots|fights|attacks|makes? attacks)(?=[,.;]|$)`,
@@ -442,7 +455,7 @@ export const PHRASE_FORMS: Form[] = [
   ],
   [
     `(?:(?:you )?(?:can )?spends? (?:up to )?(\\w+(?: [\\w]+)?) to(?= (?:give|re-roll|have|add|turn)))`,
-    ([, what]) => assumption(`${what} spent for it`),
+    ([, what]) => playerJudgedCondition(`${what} spent for it`),
   ],
   [
     `in an? (Shooting|Fight) phase(?= if|[,.;]|$)`,
@@ -451,11 +464,13 @@ export const PHRASE_FORMS: Form[] = [
   [
     `that (?:disembarked|arrives?|arrived|shoots?|is|are|was|were|ends?|destroyed|made|did)(?![\\w'])[^,.;]*?(?= (?:have|has|can|also|gains?|re-rolls?|scores?|they|(?<!(?:of|destroyed) )it|gets?|subtracts?)\\b|,|\\.|;|$| instead| and (?:can|re-roll|its|their))`,
     ([all]) =>
-      mentionsSimulatedValue(all!) ? null : assumption(`it ${all!.slice(5).replace(/^are /, 'is ')}`),
+      mentionsSimulatedValue(all!)
+        ? null
+        : playerJudgedCondition(`it ${all!.slice(5).replace(/^are /, 'is ')}`),
   ],
   [
     `(?:while|if|when|within|in your army's|in a phase in which|with) [^,.;]*?(?= (?:they|it|you|its [a-z ]*(?:attacks|weapons)) (?:have|has|can|also|re-rolls?))`,
-    ([all]) => (mentionsSimulatedValue(all!) ? null : assumption(all!)),
+    ([all]) => (mentionsSimulatedValue(all!) ? null : playerJudgedCondition(all!)),
   ],
   [`in (?:the|your|your opponent's|each) (?:Command|Movement|Charge) phase(?=[,.;]|$)`, () => nothing],
   [
@@ -472,7 +487,7 @@ export const PHRASE_FORMS: Form[] = [
   ],
   [
     `(?:while|if|when|whenever|unless|once|after|as long as|provided|where|each time|in a turn in which|in the turn in which|in a phase in which|at the start of|at the end of|at half range|within|from|below) [^,.;]*`,
-    ([all]) => (mentionsSimulatedValue(all!) ? null : assumption(all!)),
+    ([all]) => (mentionsSimulatedValue(all!) ? null : playerJudgedCondition(all!)),
   ],
   // ---- Models and units named on their own ----
   [`(${WHO_PATTERN})(?![\\w'])`, ([, who]) => subject('group', who!)],

@@ -79,7 +79,7 @@ const HALF = /Below Half-strength/
  * Lets only one of the switches "below its Starting Strength" and "Below Half-strength" be on. The second includes the
  * first one's effects, since a unit Below Half-strength is also below its Starting Strength.
  */
-export function withExclusiveLossSwitches<E extends FoundEffect>(effects: readonly E[]): E[] {
+export function makeCasualtySwitchesExclusive<E extends FoundEffect>(effects: readonly E[]): E[] {
   const when = ({ specs, auto }: E) => (auto || specs[0]?.assumes.length !== 1 ? '' : specs[0].assumes[0]!)
   const isTarget = (text: string) => /target|against/.test(text)
   const first = effects.find((effect) => STARTING.test(when(effect)))

@@ -1,9 +1,9 @@
-import type { ChangeSubject, PhraseCondition, PhraseToken, StatedChanges } from './phrases'
+import type { PhraseCondition, PhraseToken, StatedChanges, SubjectOfChange } from './phrases'
 
 // Splits a sentence into parts: whose attacks, what changes, under which conditions.
 
 export interface SentencePart {
-  subjects: ChangeSubject[]
+  subjects: SubjectOfChange[]
   changes: StatedChanges[]
   conditions: PhraseCondition[]
   /**

@@ -1,5 +1,11 @@
 import type { WeaponKind } from '@/w40k/data/records'
-import type { OpponentTest, RerollMode, RollKind, UnitTest, WeaponTest } from '@/w40k/threat/records'
+import type {
+  OpponentCondition,
+  RerollMode,
+  RollKind,
+  UnitCondition,
+  WeaponCondition,
+} from '@/w40k/threat/records'
 
 // The phrases of rules texts: who is meant, what changes, and when.
 
@@ -69,12 +75,12 @@ export interface StatedChanges {
   saves?: number
 }
 
-export interface ChangeSubject {
+export interface SubjectOfChange {
   /** The attacks that somebody makes, the attacks made against them, or the unit or model itself. */
   role: 'attacks' | 'incoming' | 'group'
   who: RuleSubject
   kind?: WeaponKind
-  weaponIf?: WeaponTest
+  weaponIf?: WeaponCondition
   onCritical?: true
 }
 
@@ -83,8 +89,8 @@ export interface PhraseCondition {
   assume?: string
   /** The unit that the condition is about: "while this unit has an OFFICER, its attacks …". */
   about?: RuleSubject
-  defenderIf?: OpponentTest
-  weaponIf?: WeaponTest
+  defenderIf?: OpponentCondition
+  weaponIf?: WeaponCondition
   /** Only while leading one of these units, or any unit if the list is empty. */
   led?: string[]
   charged?: true
@@ -94,11 +100,11 @@ export interface PhraseCondition {
   membersNot?: string[]
   kind?: WeaponKind
   /** Condition on the unit itself. */
-  unitIf?: UnitTest & { text: string }
+  unitIf?: UnitCondition & { text: string }
 }
 
 export type PhraseToken =
-  | { type: 'subject'; subject: ChangeSubject }
+  | { type: 'subject'; subject: SubjectOfChange }
   | { type: 'change'; changes: StatedChanges }
   | { type: 'condition'; condition: PhraseCondition; leading?: boolean }
   | { type: 'break'; word: string }

@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { measureCpuTime } from '@/platform/testing/measureCpuTime'
 import type { FoundEffect, RuleKind } from './found'
 import { readText } from './read'
-import { extraPicksIn, keywordsGrantedIn, stratagemEffect } from './rules'
+import { extraRuleOptionsIn, keywordsGrantedIn, stratagemEffect } from './rules'
 
 /** An effect as a few words: when it is on, then what it changes. */
 function brief({
@@ -251,7 +251,7 @@ describe('stratagems', () => {
     expect(keywordsGrantedIn('If it is big, your unit has the SYNAPSE keyword.')).toEqual({})
     const picks =
       'Then pick one augmentation from the Bile Works Detachment rule, beside any that it has already.'
-    expect(extraPicksIn(picks).extraPicks).toEqual({ rule: 'Bile Works', extra: 1 })
+    expect(extraRuleOptionsIn(picks).extraPicks).toEqual({ rule: 'Bile Works', extra: 1 })
   })
 })
 

@@ -111,7 +111,7 @@ function conditionalEffects(effects: readonly FoundEffect[]): FoundEffect[] {
 const labelOf = ({ choice, onCharge }: FoundEffect) => choice ?? (onCharge ? CHARGED : '')
 
 export function stratagemEffect({ effects, unread }: TextEffects, text: string): StratagemResult | undefined {
-  const more = { ...keywordsGrantedIn(text), ...extraPicksIn(text) }
+  const more = { ...keywordsGrantedIn(text), ...extraRuleOptionsIn(text) }
   if (unread.length)
     return Object.keys(more).length ? { specs: [], coverage: 'none', unparsed: [], ...more } : undefined
   if (!effects.length) {
@@ -172,7 +172,7 @@ const COUNTS: Record<string, number> = { one: 1, two: 2 }
  * How many more options of a rule the stratagem allows: "Pick one augmentation from the X Detachment rule … beside any
  * that it has already."
  */
-export function extraPicksIn(text: string): Pick<StratagemResult, 'extraPicks'> {
+export function extraRuleOptionsIn(text: string): Pick<StratagemResult, 'extraPicks'> {
   const flat = text.replace(/\s+/g, ' ')
   const more = /\bpick (one|two|\d) (?:additional|extra|more)? ?\w+\b/i.exec(flat) ?? undefined
   const rule = /\b(?:for|from) the ([A-Z][\w' -]*?) Detachment rule\b/.exec(flat)?.[1]

@@ -1,5 +1,5 @@
 import type { SideRole } from '@/w40k/threat/records'
-import type { ChangeSubject, Characteristic, RuleSubject, StatedChanges } from './phrases'
+import type { Characteristic, RuleSubject, StatedChanges, SubjectOfChange } from './phrases'
 
 // Converts what a rules text changes, such as rolls, characteristics and weapon keywords, into the simulator's records.
 
@@ -35,15 +35,15 @@ const COPIED_FIELDS = [
   'allWoundsCrit',
 ] as const
 
-export type SpecFields = Record<string, unknown>
+export type EffectSpecFields = Record<string, unknown>
 
 export const characteristicEntries = (stats: StatedChanges['plus'] = {}) =>
   Object.entries(stats) as [Characteristic, number][]
 
 /** Changes to the unit's attacks. Null if attacks can't be changed that way. */
-function specOfAttacks(changes: StatedChanges, { onCritical }: ChangeSubject): SpecFields | null {
+function specOfAttacks(changes: StatedChanges, { onCritical }: SubjectOfChange): EffectSpecFields | null {
   const { plus, set, keywords, lost, ignores, hit, wound, rerollDamage, ...more } = changes
-  const spec: SpecFields = {}
+  const spec: EffectSpecFields = {}
   if (hit) spec.hitMod = hit
   if (wound) spec.woundMod = wound
   for (const [key, value] of characteristicEntries(plus)) {
@@ -77,9 +77,9 @@ function specOfIncoming({
   halved,
   cover,
   ...more
-}: StatedChanges): SpecFields | null {
+}: StatedChanges): EffectSpecFields | null {
   if (Object.keys(more).length || hit > 0 || wound > 0) return null
-  const spec: SpecFields = {}
+  const spec: EffectSpecFields = {}
   if (hit) spec.defHitMod = hit
   if (wound) spec.defWoundMod = wound
   for (const [key, value] of characteristicEntries(plus)) {
@@ -112,11 +112,11 @@ const isDefence = (changes: StatedChanges) =>
   [changes.plus, changes.set].some((stats) => stats && ('t' in stats || 'sv' in stats))
 
 /** Changes to the unit itself: to its saves and its Toughness. */
-function specOfUnit(changes: StatedChanges): SpecFields | null {
+function specOfUnit(changes: StatedChanges): EffectSpecFields | null {
   const { fnp, fnpAgainst, invuln, losesInvuln, against, cover, plus, set, lowestSave, saves, ...more } =
     changes
   if (Object.keys(more).length) return null
-  const spec: SpecFields = {}
+  const spec: EffectSpecFields = {}
   if (fnp) {
     const mortals = /mortal/.test(fnpAgainst ?? '')
     const psychic = /psychic/i.test(fnpAgainst ?? '')
@@ -143,9 +143,9 @@ function specOfUnit(changes: StatedChanges): SpecFields | null {
 }
 
 /** Changes to an enemy unit. What is worse for it helps everybody who attacks it. */
-function specOfEnemyUnit({ noCover, plus, ...more }: StatedChanges): SpecFields | null {
+function specOfEnemyUnit({ noCover, plus, ...more }: StatedChanges): EffectSpecFields | null {
   if (Object.keys(more).length) return null
-  const spec: SpecFields = {}
+  const spec: EffectSpecFields = {}
   if (noCover) Object.assign(spec, { addKeywords: ['IGNORES COVER'], scopeKind: 'ranged' })
   for (const [key, value] of characteristicEntries(plus)) {
     if (key === 't') spec.targetToughnessDelta = value
@@ -157,7 +157,7 @@ function specOfEnemyUnit({ noCover, plus, ...more }: StatedChanges): SpecFields 
 
 export interface ChangeResult {
   side: SideRole
-  spec: SpecFields
+  spec: EffectSpecFields
   /** Who benefits. "everyone" means all friendly units, no matter which has the rule. */
   who: RuleSubject | 'everyone'
   /** The enemy unit that the change is about. */
@@ -165,13 +165,13 @@ export interface ChangeResult {
 }
 
 /** The result of one change, or null if the simulator can't calculate it. */
-export function changeResultOf(
-  subject: ChangeSubject,
+export function resultOfChange(
+  subject: SubjectOfChange,
   who: RuleSubject,
   changes: StatedChanges,
 ): ChangeResult | null {
   const enemy = who.who === 'enemy' ? who : undefined
-  const made = (side: SideRole, spec: SpecFields | null): ChangeResult | null =>
+  const made = (side: SideRole, spec: EffectSpecFields | null): ChangeResult | null =>
     spec && { side, spec, who: enemy ? 'everyone' : who, ...(enemy && { enemy }) }
   if (subject.role === 'incoming') {
     return enemy ? made('attack', specOfAttacks(changes, subject)) : made('defense', specOfIncoming(changes))
@@ -184,7 +184,7 @@ export function changeResultOf(
 
 /** A HAZARDOUS weapon only harms those who attack the unit, which changes nothing for the unit. */
 export const harmsOnlyAttackers = (
-  { role }: ChangeSubject,
+  { role }: SubjectOfChange,
   { who }: RuleSubject,
   { keywords = [] }: StatedChanges,
 ): boolean =>
@@ -192,7 +192,7 @@ export const harmsOnlyAttackers = (
   keywords.length > 0 &&
   keywords.every((word) => word === 'HAZARDOUS')
 
-export const joinedSpecs = (specs: readonly SpecFields[]): SpecFields => {
+export const joinedSpecs = (specs: readonly EffectSpecFields[]): EffectSpecFields => {
   const keywords = specs.flatMap(({ addKeywords }) => (addKeywords as string[] | undefined) ?? [])
   return { ...Object.assign({}, ...specs), ...(keywords.length && { addKeywords: keywords }) }
 }

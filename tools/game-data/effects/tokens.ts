@@ -1,6 +1,6 @@
 import type { RollKind } from '@/w40k/threat/records'
-import type { ChangeSubject, Characteristic, PhraseCondition, PhraseToken, StatedChanges } from './phrases'
-import { keywordsIn, readWho } from './who'
+import type { Characteristic, PhraseCondition, PhraseToken, StatedChanges, SubjectOfChange } from './phrases'
+import { keywordsIn, readRuleSubject } from './who'
 
 // Builds phrases from what a form has matched, and holds word lists that several forms share.
 
@@ -29,7 +29,10 @@ const LETTER = Object.keys(LETTERS)
   .sort((a, b) => b.length - a.length)
   .join('|')
 export const CHARACTERISTIC_LIST = `(?:${LETTER})(?:(?:,? and(?: the)?|,)(?: their| its)? (?:${LETTER}))*`
-export const valueForEach = (list: string, value: number): Partial<Record<Characteristic, number>> =>
+export const characteristicsWithValue = (
+  list: string,
+  value: number,
+): Partial<Record<Characteristic, number>> =>
   Object.fromEntries(
     (list.match(new RegExp(`\\b(?:${LETTER})\\b`, 'g')) ?? []).map((name) => [LETTERS[name]!, value]),
   )
@@ -39,7 +42,7 @@ export const NON_ATTACK_STATS =
 
 export const change = (changes: StatedChanges): PhraseToken => ({ type: 'change', changes })
 export const condition = (value: PhraseCondition): PhraseToken => ({ type: 'condition', condition: value })
-export const assumption = (text: string): PhraseToken =>
+export const playerJudgedCondition = (text: string): PhraseToken =>
   condition({
     assume: text
       .replace(/^(?:if|while|where|provided that) /, '')
@@ -58,10 +61,10 @@ export const WITH_WEAPON_ABILITY =
 const kindIn = (text: string) => /\b(ranged|melee)\b/.exec(text)?.[1] as 'ranged' | 'melee' | undefined
 
 export const subject = (
-  role: ChangeSubject['role'],
+  role: SubjectOfChange['role'],
   who: string,
   qualifier = '',
-  more: Partial<ChangeSubject> = {},
+  more: Partial<SubjectOfChange> = {},
 ): PhraseToken => {
   const kind = kindIn(qualifier)
   const keyword = /\[([^\]]+)\]|(Rapid Fire|Blast|Torrent|Melta)/.exec(qualifier)?.slice(1).find(Boolean)
@@ -75,7 +78,7 @@ export const subject = (
     type: 'subject',
     subject: {
       role,
-      who: readWho(who),
+      who: readRuleSubject(who),
       ...more,
       ...(kind && { kind }),
       ...(Object.keys(weaponIf).length && { weaponIf }),
@@ -90,7 +93,7 @@ const ITEM = `(?:(?:the|their|its|any|every|all|one|a|both|those|of|each|that un
  * Matches a list of rolls to re-roll. It ends before ", or any", which begins another change: "Wound rolls of 1, or any
  * Wound roll while …".
  */
-export const REROLL_ITEMS = `${ITEM}(?:(?:, or(?! any )|, and|,(?! or any )| or(?! any )| and) (?:re-rolls? )?${ITEM})*`
+export const REROLLED_ROLLS_PATTERN = `${ITEM}(?:(?:, or(?! any )|, and|,(?! or any )| or(?! any )| and) (?:re-rolls? )?${ITEM})*`
 
 /** Matches a list such as "Hit roll, Wound roll or saving throw". */
 export const SINGLE_ROLLS = `(?:Hit|Wound|Damage) roll(?:(?:, | or )(?:(?:Hit|Wound|Damage) roll|saving throw))*`

@@ -76,14 +76,14 @@ function friendsIn(text: string): RuleSubject {
 }
 
 /** Returns who a phrase is about. "named" means the unit or model named last. */
-export function readWho(text: string): RuleSubject {
+export function readRuleSubject(text: string): RuleSubject {
   // In the texts of Bondsman abilities, "the affected model" is the friendly ARMIGER that was picked.
   if (text === 'the affected model')
     return { who: 'friends', phrases: ['ARMIGER'], near: 'affected by this ability' }
   if (FRIENDS_ONLY.test(text) || ARMY_ONLY.test(text)) return friendsIn(text)
   if (MEMBERS_ONLY.test(text)) {
     const [, members = '', rest = ''] = exactly(membersOf(`(${KEYWORDS_PATTERN})`, '(.*)')).exec(text) ?? []
-    const group = /^this (?:one|model)$/.test(rest) ? ({ who: 'unit' } as const) : readWho(rest)
+    const group = /^this (?:one|model)$/.test(rest) ? ({ who: 'unit' } as const) : readRuleSubject(rest)
     const others = /^(?:the )?other /.test(text) && { others: true as const }
     return { ...group, members: keywordsIn(members), ...others }
   }

@@ -27,7 +27,7 @@ function abilityTextsIn(value: unknown): string[] {
   return typeof value === 'object' && value ? Object.values(value).flatMap(abilityTextsIn) : []
 }
 
-export const handWrittenRowsIn = (...texts: RulesTexts[]): HandWrittenRows =>
+export const handWrittenEffectsIn = (...texts: RulesTexts[]): HandWrittenRows =>
   rowsOf(
     texts.flatMap(({ entries }) => entries).filter(({ row }) => row),
     (entry) =>
@@ -71,7 +71,7 @@ ${ids.map((id) => `  ['${id}', () => require('./${id}.json')],`).join('\n')}
     join(dir, 'fetches.ts'),
     `// Written by tools/game-data. In a browser each file is fetched when it is first needed.
 
-export const EFFECT_FETCHES: ReadonlyMap<string, () => Promise<{ default: string[] }>> = new Map([
+export const EFFECT_FILE_FETCHERS: ReadonlyMap<string, () => Promise<{ default: string[] }>> = new Map([
 ${ids.map((id) => `  ['${id}', () => import('./${id}.json')],`).join('\n')}
 ])
 `,

@@ -1,18 +1,18 @@
 import type {
-  HH3Battle,
+  HH3BattleRules,
   HH3Faction,
   HH3OptionGroup,
   HH3Reaction,
   HH3Unit,
-  HH3UnitBody,
+  HH3UnitOrSubUnit,
   HH3Weapon,
 } from '@/hh3/data/records'
 import { fold } from '../source/names.ts'
 import { GAMBITS } from './gambits.ts'
 import { CYBERTHEURGIC_RITES, POWERS } from './powers.ts'
-import { REACTIONS, windowAt } from './reactions.ts'
+import { parsePhaseWindow, REACTIONS } from './reactions.ts'
 import { COMMON_REACTIONS, RULEBOOK_RULES } from './rulebook.ts'
-import { LEGION_STATES, LEGION_TACTICAS } from './tacticas.ts'
+import { LEGION_TACTICAS, LEGION_UNIT_STATES } from './tacticas.ts'
 import { type RuleTexts, ruleKey, wargearText } from './texts.ts'
 
 /** The traits that an item gives to its bearer. */
@@ -22,7 +22,7 @@ const traitsOf = ({ name, modes }: HH3Weapon, books: RuleTexts): string[] => [
 ]
 
 /** Everything that a unit carries or can carry. */
-const itemsIn = (body: HH3UnitBody): HH3Weapon[] => {
+const itemsIn = (body: HH3UnitOrSubUnit): HH3Weapon[] => {
   const offered = (group?: HH3OptionGroup) =>
     (group?.options ?? []).map(({ name, weapon }) => weapon ?? { name, modes: [] })
   return [
@@ -63,8 +63,8 @@ function reactionsOf(factions: readonly HH3Faction[], books: RuleTexts): HH3Reac
         name,
         kind: 'faction',
         cost: 1,
-        window: windowAt(when),
-        ...(or && { altWindow: windowAt(or) }),
+        window: parsePhaseWindow(when),
+        ...(or && { altWindow: parsePhaseWindow(or) }),
         ...row,
         ...(carriedBy && { carriedBy: [...new Set([...carriedBy, ...carriedBy.flatMap(givers)])] }),
         ...(carriers.length && { sourceUnits: [...new Set(carriers.map((unit) => unit.name))] }),
@@ -74,12 +74,12 @@ function reactionsOf(factions: readonly HH3Faction[], books: RuleTexts): HH3Reac
 }
 
 /** The battle rules from the rulebook and the army lists. */
-export const battleOf = (factions: readonly HH3Faction[], books: RuleTexts): HH3Battle => ({
+export const battleRulesOf = (factions: readonly HH3Faction[], books: RuleTexts): HH3BattleRules => ({
   ...RULEBOOK_RULES,
   reactions: reactionsOf(factions, books),
   tacticas: LEGION_TACTICAS,
   gambits: GAMBITS,
   psychic: POWERS,
   cybertheurgy: { rites: CYBERTHEURGIC_RITES },
-  legionStates: LEGION_STATES,
+  legionStates: LEGION_UNIT_STATES,
 })

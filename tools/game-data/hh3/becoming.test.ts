@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { championModels } from '@/hh3/battle/challenges'
-import { availableReactionHelp, reactionPricedFor } from '@/hh3/battle/reactionCosts'
+import { availableReactionHelp, pricedReactionFor } from '@/hh3/battle/reactionCosts'
 import { declareReaction, newLedger, unitReactionRefusal } from '@/hh3/battle/reactions'
 import { newCondition } from '@/hh3/battle/statuses'
 import { modelsOf } from '@/hh3/battle/unitModels'
@@ -8,7 +8,7 @@ import { battleUnits, legionStatesFor } from '@/hh3/battle/units'
 import type { HH3Model } from '@/hh3/data/records'
 import { modelsInForce } from '@/hh3/datasheets/profiles'
 import { primeAdvantageChoices } from '@/hh3/lists/advantages'
-import { configIssues, gateIssues } from '@/hh3/lists/fillChecks'
+import { unavailableOptionIssues, unitConfigIssues } from '@/hh3/lists/fillChecks'
 import { offerCtxFor } from '@/hh3/lists/gates'
 import { configuredLoadout } from '@/hh3/lists/loadout'
 import { migrateNames } from '@/hh3/lists/nameChanges'
@@ -61,7 +61,7 @@ test.each([
     config.choices[groupKeyOffering(plain.unit, sergeant, item)] = { [item]: 1 }
     const promoted = seated('legiones-astartes', squad, { config, advantage: 'Master Sergeant' }, { legion })
     const issues = ({ force, detachment, fill, unit }: UnitInSlot) =>
-      gateIssues(unit, fill.config, offerCtxFor(data, force, detachment, fill))
+      unavailableOptionIssues(unit, fill.config, offerCtxFor(data, force, detachment, fill))
     expect(
       [offered(plain, sergeant), offered(promoted, sergeant)].map((names) => names.includes(item)),
     ).toEqual([false, true])
@@ -203,7 +203,7 @@ test('industrial weapons are for Exo-riggers, and each detachment can only have 
   const [first, second] = [troop(exo), troop({ ...exo, slotKey: 'x#1' })]
   const detachment = { ...first.detachment, fills: [first.fill, second.fill] }
   const repeated = [first, second].map((seat) =>
-    configIssues({ ...seat, detachment }).filter((issue) => issue.includes('Exo-riggers')),
+    unitConfigIssues({ ...seat, detachment }).filter((issue) => issue.includes('Exo-riggers')),
   )
   expect(repeated.map(({ length }) => length)).toEqual([0, 1])
 })
@@ -506,7 +506,7 @@ test.each<[string, string, Partial<HH3Roster>, string, string[], number[]]>([
     const reaction = data.battle!.reactions!.find((each) => each.name === reactionName)!
     let ledger = newLedger(3)
     const paid = phases.map((phase, n) => {
-      const priced = reactionPricedFor(reaction, row!, ledger, phase)
+      const priced = pricedReactionFor(reaction, row!, ledger, phase)
       ledger = declareReaction(ledger, priced, `unit ${n}`)
       return priced.cost
     })
@@ -529,7 +529,7 @@ test.each([
     const ledger = newLedger(0)
     const [help] = availableReactionHelp(rows, ledger)
     expect(help?.rule).toBe(rule)
-    const priced = reactionPricedFor(returnFire, rows[0]!, ledger, 'shooting', help)
+    const priced = pricedReactionFor(returnFire, rows[0]!, ledger, 'shooting', help)
     expect(availableReactionHelp(rows, declareReaction(ledger, priced, 'another'))).toEqual([])
     expect(priced.cost).toBe(0)
   },

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { HH3Data } from '@/hh3/data/records'
 import { writePack } from '../pack'
 import { readHeresySources } from './catalogues.ts'
-import { packBreaches } from './check.ts'
+import { checkHeresyData } from './check.ts'
 import { convertHeresy, SCHEMA_VERSION } from './convert.ts'
 import { missingUnitIds, writeUnitIds } from './ids.ts'
 import { keepOptionPlaces } from './places.ts'
@@ -16,7 +16,7 @@ export function buildHeresy(sourceDir: string, out: string): string[] {
   const data = existsSync(last)
     ? keepOptionPlaces(JSON.parse(readFileSync(last, 'utf8')) as HH3Data, fresh)
     : fresh
-  const breaches = [...lost, ...missingUnitIds(ids, data), ...packBreaches(data)]
+  const breaches = [...lost, ...missingUnitIds(ids, data), ...checkHeresyData(data)]
   if (breaches.length) return breaches
   writeUnitIds(ids)
   writePack(out, data, SCHEMA_VERSION)

@@ -1,7 +1,7 @@
 import type { HH3ConditionalRule, HH3Model, HH3Rule } from '@/hh3/data/records'
 import type { Node } from '../source/catalogue.ts'
 import type { OptionContext } from './gates.ts'
-import { ASTARTES_LISTS, SHARED_LIST } from './lists.ts'
+import { ASTARTES_LISTS, LEGIONS_SHARED_LIST } from './lists.ts'
 import { isWeapon } from './profiles.ts'
 import { modifiersOf } from './world.ts'
 
@@ -60,7 +60,7 @@ export function missingRules(
   models: readonly HH3Model[],
 ): HH3Rule[] {
   const categories = (node.categoryLinks ?? []).map(({ name = '' }) => name)
-  const isOfLegion = ASTARTES_LISTS.includes(home) || home === SHARED_LIST
+  const isOfLegion = ASTARTES_LISTS.includes(home) || home === LEGIONS_SHARED_LIST
   const isMachine = models.some(({ statline }) => statline?.Type?.startsWith('Artificia'))
   const traits = [
     ...categories.filter((name) => MARK.test(name)),
@@ -100,7 +100,7 @@ const HOUSEHOLD = { name: '[Questoris Familia]', kind: 'trait' }
 const OF_OTHERS = /^(?:Cybernetica|Imperialis Militia|Solar Auxilia)$/
 
 /** Units taken in by a household of knights have its trait instead of their own army's. */
-export function rulesWhenServing({ home }: OptionContext, rules: readonly HH3Rule[]): readonly HH3Rule[] {
+export function withHouseholdTrait({ home }: OptionContext, rules: readonly HH3Rule[]): readonly HH3Rule[] {
   if (home !== 'questoris-familia') return rules
   const kept = rules.filter(({ name }) => !OF_OTHERS.test(name))
   return kept.some(({ name }) => name === HOUSEHOLD.name) ? kept : [...kept, HOUSEHOLD]

@@ -4,7 +4,7 @@ import { type Catalogues, cataloguesOf, type Node, readCatalogues } from '../sou
 import { CatalogueTree } from '../source/tree.ts'
 import { ARMY_LISTS, type ListId } from './lists.ts'
 import { ARMY_CORRECTIONS } from './slips/armies.ts'
-import { correctEverywhere } from './slips/everywhere.ts'
+import { correctRepeatedMistakes } from './slips/everywhere.ts'
 import { addMissingUnits } from './slips/lacking.ts'
 import { LEGION_CORRECTIONS } from './slips/legions.ts'
 import { MILITIA_CORRECTIONS } from './slips/militia.ts'
@@ -45,7 +45,7 @@ export function readHeresySources(dir: string): HeresySources {
   const links = linksIn(roots)
   const find: FindNode = (id) => newer.byId.get(id) ?? older.byId.get(id) ?? links.get(id)
   const mended = [...mendSlips(find), ...addMissingUnits(older, find)]
-  correctEverywhere(newer, older, find)
+  correctRepeatedMistakes(newer, older, find)
   return {
     tree: new CatalogueTree([newer, older], ''),
     all: [newer, older],

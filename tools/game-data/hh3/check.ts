@@ -1,5 +1,12 @@
 import { HH3_TRIGGERS } from '@/hh3/battle/triggers'
-import type { HH3Data, HH3Model, HH3Oath, HH3OptionGroup, HH3Unit, HH3UnitBody } from '@/hh3/data/records'
+import type {
+  HH3Data,
+  HH3Model,
+  HH3Oath,
+  HH3OptionGroup,
+  HH3Unit,
+  HH3UnitOrSubUnit,
+} from '@/hh3/data/records'
 import { validateConfig } from '@/hh3/lists/configChecks'
 import { ruleStem } from '@/hh3/lists/names'
 import { exchangedItemIn, mentions } from './names.ts'
@@ -56,7 +63,7 @@ function modelBreaches(model: HH3Model): string[] {
   ]
 }
 
-function bodyBreaches(body: HH3UnitBody): string[] {
+function bodyBreaches(body: HH3UnitOrSubUnit): string[] {
   const { models, subUnits = [], upgrades = [] } = body
   const names = [
     ...models.map(({ name }) => name),
@@ -160,7 +167,7 @@ function provenanceBreaches({ factions, forceSystem }: HH3Data): string[] {
 }
 
 /** Everything in the pack that breaks a rule on which the app relies. */
-export function packBreaches(data: HH3Data): string[] {
+export function checkHeresyData(data: HH3Data): string[] {
   const { factions, forceSystem } = data
   const defs = forceSystem?.detachments ?? []
   return [

@@ -7,7 +7,7 @@
  */
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { copiedRun, sourceWordRuns } from '../checkTexts.ts'
+import { copiedWordSequence, wordSequencesInSources } from '../checkTexts.ts'
 import { wordingHash } from '../source/factions.ts'
 import { fold } from '../source/names.ts'
 import { type HeresySources, readHeresySources } from './catalogues.ts'
@@ -97,10 +97,10 @@ function main(sourceDir: string, wanted?: string): void {
     for (const { name, text } of passages) if (ruleKey(name) === ruleKey(wanted)) console.log(`= ${text}\n`)
     return
   }
-  const known = sourceWordRuns([...wordings.values()].flatMap((texts) => [...texts]))
+  const known = wordSequencesInSources([...wordings.values()].flatMap((texts) => [...texts]))
   let findings = 0
   for (const { name, text } of passages) {
-    const run = copiedRun(text, known)
+    const run = copiedWordSequence(text, known)
     if (run) console.log(`${name}: shares a run of words with a source: "${run}"`)
     if (run) findings++
   }

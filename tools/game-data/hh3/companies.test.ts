@@ -6,7 +6,7 @@ import { newCondition } from '@/hh3/battle/statuses'
 import { battleUnits, extraReactionPoints } from '@/hh3/battle/units'
 import { primeAdvantageChoices } from '@/hh3/lists/advantages'
 import { allowance } from '@/hh3/lists/credits'
-import { addDetachment, availableDetachments, swapPrimaryDef } from '@/hh3/lists/detachments'
+import { addDetachment, availableDetachments, swapPrimaryDetachment } from '@/hh3/lists/detachments'
 import { unitOfFill } from '@/hh3/lists/force'
 import { offerCtxFor } from '@/hh3/lists/gates'
 import { configuredLoadout } from '@/hh3/lists/loadout'
@@ -18,8 +18,8 @@ import { effectiveRules } from '@/hh3/lists/rulesInEffect'
 import { slotCandidates } from '@/hh3/lists/slotFilling'
 import { hh3RosterToText } from '@/hh3/sharing/listText'
 import { parseHH3List } from '@/hh3/sharing/readListText'
-import { detachmentIn, fillIn, withUnits } from '@/hh3/testing/forces'
-import { data, forceWith, groupKeyOffering, unit, withFill } from './testing/served.ts'
+import { detachmentIn, slotFillOf, withUnits } from '@/hh3/testing/forces'
+import { data, forceWith, groupKeyOffering, unit, withChangedSlotFill } from './testing/served.ts'
 
 // How units, detachments and advantages of one army affect each other.
 
@@ -27,7 +27,7 @@ const traitors = (fields: Partial<HH3Roster>, added: string[], fielded: Record<s
   forceWith({ allegiance: 'traitor', ...fields }, added, fielded)
 
 function seatIn(force: HH3Roster, detKey: string, slotKey: string) {
-  const fill = fillIn(force, detKey, slotKey)
+  const fill = slotFillOf(force, detKey, slotKey)
   return { data, force, detachment: detachmentIn(force, detKey), fill, unit: unitOfFill(data, fill)! }
 }
 
@@ -39,9 +39,14 @@ test('Kharn can’t have Gorechild in an army with Angron, and a saved force in 
   const kharn = { 'primary/High Command#0': 'Kharn the Bloody' }
   const key = groupKeyOffering(unit('Kharn the Bloody'), 'Kharn the Bloody', 'Gorechild Reforged')
   const armed = (more: Record<string, string>) =>
-    withFill(traitors({ legion: 'world-eaters' }, [], { ...kharn, ...more }), 'primary', 'High Command#0', {
-      config: { choices: { [key]: { 'Gorechild Reforged': 1 } } },
-    })
+    withChangedSlotFill(
+      traitors({ legion: 'world-eaters' }, [], { ...kharn, ...more }),
+      'primary',
+      'High Command#0',
+      {
+        config: { choices: { [key]: { 'Gorechild Reforged': 1 } } },
+      },
+    )
   const [alone, led] = [armed({}), armed({ 'warlord/Warlord#0': 'Angron' })]
   const isOffered = (force: HH3Roster) => {
     const { unit, fill, detachment } = seatIn(force, 'primary', 'High Command#0')
@@ -95,9 +100,9 @@ test('Paragon of Malevolence adds a slot for daemon engines, and can’t be comb
   const [advantage, advantageRole] = ['Paragon of Malevolence', 'Elites']
   const key = groupKeyOffering(unit('Ruinstorm Lesser Daemons'), 'Lesser Daemons', 'Malevolent Artifice')
   const config = { choices: { [key]: { 'Malevolent Artifice': 1 } } }
-  const paragon = withFill(daemons, 'primary', 'Troops+#0', { advantage, advantageRole, config })
+  const paragon = withChangedSlotFill(daemons, 'primary', 'Troops+#0', { advantage, advantageRole, config })
   expect(candidates(paragon, `${advantage}:Elites#0`)).toEqual(['Decimator'])
-  const both = withFill(paragon, 'primary', 'Command+#0', {
+  const both = withChangedSlotFill(paragon, 'primary', 'Command+#0', {
     advantage: 'Logistical Benefit',
     advantageRole: 'Troops',
   })
@@ -112,7 +117,7 @@ test('Exemplars can come from any Legion in the force, but once their officer’
   const [advantage, advantageRole] = ['Exemplars of the Legions', 'Elites']
   const known = ['Firedrake Terminator Squad', 'Mor Deythan Squad', 'Red Hand Destroyer Assault Squad']
   const offered = (choices = {}) => {
-    const exemplars = withFill(force, 'primary', 'Command+#0', {
+    const exemplars = withChangedSlotFill(force, 'primary', 'Command+#0', {
       advantage,
       advantageRole,
       config: { choices },
@@ -178,7 +183,7 @@ const hiring = (legion: string, name: string, household?: string) =>
 test('knights who serve another army only have ranks under Questoris Mendicant', () => {
   const told = (household: string) => {
     const force = hiring('ultramarines', 'Knight Questoris', household)
-    const ranked = withFill(force, 'lord-of-war', 'Lord of War#0', { advantage: 'Seneschal' })
+    const ranked = withChangedSlotFill(force, 'lord-of-war', 'Lord of War#0', { advantage: 'Seneschal' })
     return rosterTotals(data, ranked).issues.filter((issue) => issue.includes('Seneschal'))
   }
   expect(told('Questoris Mendicant')).toEqual([])
@@ -191,7 +196,7 @@ test('hired knights bring the detachments of their paradigm and ranks, which don
   expect(opened(force)).toEqual(['Armiger Talon'])
   expect(names(availableDetachments(data, force))).not.toContain('Armiger Talon')
   expect(opened(hiring('ultramarines', 'Warlord Titan'))).toEqual([])
-  const ranked = withFill(force, 'lord-of-war', 'Lord of War#0', { advantage: 'Preceptor' })
+  const ranked = withChangedSlotFill(force, 'lord-of-war', 'Lord of War#0', { advantage: 'Preceptor' })
   expect(opened(ranked)).toEqual(['Armiger Talon', 'Automata Talon'])
 
   const linkedTo = 'lord-of-war'
@@ -244,7 +249,7 @@ test('if two forces fight together, each has the rules of its own primary detach
   const rhino = { 'primary/Transport#0': 'Rhino' }
   const crusade = traitors({ legion: 'ultramarines' }, [], rhino)
   const spearhead = withUnits(
-    swapPrimaryDef(data, traitors({ legion: 'iron-hands' }, [], {}), 'armoured-spearhead'),
+    swapPrimaryDetachment(data, traitors({ legion: 'iron-hands' }, [], {}), 'armoured-spearhead'),
     { 'primary/Armour#0': 'Predator' },
     data,
   )
@@ -341,7 +346,7 @@ test('allied Mechanicum can’t have the same trait as the Mechanicum in the pri
   const told = (trait: string) =>
     rosterTotals(
       data,
-      withFill(joined, 'allied', 'Command#0', { config: { choices: { [key]: { [trait]: 1 } } } }),
+      withChangedSlotFill(joined, 'allied', 'Command#0', { config: { choices: { [key]: { [trait]: 1 } } } }),
     ).issues.filter((issue) => issue.includes('allied Mechanicum'))
   expect([told('Malagra').length, told('Macrotek').length]).toEqual([1, 0])
 })
@@ -349,7 +354,7 @@ test('allied Mechanicum can’t have the same trait as the Mechanicum in the pri
 test('Cult Operative lets a traitor army take the Traitors’ abomination', () => {
   const cultist = { advantage: 'Cult Operative' }
   const force = traitors({ legion: 'word-bearers' }, [], { 'primary/Troops+#0': 'Tactical Squad' })
-  const cult = withFill(force, 'primary', 'Troops+#0', cultist)
+  const cult = withChangedSlotFill(force, 'primary', 'Troops+#0', cultist)
   expect(candidates(cult, 'Cult Operative:Support#0')).toEqual(['Infernus Abomination'])
 })
 

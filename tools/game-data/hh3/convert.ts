@@ -1,7 +1,7 @@
 import type { HH3Data, HH3Faction, HH3Unit } from '@/hh3/data/records'
 import { PRIME_ADVANTAGES } from './advantages.ts'
 import { armyIds } from './armies.ts'
-import { battleOf } from './battle.ts'
+import { battleRulesOf } from './battle.ts'
 import { deadLinks, type HeresySources } from './catalogues.ts'
 import { SUB_FACTIONS, WARBAND_OATHS } from './choices.ts'
 import { forceChartOf } from './detachments.ts'
@@ -9,12 +9,12 @@ import { unitIds } from './ids.ts'
 import { ARMY_LISTS, LIST_IDS } from './lists.ts'
 import { readRuleTexts, withTexts } from './texts.ts'
 import { type UnitEntry, unitEntriesOf, unitOf } from './units.ts'
-import { unlockingRoles } from './unlocks.ts'
+import { lockDetachmentsByRole } from './unlocks.ts'
 import { conditionsOf, modifiersOf } from './world.ts'
 
 export const SCHEMA_VERSION = 4
 
-export interface Converted {
+export interface ConvertedHeresyData {
   data: HH3Data
   ids: ReadonlyMap<string, string>
   problems: string[]
@@ -30,7 +30,7 @@ const dependsOnAllegiance = ({ tree }: HeresySources, { node, links }: UnitEntry
     .flatMap(({ holders }) => holders.flatMap(conditionsOf))
     .some(({ childId }) => /^(?:Traitor|Loyalist)$/.test(tree.target(childId)?.name ?? ''))
 
-export function convertHeresy(sources: HeresySources): Converted {
+export function convertHeresy(sources: HeresySources): ConvertedHeresyData {
   const armies = armyIds(sources)
   const entries = LIST_IDS.flatMap((list) => unitEntriesOf(sources, list))
   const ids = unitIds(entries)
@@ -41,7 +41,7 @@ export function convertHeresy(sources: HeresySources): Converted {
     const tell = (text: string) => problems.push(`${entry.list}/${entry.node.name?.trim()}: ${text}`)
     units.set(entry, unitOf(sources, armies, entry, ids.get(entry.node.id)!, tell))
   }
-  const locked = unlockingRoles(sources, chart, units)
+  const locked = lockDetachmentsByRole(sources, chart, units)
   const factions = [...ARMY_LISTS].map(
     ([id, name]): HH3Faction => ({
       id,
@@ -61,7 +61,7 @@ export function convertHeresy(sources: HeresySources): Converted {
         subFactions: SUB_FACTIONS,
         oaths: WARBAND_OATHS,
       },
-      battle: battleOf(factions, books),
+      battle: battleRulesOf(factions, books),
     },
     books,
   )

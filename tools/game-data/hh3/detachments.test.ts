@@ -7,7 +7,15 @@ import { rosterTotals } from '@/hh3/lists/rosterTotals'
 import { alliedLists, slotCandidates } from '@/hh3/lists/slotFilling'
 import { slotRestrictionAllows } from '@/hh3/lists/slots'
 import { testForce, withUnits } from '@/hh3/testing/forces'
-import { data, forceWith, ownForce, ultramarinesWithAllies, unit, units, withFill } from './testing/served.ts'
+import {
+  data,
+  forceWith,
+  ownForce,
+  ultramarinesWithAllies,
+  unit,
+  units,
+  withChangedSlotFill,
+} from './testing/served.ts'
 
 // Detachments: what unlocks them, how many a force can have, and which units they take.
 
@@ -29,7 +37,7 @@ test('an Archmagos only unlocks the detachment of his own trait', () => {
   const bare = testForce({ legion: 'mechanicum' }, data)
   const led = withUnits(bare, { 'primary/High Command#0': 'Archmagos' }, data)
   expect(addable(led, 'Crux of Judgement')).toBe(0)
-  const malagra = withFill(led, 'primary', 'High Command#0', {
+  const malagra = withChangedSlotFill(led, 'primary', 'High Command#0', {
     config: { choices: { 'Archmagos#0': { Malagra: 1 } } },
   })
   expect(['Crux of Judgement', 'The Heart of Power'].map((name) => addable(malagra, name))).toEqual([1, 0])
@@ -82,15 +90,17 @@ test('a household can have an Armiger Talon for its paradigm, and another for ea
     data,
   )
   expect(addable(knights, 'Armiger Talon')).toBe(1)
-  const scion = withFill(knights, 'primary', 'Lord of War+#0', { advantage: 'Scion Aspirant' })
+  const scion = withChangedSlotFill(knights, 'primary', 'Lord of War+#0', { advantage: 'Scion Aspirant' })
   expect(addable(scion, 'Armiger Talon')).toBe(2)
   const lords = withUnits(
     addDetachment(data, knights, 'knight-lord-of-war'),
     { 'knight-lord-of-war-1/Lord of War#0': 'Knight Questoris' },
     data,
   )
-  const ranked = withFill(lords, 'knight-lord-of-war-1', 'Lord of War#0', { advantage: 'Preceptor' })
-  const twice = withFill(ranked, 'primary', 'Lord of War+#0', { advantage: 'Preceptor' })
+  const ranked = withChangedSlotFill(lords, 'knight-lord-of-war-1', 'Lord of War#0', {
+    advantage: 'Preceptor',
+  })
+  const twice = withChangedSlotFill(ranked, 'primary', 'Lord of War+#0', { advantage: 'Preceptor' })
   const ofRanks = (force: HH3Roster) =>
     rosterTotals(data, force).issues.filter((issue) => issue.includes('Preceptor'))
   expect(ofRanks(ranked)).toEqual([])
@@ -129,7 +139,9 @@ test('an Artillery Division can’t have a Medicae, and a saved force with one i
     'primary/High Command#0': 'Force Commander',
     'artillery-division/Support#0': 'Rapier Troop',
   })
-  const medicae = withFill(stored, 'artillery-division', 'Support#0', { unitId: unit('Militia Medicae').id })
+  const medicae = withChangedSlotFill(stored, 'artillery-division', 'Support#0', {
+    unitId: unit('Militia Medicae').id,
+  })
   expect(rosterTotals(data, stored).issues).toEqual([])
   expect(rosterTotals(data, medicae).issues).toEqual([
     expect.stringMatching('Militia Medicae does not satisfy Fire Support Troop or'),

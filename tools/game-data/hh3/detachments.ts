@@ -1,15 +1,15 @@
-import type { HH3DetachmentDef, HH3DetachmentGate, HH3DetachmentKind, HH3SlotDef } from '@/hh3/data/records'
+import type { HH3AllowedArmies, HH3DetachmentDef, HH3DetachmentKind, HH3SlotDef } from '@/hh3/data/records'
 import { restrictionTest } from '@/hh3/lists/slots'
 import type { Condition, Node } from '../source/catalogue.ts'
 import { slug } from '../source/names.ts'
 import type { ArmyIds } from './armies.ts'
 import type { HeresySources } from './catalogues.ts'
-import { HOST_DETACHMENTS } from './hosts.ts'
-import { ASTARTES_LISTS, LIST_IDS, type ListId, SHARED_LIST } from './lists.ts'
+import { DAEMON_AND_SERF_DETACHMENTS } from './hosts.ts'
+import { ASTARTES_LISTS, LEGIONS_SHARED_LIST, LIST_IDS, type ListId } from './lists.ts'
 import { correctedSpelling } from './names.ts'
 import { LEGION_PRIMARY_DETACHMENTS } from './primaries.ts'
 import type { UnitEntry } from './units.ts'
-import { conditionsOf, isHidden, maxOf, modifiersOf, worldOf } from './world.ts'
+import { conditionsOf, createConditionContext, isHidden, maxCountOf, modifiersOf } from './world.ts'
 
 interface DetachmentNode extends Node {
   forceEntries?: DetachmentNode[]
@@ -78,8 +78,8 @@ function kindOf(name: string): HH3DetachmentKind {
 }
 
 /** The gate for a detachment that is open to these army lists. Undefined if all lists can have it. */
-function gateOf(open: readonly ListId[]): HH3DetachmentGate | undefined {
-  const all = LIST_IDS.filter((id) => id !== SHARED_LIST)
+function gateOf(open: readonly ListId[]): HH3AllowedArmies | undefined {
+  const all = LIST_IDS.filter((id) => id !== LEGIONS_SHARED_LIST)
   if (open.length === 1) return { legion: open[0]! }
   const isAstartes = open.every((id) => ASTARTES_LISTS.includes(id))
   const among = isAstartes ? ASTARTES_LISTS : all
@@ -112,10 +112,10 @@ function slotsOf(
   force: DetachmentNode,
   restrictionOf: (category: string, printed: string) => string | undefined,
 ): HH3SlotDef[] {
-  const world = worldOf('', { force: force.id })
+  const world = createConditionContext('', { force: force.id })
   const limit = ({ constraints = [], ...link }: Node) => {
     const own = constraints.map((constraint) => ({ ...constraint, scope: 'parent' }))
-    const max = maxOf({ ...link, constraints: own }, world)
+    const max = maxCountOf({ ...link, constraints: own }, world)
     return Number.isFinite(max) ? max : 0
   }
   const lines: Line[] = []
@@ -231,7 +231,9 @@ export function forceChartOf(
     const open = own
       ? [own]
       : LIST_IDS.filter(
-          (id) => id !== SHARED_LIST && !isHidden(force, worldOf(armies.catalogue(id), { force: force.id })),
+          (id) =>
+            id !== LEGIONS_SHARED_LIST &&
+            !isHidden(force, createConditionContext(armies.catalogue(id), { force: force.id })),
         )
     const gate = gateOf(open)
     const plain = NAMES[source] ?? correctedSpelling(source.replace(/^(?:Auxiliary|Apex|Additional) - /, ''))
@@ -270,7 +272,9 @@ export function forceChartOf(
     ]
   })
   const detachments = ORDER.flatMap((kind) =>
-    [...defs, ...HOST_DETACHMENTS, ...LEGION_PRIMARY_DETACHMENTS].filter((def) => def.kind === kind),
+    [...defs, ...DAEMON_AND_SERF_DETACHMENTS, ...LEGION_PRIMARY_DETACHMENTS].filter(
+      (def) => def.kind === kind,
+    ),
   )
   return { detachments, unlocks }
 }

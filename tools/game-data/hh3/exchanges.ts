@@ -1,6 +1,6 @@
 import type { HH3OptionGroup, HH3Weapon } from '@/hh3/data/records'
 import { exchangedItemIn, mentions } from './names.ts'
-import { closedOnlyBy } from './partners.ts'
+import { withFilteredExclusions } from './partners.ts'
 
 /** The weapon that is left of a pair once "one of its bolt pistols" has been exchanged. */
 function otherOfPair(title: string, { name, ...weapon }: HH3Weapon): HH3Weapon | undefined {
@@ -86,7 +86,7 @@ export function withExchanges<T extends HH3OptionGroup>(
     const closers = groups.filter((other) => isClosedBy(groups[at]!, other))
     if (closers.includes(group) && closers.length === 1) continue
     share(
-      closedOnlyBy(owner, (name) => !isIn(name, group)),
+      withFilteredExclusions(owner, (name) => !isIn(name, group)),
       at,
       place,
       leaves,

@@ -13,7 +13,7 @@ import { unitCost } from '@/hh3/lists/unitCost'
 import { hh3RosterToText } from '@/hh3/sharing/listText'
 import { parseHH3List } from '@/hh3/sharing/readListText'
 import { decodeHH3Share, encodeHH3Share, hh3ShareToImport } from '@/hh3/sharing/shareCode'
-import { detachmentIn, fillIn, testForce, withUnits } from '@/hh3/testing/forces'
+import { detachmentIn, slotFillOf, testForce, withUnits } from '@/hh3/testing/forces'
 import {
   data,
   forceWith,
@@ -21,19 +21,22 @@ import {
   ownForce,
   ultramarinesWithAllies,
   unit,
-  withFill,
+  withChangedSlotFill,
 } from './testing/served.ts'
 
 // What is legal in a force, and which units and options are available through provenances, oaths and advantages.
 
 test('a Magos can have the prime advantage of the trait that he has chosen', () => {
   const led = forceWith({ legion: 'mechanicum' }, [], { 'primary/Command+#0': 'Magos' })
-  const lacrymaerta = withFill(led, 'primary', 'Command+#0', {
+  const lacrymaerta = withChangedSlotFill(led, 'primary', 'Command+#0', {
     config: { choices: { 'Magos#0': { Lacrymaerta: 1 } } },
   })
   const specimens = data.forceSystem!.primeAdvantages.find(({ name }) => name === 'Prime Specimens')!
   const blocks = [led, lacrymaerta].map((force) => {
-    const seat = { detachment: detachmentIn(force, 'primary'), fill: fillIn(force, 'primary', 'Command+#0') }
+    const seat = {
+      detachment: detachmentIn(force, 'primary'),
+      fill: slotFillOf(force, 'primary', 'Command+#0'),
+    }
     return primeAdvantageBlock({ data, force, unit: unit('Magos'), ...seat }, specimens)
   })
   expect(blocks).toEqual(['Lacrymaerta units only', undefined])
@@ -44,7 +47,7 @@ test('an army can have one Hetaeron Guard, or two if it includes a Tribune', () 
   const issues = (leader: Record<string, string>) => {
     const fielded = withUnits(ownForce('legio-custodes'), { ...places, ...leader }, data)
     const guards = ['Command+#0', 'Troops+#0'].reduce(
-      (force, slotKey) => withFill(force, 'primary', slotKey, { advantage: 'Hetaeron Guard' }),
+      (force, slotKey) => withChangedSlotFill(force, 'primary', slotKey, { advantage: 'Hetaeron Guard' }),
       fielded,
     )
     return rosterTotals(data, guards).issues
@@ -56,10 +59,10 @@ test('an army can have one Hetaeron Guard, or two if it includes a Tribune', () 
 test('the oath “In Disgrace all are Equal” lets a squad in any slot have a Petty Warlord, who unlocks a detachment', () => {
   const sworn = testForce({ legion: 'blackshields', oaths: ['In Disgrace all are Equal'] }, data)
   const squad = withUnits(sworn, { 'primary/Troops#0': 'Tactical Squad' }, data)
-  const led = withFill(squad, 'primary', 'Troops#0', { advantage: 'Petty Warlord' })
+  const led = withChangedSlotFill(squad, 'primary', 'Troops#0', { advantage: 'Petty Warlord' })
   expect(rosterTotals(data, led).issues).toEqual([])
   expect(allowance(data, led).auxAvailable).toBe(1)
-  const veterans = withFill(squad, 'primary', 'Troops#0', { advantage: 'Combat Veterans' })
+  const veterans = withChangedSlotFill(squad, 'primary', 'Troops#0', { advantage: 'Combat Veterans' })
   expect(rosterTotals(data, veterans).issues).toEqual([
     'Tactical Squad: Combat Veterans is never under In Disgrace all are Equal',
   ])
@@ -80,7 +83,7 @@ const deathGuard = { legion: 'death-guard', allegiance: 'traitor' } as const
 const dominions = groupKeyOffering(unit('Ruinstorm Lesser Daemons'), 'Lesser Daemons', 'Infernal Tempest')
 const HUNTERS = 'Heavy Assault - Cataphractii or Tartaros Only+'
 const veterans = (force: HH3Roster) =>
-  withFill(force, 'primary', 'Troops#0', { advantage: 'Combat Veterans' })
+  withChangedSlotFill(force, 'primary', 'Troops#0', { advantage: 'Combat Veterans' })
 
 test.each<[string, HH3Roster, string[]]>([
   [
@@ -97,7 +100,8 @@ test.each<[string, HH3Roster, string[]]>([
   [
     'an Atramentar Hunt has no advantage but that of the Atramentar',
     ['Atramentar', 'Combat Veterans'].reduce(
-      (force, advantage, at) => withFill(force, 'atramentar-hunt', `${HUNTERS}#${at}`, { advantage }),
+      (force, advantage, at) =>
+        withChangedSlotFill(force, 'atramentar-hunt', `${HUNTERS}#${at}`, { advantage }),
       forceWith({ legion: 'night-lords', allegiance: 'traitor' }, ['atramentar-hunt'], {
         'primary/High Command#0': 'Praetor',
         [`atramentar-hunt/${HUNTERS}#0`]: 'Tartaros Terminator Squad',
@@ -108,7 +112,7 @@ test.each<[string, HH3Roster, string[]]>([
   ],
   [
     'Daemons have one dominion, that of Samus here',
-    withFill(
+    withChangedSlotFill(
       forceWith({ legion: 'daemons-of-the-ruinstorm', allegiance: 'traitor' }, ['lord-of-war'], {
         'lord-of-war/Lord of War#0': 'Samus',
         'primary/Troops#0': 'Ruinstorm Lesser Daemons',
@@ -339,5 +343,5 @@ test('a Titan without weapons isn’t legal, and its slot is reported', () => {
   expect(unarmedUnits(data, force)).toMatchObject([{ detKey: 'primary', slotKey: 'Lord of War#0' }])
   const key = groupKeyOffering(unit('Warlord Titan'), 'Warlord Titan', 'Mori quake cannon')
   const config = { choices: { [key]: { 'Mori quake cannon': 2 } } }
-  expect(unarmedUnits(data, withFill(force, 'primary', 'Lord of War#0', { config }))).toEqual([])
+  expect(unarmedUnits(data, withChangedSlotFill(force, 'primary', 'Lord of War#0', { config }))).toEqual([])
 })

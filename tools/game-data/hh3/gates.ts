@@ -1,5 +1,5 @@
 import { memoize, memoizePair } from '@/basics/memoize'
-import { HH3_ALLEGIANCES, type HH3ConditionalRule, type HH3Gates } from '@/hh3/data/records'
+import { HH3_ALLEGIANCES, type HH3ConditionalRule, type HH3OfferConditions } from '@/hh3/data/records'
 import type { Node } from '../source/catalogue.ts'
 import type { CatalogueTree } from '../source/tree.ts'
 import type { ArmyIds } from './armies.ts'
@@ -8,14 +8,14 @@ import type { ListId } from './lists.ts'
 import { correctedSpelling } from './names.ts'
 import {
   type ChildNode,
+  type ConditionContext,
   childrenOf,
   conditionsOf,
   isOpen,
   modifiersOf,
   nameOf,
-  type World,
-  withArmy,
-  withTaken,
+  withArmySelections,
+  withUnitSelections,
 } from './world.ts'
 
 /**
@@ -24,7 +24,7 @@ import {
  */
 export interface OptionContext {
   tree: CatalogueTree
-  world: World
+  world: ConditionContext
   home: ListId
   /** The army lists that can field the unit. */
   lists: readonly ListId[]
@@ -48,37 +48,40 @@ export interface OptionContext {
 const BOOKKEEPING =
   /^(?:.* Prime Benefits|Prime Unit|Mutable Tactics|Oath\(s\) of Moment|Shattered Legion Armoury Selection|High Command Detachment Choice|Provenance|Cult Arcana|Arcana Benefice:|Weapons of Desperation|New Entry)$/
 
-export const isBookkeeping = (node: Node): boolean => BOOKKEEPING.test((node.name ?? '').trim())
+export const isDecidedOutsideUnit = (node: Node): boolean => BOOKKEEPING.test((node.name ?? '').trim())
 
-export const open = (way: ChildNode[], world: World) => way.every((node) => isOpen(node, world))
+export const open = (way: ChildNode[], world: ConditionContext) => way.every((node) => isOpen(node, world))
 
-export const worldInList = (place: OptionContext, list: ListId, ...army: string[]): World =>
-  withArmy({ ...place.world, list: place.armies.catalogue(list) }, ...army)
+export const contextInArmyList = (place: OptionContext, list: ListId, ...army: string[]): ConditionContext =>
+  withArmySelections({ ...place.world, list: place.armies.catalogue(list) }, ...army)
 
 /**
  * A `ConditionContext` in which the item is available, to read its name and price. For most items, this is the context
  * of the unit's own list.
  */
-export const worldWhereAvailable = memoizePair(
-  (way: ChildNode[], place: OptionContext): World | undefined => {
+export const contextWhereAvailable = memoizePair(
+  (way: ChildNode[], place: OptionContext): ConditionContext | undefined => {
     const { armies, world, lists } = place
     if (open(way, world)) return world
     const worlds = [
-      ...lists.map((list) => worldInList(place, list)),
-      ...armies.armouries.map(([, ids]) => worldInList(place, 'blackshields', ...ids)),
-      ...armies.causes.map((cause) => withArmy(world, cause)),
+      ...lists.map((list) => contextInArmyList(place, list)),
+      ...armies.armouries.map(([, ids]) => contextInArmyList(place, 'blackshields', ...ids)),
+      ...armies.causes.map((cause) => withArmySelections(world, cause)),
       ...requiredPicks(way, place).map((id) => withPick(place, world, id)),
-      ...armies.provenances.map((id) => withArmy(world, id)),
-      ...lists.flatMap((list) => armies.causes.map((cause) => worldInList(place, list, cause))),
-      ...lists.flatMap((list) => armies.companions.map(([, ids]) => worldInList(place, list, ...ids))),
-      ...armies.households.map(([, ids]) => worldInList(place, place.home, ...ids)),
-      worldWithout(checkedStartingItems(way, place), world),
+      ...armies.provenances.map((id) => withArmySelections(world, id)),
+      ...lists.flatMap((list) => armies.causes.map((cause) => contextInArmyList(place, list, cause))),
+      ...lists.flatMap((list) => armies.companions.map(([, ids]) => contextInArmyList(place, list, ...ids))),
+      ...armies.households.map(([, ids]) => contextInArmyList(place, place.home, ...ids)),
+      contextWithoutSelections(checkedStartingItems(way, place), world),
     ]
     return worlds.find((each) => open(way, each))
   },
 )
 
-export const worldWithout = (ids: readonly string[], world: World): World => ({
+export const contextWithoutSelections = (
+  ids: readonly string[],
+  world: ConditionContext,
+): ConditionContext => ({
   ...world,
   taken: new Set([...world.taken].filter((id) => !ids.includes(id))),
 })
@@ -93,9 +96,9 @@ const checkedStartingItems = (way: ChildNode[], place: OptionContext): string[] 
 /**
  * The `ConditionContext` after the unit has picked an option, including the categories that it gains with that option.
  */
-export function withPick(place: OptionContext, world: World, id: string): World {
+export function withPick(place: OptionContext, world: ConditionContext, id: string): ConditionContext {
   const gained = [...(place.kinds ?? [])].filter(([, pick]) => pick === id).map(([kind]) => kind)
-  const taken = withTaken(world, id)
+  const taken = withUnitSelections(world, id)
   if (!gained.length) return taken
   return {
     ...taken,
@@ -148,13 +151,13 @@ const requiredSquadItems = (way: ChildNode[]): string[] =>
 /** The upgrades to which a condition's id refers, directly or through a link to an upgrade or a group. */
 export function upgradesWithId(tree: CatalogueTree, id: string): Node[] {
   const node = tree.target(id)
-  const linked = node ? undefined : tree.target(linkTargets(tree).get(id))
+  const linked = node ? undefined : tree.target(targetIdsByLinkId(tree).get(id))
   const each = (node ?? linked)?.type === undefined && linked ? childrenOf(tree, linked) : [node ?? linked]
   return each.flatMap((asked) => (asked?.type === 'upgrade' ? asked : []))
 }
 
 /** The target of each link in the sources, by the link's id. */
-export const linkTargets = memoize((tree: CatalogueTree): ReadonlyMap<string, string> => {
+export const targetIdsByLinkId = memoize((tree: CatalogueTree): ReadonlyMap<string, string> => {
   const targets = new Map<string, string>()
   const walk = (node: unknown): void => {
     if (typeof node !== 'object' || node === null) return
@@ -168,7 +171,7 @@ export const linkTargets = memoize((tree: CatalogueTree): ReadonlyMap<string, st
 
 const ARMY_WIDE_SCOPES = new Set(['roster', 'force', 'primary-catalogue'])
 
-export interface ItemGates extends HH3Gates {
+export interface ItemOfferConditions extends HH3OfferConditions {
   zeroedBy?: string[]
   /** Options of which one has to be picked first. */
   requires?: string[]
@@ -190,19 +193,19 @@ export interface RequiredGear {
   others: string[]
 }
 
-export const ownName = (node: Node, world: World): string =>
+export const ownName = (node: Node, world: ConditionContext): string =>
   correctedSpelling(nameOf(node, world)).replace(/\s*\(default\)$|[:.]$/i, '')
 
 /** The names that items have in a model's groups, by the items' ids. */
 export function listNamesById(
   tree: CatalogueTree,
   node: Node,
-  world: World,
+  world: ConditionContext,
 ): ReadonlyMap<string, readonly string[]> {
   const names = new Map<string, string[]>()
   const walk = (holder: Node): void => {
     for (const child of childrenOf(tree, holder)) {
-      if (isBookkeeping(child)) continue
+      if (isDecidedOutsideUnit(child)) continue
       if (child.group) walk(child)
       else names.set(child.id, [...new Set([...(names.get(child.id) ?? []), ownName(child, world)])])
     }
@@ -214,30 +217,38 @@ export function listNamesById(
 const PROVENANCES = new Set(SUB_FACTIONS.flatMap(({ options }) => options.map(({ name }) => name)))
 
 /** The condition in the app's format for an army's allegiance or provenance. */
-export function armyGate(army: string | undefined): HH3Gates {
+export function armyGate(army: string | undefined): HH3OfferConditions {
   const cause = HH3_ALLEGIANCES.find((side) => side === army?.toLowerCase())
   if (cause) return { allegianceGate: cause }
   return army && PROVENANCES.has(army) ? { subFactionGate: army } : {}
 }
 
 /** The allegiance to which an item is limited, because it is closed to the other one. */
-function allegianceGateFor(way: ChildNode[], world: World, { armies, tree }: OptionContext): HH3Gates {
-  const closers = armies.causes.filter((id) => !open(way, withArmy(world, id)))
+function allegianceGateFor(
+  way: ChildNode[],
+  world: ConditionContext,
+  { armies, tree }: OptionContext,
+): HH3OfferConditions {
+  const closers = armies.causes.filter((id) => !open(way, withArmySelections(world, id)))
   const closed = new Set(closers.map((id) => tree.target(id)?.name?.toLowerCase()))
   const left = HH3_ALLEGIANCES.filter((side) => !closed.has(side))
   return left.length === 1 ? { allegianceGate: left[0]! } : {}
 }
 
 /** The armies that can have an item if they also have what `held` names: an allegiance, an oath, another unit. */
-function legionsWith(way: ChildNode[], place: OptionContext, ...held: string[]): HH3Gates | undefined {
+function legionsWith(
+  way: ChildNode[],
+  place: OptionContext,
+  ...held: string[]
+): HH3OfferConditions | undefined {
   const { armies, lists } = place
-  const legions = lists.filter((list) => open(way, worldInList(place, list, ...held)))
+  const legions = lists.filter((list) => open(way, contextInArmyList(place, list, ...held)))
   const panoply = armies.panoplies.filter(([, ids]) =>
-    open(way, worldInList(place, 'blackshields', ...ids, ...held)),
+    open(way, contextInArmyList(place, 'blackshields', ...ids, ...held)),
   )
   const isOfWarbands = panoply.length > 0 && !legions.includes('blackshields')
   const survivors = armies.shattered.filter(([, ids]) =>
-    open(way, withTaken(worldInList(place, 'shattered-legions', ...ids, ...held), ...ids)),
+    open(way, withUnitSelections(contextInArmyList(place, 'shattered-legions', ...ids, ...held), ...ids)),
   )
   const isOfSurvivors =
     survivors.length > 0 && !legions.includes('shattered-legions') && lists.includes('shattered-legions')
@@ -250,21 +261,21 @@ function legionsWith(way: ChildNode[], place: OptionContext, ...held: string[]):
 }
 
 /** A unit in the same army that makes the item unavailable. */
-export function excludingUnitGate(
+export function incompatibleUnitCondition(
   way: ChildNode[],
   { armies, world }: OptionContext,
   opened = world,
-): HH3Gates {
-  const closes = (ids: string[]) => open(way, opened) && !open(way, withArmy(opened, ...ids))
+): HH3OfferConditions {
+  const closes = (ids: string[]) => open(way, opened) && !open(way, withArmySelections(opened, ...ids))
   const rival = armies.companions.find(([, ids]) => closes(ids))
   return rival ? { notBeside: rival[0] } : {}
 }
 
 /** Which armies can have the item, and what makes it unavailable. Undefined if nobody can have it. */
-export function gatesOf(way: ChildNode[], place: OptionContext): ItemGates | undefined {
+export function offerConditionsOf(way: ChildNode[], place: OptionContext): ItemOfferConditions | undefined {
   const { armies, world, lists, tree } = place
-  const gated: ItemGates = {}
-  const everywhere = lists.filter((list) => open(way, worldInList(place, list)))
+  const gated: ItemOfferConditions = {}
+  const everywhere = lists.filter((list) => open(way, contextInArmyList(place, list)))
   const here = open(way, world)
   const asked = requiredPicks(way, place)
   const nameOfCause = (id: string) => correctedSpelling(nameOf(tree.target(id)!, world))
@@ -275,7 +286,7 @@ export function gatesOf(way: ChildNode[], place: OptionContext): ItemGates | und
   if (everywhere.length < lists.length && lists.length > 1) {
     const legions = legionsWith(way, place)
     const ofWarbands = lists.includes('blackshields') ? armies.armouries : []
-    const armoury = ofWarbands.find(([, ids]) => open(way, worldInList(place, 'blackshields', ...ids)))
+    const armoury = ofWarbands.find(([, ids]) => open(way, contextInArmyList(place, 'blackshields', ...ids)))
     if (legions) Object.assign(gated, legions)
     else if (armoury) {
       gated.legionGate = ['blackshields']
@@ -283,17 +294,21 @@ export function gatesOf(way: ChildNode[], place: OptionContext): ItemGates | und
     }
   }
   const reached = Boolean(everywhere.length || here || gated.legionGate)
-  let opened = here ? world : worldInList(place, everywhere[0] ?? place.home)
+  let opened = here ? world : contextInArmyList(place, everywhere[0] ?? place.home)
   if (!reached) {
     const openers = asked.filter((id) => open(way, withPick(place, world, id)))
-    const army = [...armies.provenances, ...armies.causes].find((id) => open(way, withArmy(world, id)))
+    const army = [...armies.provenances, ...armies.causes].find((id) =>
+      open(way, withArmySelections(world, id)),
+    )
     const sworn = armies.causes
       .map((id) => ({ id, legions: legionsWith(way, place, id) }))
       .find(({ legions }) => legions)
     const company = armies.companions
       .map(([unit, ids]) => ({ unit, legions: legionsWith(way, place, ...ids) }))
       .find(({ legions }) => legions)
-    const household = armies.households.find(([, ids]) => open(way, worldInList(place, place.home, ...ids)))
+    const household = armies.households.find(([, ids]) =>
+      open(way, contextInArmyList(place, place.home, ...ids)),
+    )
     const armed = requiredSquadItems(way)
       .map((id) => ({ id, legions: legionsWith(way, { ...place, world: withPick(place, world, id) }) }))
       .find(({ legions }) => legions)
@@ -301,13 +316,13 @@ export function gatesOf(way: ChildNode[], place: OptionContext): ItemGates | und
     const beside = [...armies.provenances, ...armies.causes]
       .map((id) => ({
         id,
-        picks: asked.filter((pick) => open(way, withPick(place, withArmy(world, id), pick))),
+        picks: asked.filter((pick) => open(way, withPick(place, withArmySelections(world, id), pick))),
       }))
       .find(({ picks }) => picks.length)
     if (openers.length) gated.requires = [...new Set(openers.flatMap(namesOfPick))]
     else if (army) {
       gated.under = nameOfCause(army)
-      opened = withArmy(world, army)
+      opened = withArmySelections(world, army)
     } else if (sworn) Object.assign(gated, { under: nameOfCause(sworn.id), ...sworn.legions })
     else if (company) {
       const isForAll = company.legions!.legionGate!.length === lists.length
@@ -316,12 +331,12 @@ export function gatesOf(way: ChildNode[], place: OptionContext): ItemGates | und
       // Limit the item to armies of knights: those who serve in other armies can't have it.
       const [paradigm, ids] = household
       Object.assign(gated, { legionGate: [place.home], ...armyGate(paradigm) })
-      opened = worldInList(place, place.home, ...ids)
+      opened = contextInArmyList(place, place.home, ...ids)
     } else if (beside) {
       gated.under = nameOfCause(beside.id)
       gated.requires = [...new Set(beside.picks.flatMap(namesOfPick))]
     } else if (armed) Object.assign(gated, { requires: namesOfPick(armed.id), ...armed.legions })
-    else if (open(way, worldWithout(closers, world)))
+    else if (open(way, contextWithoutSelections(closers, world)))
       gated.zeroedBy = [...new Set(closers.flatMap(namesOfPick))]
     else {
       const list = requiredGroups(way, place).find(({ id }) => open(way, withPick(place, world, id)))
@@ -331,12 +346,14 @@ export function gatesOf(way: ChildNode[], place: OptionContext): ItemGates | und
     }
   }
   if (open(way, opened)) {
-    Object.assign(gated, allegianceGateFor(way, opened, place), excludingUnitGate(way, place, opened))
+    Object.assign(gated, allegianceGateFor(way, opened, place), incompatibleUnitCondition(way, place, opened))
     const closers = asked.filter((id) => !world.taken.has(id) && !open(way, withPick(place, opened, id)))
     if (closers.length) gated.zeroedBy = [...new Set(closers.flatMap(namesOfPick))]
-    const kept = checkedStartingItems(way, place).filter((id) => !open(way, worldWithout([id], opened)))
+    const kept = checkedStartingItems(way, place).filter(
+      (id) => !open(way, contextWithoutSelections([id], opened)),
+    )
     const others = asked.filter(
-      (id) => !world.taken.has(id) && open(way, withPick(place, worldWithout(kept, opened), id)),
+      (id) => !world.taken.has(id) && open(way, withPick(place, contextWithoutSelections(kept, opened), id)),
     )
     const names = (ids: string[]) => [...new Set(ids.flatMap(namesOfPick))]
     if (kept.length) gated.goesWith = { kept: names(kept), others: names(others) }

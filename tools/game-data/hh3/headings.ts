@@ -1,15 +1,22 @@
 import type { Node } from '../source/catalogue.ts'
-import { gatesOf, isBookkeeping, type OptionContext, requiredPicks, withPick, worldWithout } from './gates.ts'
+import {
+  contextWithoutSelections,
+  isDecidedOutsideUnit,
+  type OptionContext,
+  offerConditionsOf,
+  requiredPicks,
+  withPick,
+} from './gates.ts'
 import { itemName } from './items.ts'
 import {
   type ChildNode,
+  type ConditionContext,
   changes,
   childrenOf,
-  maxOf,
-  minOf,
+  maxCountOf,
+  minCountOf,
   modifiedAmount,
-  type World,
-  withTaken,
+  withUnitSelections,
 } from './world.ts'
 
 export interface UnitCap {
@@ -19,7 +26,7 @@ export interface UnitCap {
 }
 
 /** Reads a limit such as "one in five": a maximum of 0 that grows by so many for every so many models of the unit. */
-export function unitCapOf(node: Node, world: World): UnitCap | undefined {
+export function unitCapOf(node: Node, world: ConditionContext): UnitCap | undefined {
   const caps = (node.constraints ?? []).filter(
     ({ type, field, scope }) =>
       type === 'max' && field === 'selections' && (/^unit(?:-self)?$/.test(scope) || world.unit.has(scope)),
@@ -46,24 +53,24 @@ export function withNothingPicked(choice: ChildNode, place: OptionContext): Opti
   const inside = (node: Node): string[] =>
     childrenOf(place.tree, node).flatMap((child) => [child.id, child.linkId ?? [], inside(child)].flat())
   const { taken } = place.world
-  return taken.size ? { ...place, world: worldWithout(inside(choice), place.world) } : place
+  return taken.size ? { ...place, world: contextWithoutSelections(inside(choice), place.world) } : place
 }
 
 /**
  * The context in which the full limit of a choice applies. For a blade and a pistol, some choices only allow the second
  * item once the first is picked.
  */
-export function withRoomForBladeAndPistol(choice: ChildNode, place: OptionContext): OptionContext {
+export function withFullChoiceLimit(choice: ChildNode, place: OptionContext): OptionContext {
   const groups = childrenOf(place.tree, choice).flatMap(({ group, id }) => (group ? id : []))
-  const world = withTaken(place.world, ...groups)
-  return maxOf(choice, world) > maxOf(choice, place.world) ? { ...place, world } : place
+  const world = withUnitSelections(place.world, ...groups)
+  return maxCountOf(choice, world) > maxCountOf(choice, place.world) ? { ...place, world } : place
 }
 
 /** The groups that a heading merely sums up, such as "two of these" over two groups with one choice each. */
 function summedUp(group: ChildNode, place: OptionContext): ChildNode[] {
   const { tree, world } = place
   const children = childrenOf(tree, group)
-  const complete = children.filter((child) => child.group && minOf(child, world))
+  const complete = children.filter((child) => child.group && minCountOf(child, world))
   // The heading sums up no groups if all its items come from one list, as in "Its bolt pistol and/or chainsword
   // exchanged for".
   if (complete.length === 1 && listForAll(group, place).length) return []
@@ -71,14 +78,15 @@ function summedUp(group: ChildNode, place: OptionContext): ChildNode[] {
   // A heading can sum up exchanges: "One of them may: exchange its pistol for, exchange its blade for".
   const exchanges = children.filter((child) => child.group && /^exchange\b/i.test(child.name ?? ''))
   if (exchanges.length > 1 && exchanges.length === children.length) return exchanges
-  const single = children.filter((child) => child.group && maxOf(child, world) === 1)
-  return single.length > 1 && single.length === maxOf(group, world) ? single : []
+  const single = children.filter((child) => child.group && maxCountOf(child, world) === 1)
+  return single.length > 1 && single.length === maxCountOf(group, world) ? single : []
 }
 
 /** The one list from which all items under a heading are taken. */
 const listForAll = (group: ChildNode, { tree, world }: OptionContext): ChildNode[] =>
   childrenOf(tree, group).filter(
-    (child) => child.group && minOf(child, world) > 1 && minOf(child, world) === maxOf(group, world),
+    (child) =>
+      child.group && minCountOf(child, world) > 1 && minCountOf(child, world) === maxCountOf(group, world),
   )
 
 /**
@@ -94,23 +102,23 @@ export function groupsUnderHeading(group: ChildNode, place: OptionContext): Chil
 export function itemsReplacingAll(way: ChildNode[], place: OptionContext): string[] {
   const heading = way.at(-2)
   const held = heading?.group
-    ? groupsUnderHeading(heading, place).reduce((sum, part) => sum + maxOf(part, place.world), 0)
+    ? groupsUnderHeading(heading, place).reduce((sum, part) => sum + maxCountOf(part, place.world), 0)
     : 0
-  if (!heading || maxOf(heading, place.world) > held) return []
+  if (!heading || maxCountOf(heading, place.world) > held) return []
   return childrenOf(place.tree, heading)
-    .filter((child) => !child.group && !isBookkeeping(child))
+    .filter((child) => !child.group && !isDecidedOutsideUnit(child))
     .map((child) => [...way.slice(0, -1), child])
-    .filter((pair) => !gatesOf(pair, place)?.requires)
+    .filter((pair) => !offerConditionsOf(pair, place)?.requires)
     .map((pair) => itemName(pair, place))
 }
 
 /** Names of items that must be the only pick under a heading that otherwise allows several, such as a pair of claws. */
-export function itemsFillingHeading(way: ChildNode[], place: OptionContext): string[] {
+export function itemsTakenAlone(way: ChildNode[], place: OptionContext): string[] {
   const heading = way.at(-2)
-  if (!heading?.group || maxOf(heading, place.world) < 2) return []
+  if (!heading?.group || maxCountOf(heading, place.world) < 2) return []
   const inside = new Set(entriesBelow(heading, place))
   return requiredPicks([heading], place)
-    .filter((id) => inside.has(id) && maxOf(heading, withPick(place, place.world, id)) === 1)
+    .filter((id) => inside.has(id) && maxCountOf(heading, withPick(place, place.world, id)) === 1)
     .flatMap((id) => place.called?.get(id) ?? [])
 }
 

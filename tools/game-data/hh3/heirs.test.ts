@@ -6,7 +6,7 @@ import { configuredLoadout } from '@/hh3/lists/loadout'
 import { migrateNames } from '@/hh3/lists/nameChanges'
 import { offeredGroups, unarmedIssues } from '@/hh3/lists/offers'
 import { groupKeyOf } from '@/hh3/lists/optionGroups'
-import type { HH3Counts, HH3FillConfig, HH3Roster } from '@/hh3/lists/records'
+import type { HH3CountsByName, HH3FillConfig, HH3Roster } from '@/hh3/lists/records'
 import { rosterTotals } from '@/hh3/lists/rosterTotals'
 import { effectiveRules } from '@/hh3/lists/rulesInEffect'
 import { unitCost } from '@/hh3/lists/unitCost'
@@ -70,7 +70,7 @@ function breaches(name: string, config: HH3FillConfig): string[] {
 }
 
 /** Makes the same picks in each of a model's lists of reclaimed weapons. */
-const reclaimed = (name: string, ...picks: [model: string, each: HH3Counts][]): HH3FillConfig => ({
+const reclaimed = (name: string, ...picks: [model: string, each: HH3CountsByName][]): HH3FillConfig => ({
   choices: Object.fromEntries(
     picks.flatMap(([model, each]) => {
       const groups = unit(name).models.find((other) => other.name === model)!.weaponGroups!
@@ -126,10 +126,10 @@ test('two pistols are replaced by two reclaimed weapons', () => {
   const squad = unit('Mortalis Destroyer Squad')
   const model = 'Mortalis Destroyer'
   const lists = Object.keys(reclaimed(squad.name, [model, {}]).choices!)
-  const config = (...picks: HH3Counts[]) => ({
+  const config = (...picks: HH3CountsByName[]) => ({
     choices: Object.fromEntries(picks.map((each, at) => [lists[at]!, each])),
   })
-  const missing = (...picks: HH3Counts[]) =>
+  const missing = (...picks: HH3CountsByName[]) =>
     unarmedIssues(squad, config(...picks), contextOf(DESPERATE)).map((issue) => issue.at(-1))
   const four = { 'Reclaimed lasgun': 4 }
   expect([missing(), missing(four), missing(four, four)]).toEqual([[], ['4'], []])
@@ -137,7 +137,8 @@ test('two pistols are replaced by two reclaimed weapons', () => {
 
 test('one model in three can have a reclaimed blade, counted over all kinds of models and all weapons exchanged for it', () => {
   const squad = unit('Tactical Squad')
-  const issues = (...picks: [string, HH3Counts][]) => validateConfig(squad, reclaimed(squad.name, ...picks))
+  const issues = (...picks: [string, HH3CountsByName][]) =>
+    validateConfig(squad, reclaimed(squad.name, ...picks))
   const blade = { 'Reclaimed melee weapon': 1 }
   expect(issues(['Legionary', blade])).toEqual([])
   expect(issues(['Sergeant', blade], ['Legionary', blade])).toEqual([

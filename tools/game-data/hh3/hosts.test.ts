@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { giftsIn } from '@/hh3/battle/gifts'
+import { abilitySourcesOf } from '@/hh3/battle/gifts'
 import { powersInSlot, printedPowers } from '@/hh3/battle/powers'
 import { powersFor } from '@/hh3/battle/psychic'
 import { armyReactionCards } from '@/hh3/battle/reactions'
@@ -11,7 +11,7 @@ import { rosterTotals } from '@/hh3/lists/rosterTotals'
 import { effectiveRules } from '@/hh3/lists/rulesInEffect'
 import { slotCandidates } from '@/hh3/lists/slotFilling'
 import { fieldedIn } from '@/hh3/lists/slotRescue'
-import { detachmentIn, fillIn, withUnits } from '@/hh3/testing/forces'
+import { detachmentIn, slotFillOf, withUnits } from '@/hh3/testing/forces'
 import { data, forceWith, ownForce, unit } from './testing/served.ts'
 
 // Daemons with a patron of their own, and the armies that call upon them.
@@ -95,12 +95,12 @@ test.each([
 
 test('officers of a cohort under a patron are Psykers with that patron’s powers', () => {
   const force = cohort('Fateweaver Cohort', 'traitor')
-  const fill = fillIn(force, 'primary', 'High Command#0')
+  const fill = slotFillOf(force, 'primary', 'High Command#0')
   const section = unit('Legatine Command Section')
   const seat = { data, force, detachment: detachmentIn(force, 'primary'), fill, unit: section }
   const names = effectiveRules(seat).map(({ name }) => name)
   expect(names).toEqual(expect.arrayContaining(['Tzeentch', 'Psyker', 'Fateweaving', 'Convocators']))
-  const powers = powersFor(data.battle, giftsIn(seat, force.legion), force.allegiance)
+  const powers = powersFor(data.battle, abilitySourcesOf(seat, force.legion), force.allegiance)
   expect(powers.map(({ name }) => name)).toEqual(['Metamorphise', 'Phasewarp'])
   const gambits = [
     powersInSlot(seat),

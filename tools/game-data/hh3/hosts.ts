@@ -77,7 +77,7 @@ const HOSTS: Host[] = [
 ]
 
 /** Detachments of daemons and serfs that other armies can call upon. */
-export const HOST_DETACHMENTS: HH3DetachmentDef[] = HOSTS.map((host) => ({
+export const DAEMON_AND_SERF_DETACHMENTS: HH3DetachmentDef[] = HOSTS.map((host) => ({
   ...host,
   kind: 'auxiliary',
   disabledByDefault: true,

@@ -2,33 +2,33 @@ import type { HH3Option, HH3OptionGroup, HH3Weapon } from '@/hh3/data/records'
 import type { Node } from '../source/catalogue.ts'
 import { isExplanatoryRule, rulesGrantedBy } from './cards.ts'
 import {
-  type ItemGates,
-  isBookkeeping,
+  contextInArmyList,
+  contextWhereAvailable,
+  type ItemOfferConditions,
+  isDecidedOutsideUnit,
   type OptionContext,
   open,
   ownName,
   withPick,
-  worldInList,
-  worldWhereAvailable,
 } from './gates.ts'
 import { correctedSpelling } from './names.ts'
 import { isWeapon, profilesAndRulesOf, weaponOf } from './profiles.ts'
 import {
   type ChildNode,
+  type ConditionContext,
   changes,
   childrenOf,
   conditionsOf,
   isHidden,
-  minOf,
+  minCountOf,
   modifiersOf,
   nameOf,
   POINTS_COST_ID,
   pointsOf,
-  type World,
 } from './world.ts'
 
 /** An option while it is being read. */
-export interface OptionDraft extends HH3Option, Pick<ItemGates, 'besideAny'> {
+export interface OptionDraft extends HH3Option, Pick<ItemOfferConditions, 'besideAny'> {
   requires?: string[]
   under?: string
   /** Choices within the option. */
@@ -46,17 +46,17 @@ const isPartOf = (part: string, whole: string): boolean => {
 export function contentsOf(
   way: ChildNode[],
   place: OptionContext,
-  world: World,
+  world: ConditionContext,
 ): { way: ChildNode[]; count: number }[] {
   const item = way.at(-1)!
   // Treat the item as taken, since its contents may only be available as a part of it.
   const had = withPick(place, { ...world, unit: new Set([...world.unit, item.id]) }, item.id)
   return childrenOf(place.tree, item).flatMap((child) => {
-    if (child.group || isBookkeeping(child) || isHidden(child, had)) return []
+    if (child.group || isDecidedOutsideUnit(child) || isHidden(child, had)) return []
     // Whether the item's name mentions this part, as in "One volkite serpenta and one plasma pistol". If so, a part
     // without limits is included.
     const isNamed = !child.constraints?.length && isPartOf(child.name ?? '', item.name ?? '')
-    const count = minOf(child, had) || (isNamed ? 1 : 0)
+    const count = minCountOf(child, had) || (isNamed ? 1 : 0)
     return count ? [{ way: [...way, child], count }] : []
   })
 }
@@ -65,14 +65,14 @@ export function contentsOf(
  * The context with the categories of the groups that contain the option, such as "Free Power Weapon". These categories
  * can change the option's price.
  */
-const withHolders = (way: ChildNode[], world: World): World => ({
+const withHolders = (way: ChildNode[], world: ConditionContext): ConditionContext => ({
   ...world,
   holders: new Set(
     way.slice(0, -1).flatMap(({ categoryLinks = [] }) => categoryLinks.map(({ targetId = '' }) => targetId)),
   ),
 })
 
-const fullPrice = (way: ChildNode[], place: OptionContext, world: World): number =>
+const fullPrice = (way: ChildNode[], place: OptionContext, world: ConditionContext): number =>
   contentsOf(way, place, world).reduce(
     (sum, inner) => sum + inner.count * fullPrice(inner.way, place, world),
     pointsOf(way.at(-1)!, withHolders(way, world)),
@@ -81,12 +81,12 @@ const fullPrice = (way: ChildNode[], place: OptionContext, world: World): number
 /** The price in an army that can have the item. A price for every model of the unit is marked as such. */
 export function priceOf(way: ChildNode[], place: OptionContext): { points?: number; perModel?: true } {
   const node = way.at(-1)!
-  const world = worldWhereAvailable(way, place) ?? place.world
+  const world = contextWhereAvailable(way, place) ?? place.world
   const [one, three] = [1, 3].map((size) => fullPrice(way, place, { ...world, size })) as [number, number]
   if (three !== one && one > 0) return { points: one, perModel: true }
   const prices = new Set(
     place.lists
-      .map((list) => worldInList(place, list))
+      .map((list) => contextInArmyList(place, list))
       .filter((each) => open(way, each))
       .map((each) => fullPrice(way, place, each)),
   )
@@ -110,7 +110,7 @@ export function priceWithOtherPick(way: ChildNode[], place: OptionContext): Opti
 
 /** The weapon of an item; wargear and upgrades have none. */
 export function weaponAt(way: ChildNode[], name: string, place: OptionContext): HH3Weapon | undefined {
-  const world = worldWhereAvailable(way, place) ?? place.world
+  const world = contextWhereAvailable(way, place) ?? place.world
   const own = weaponOf(place.tree, way.at(-1)!, name, world)
   if (own) return own
   const modes = contentsOf(way, place, world).flatMap((inner) => {
@@ -126,7 +126,7 @@ export function weaponAt(way: ChildNode[], name: string, place: OptionContext): 
 
 /** An entry such as "may have melta bombs" gets the name of its contents. */
 export function itemName(way: ChildNode[], place: OptionContext): string {
-  const world = worldWhereAvailable(way, place) ?? place.world
+  const world = contextWhereAvailable(way, place) ?? place.world
   const name = ownName(way.at(-1)!, world)
   const inside = /\bmay (?:have|take)\b/i.test(name) ? contentsOf(way, place, world) : []
   return inside.length === 1 ? itemName(inside[0]!.way, place) : name
@@ -136,7 +136,7 @@ export function itemName(way: ChildNode[], place: OptionContext): string {
  * The name of a rule or trait, with the changes that apply in `world`. Traits in square brackets stand for a choice and
  * keep their names.
  */
-export function ruleName(info: Node, world: World): string {
+export function ruleName(info: Node, world: ConditionContext): string {
   const raw = info.name?.trim() ?? ''
   const name = nameOf(info, world)
   // Some modifiers only contain the value that replaces the X.
@@ -155,7 +155,7 @@ export const isPsychic = ({ tree }: OptionContext, node: Node): boolean =>
   profilesAndRulesOf(tree, node).some(({ typeName = '' }) => typeName.startsWith('Psychic '))
 
 /** Whether a rule is only listed with a discipline because its weapons or powers mention it. */
-export const isRuleOfPower = (place: OptionContext, node: Node, rule: string): boolean =>
+export const isRuleOfPsychicPower = (place: OptionContext, node: Node, rule: string): boolean =>
   isPsychic(place, node) &&
   (isExplanatoryRule(node, rule) || (node.profiles ?? []).some((power) => power.name?.trim() === rule))
 
@@ -165,7 +165,7 @@ export const isRuleOfPower = (place: OptionContext, node: Node, rule: string): b
  */
 export function noteGrantedRules(way: ChildNode[], name: string, place: OptionContext): void {
   const node = way.at(-1)!
-  const world = worldWhereAvailable(way, place) ?? place.world
+  const world = contextWhereAvailable(way, place) ?? place.world
   const when = { option: name }
   const infos = profilesAndRulesOf(place.tree, node)
   if (infos.some(isWeapon) && !isPsychic(place, node)) return
@@ -176,7 +176,7 @@ export function noteGrantedRules(way: ChildNode[], name: string, place: OptionCo
     const isTrait = info.typeName === 'Traits'
     if ((!info.isRule && !isTrait) || isHidden(info, world)) continue
     const rule = ruleName(info, world)
-    if (!isRuleOfPower(place, node, rule))
+    if (!isRuleOfPsychicPower(place, node, rule))
       place.learn({ name: rule, when, ...(isTrait && { kind: 'trait' }) })
   }
   const gained = changes(node, 'category', world).map(({ value }) => place.tree.target(String(value))?.name)

@@ -1,7 +1,7 @@
 import type { HH3Weapon } from '@/hh3/data/records'
 import type { Node } from '../source/catalogue.ts'
 import type { CatalogueTree } from '../source/tree.ts'
-import { isBookkeeping, type OptionContext } from './gates.ts'
+import { isDecidedOutsideUnit, type OptionContext } from './gates.ts'
 import { isChoice } from './headings.ts'
 import { itemName, weaponAt } from './items.ts'
 import { correctedSpelling, mentions } from './names.ts'
@@ -14,8 +14,8 @@ import {
   conditionsOf,
   isHidden,
   isOpen,
-  maxOf,
-  minOf,
+  maxCountOf,
+  minCountOf,
   modifiersOf,
   nameOf,
 } from './world.ts'
@@ -50,7 +50,7 @@ export interface ModelPath {
 /** The models of a unit or sub-unit, including those inside groups. */
 export function modelsOf(tree: CatalogueTree, node: Node, way: ChildNode[] = []): ModelPath[] {
   return childrenOf(tree, node).flatMap((child): ModelPath[] => {
-    if (isBookkeeping(child)) return []
+    if (isDecidedOutsideUnit(child)) return []
     const inner = [...way, child]
     if (child.type === 'model') return [{ way: inner }]
     if (!child.group) return []
@@ -66,22 +66,24 @@ export function startingKit(
   bearer = node.name ?? '',
 ): string[] {
   return childrenOf(tree, node).flatMap((child): string[] => {
-    if (isBookkeeping(child) || child.type === 'model' || !isOpen(child, place.world)) return []
+    if (isDecidedOutsideUnit(child) || child.type === 'model' || !isOpen(child, place.world)) return []
     if (child.group) {
       const kit = startingKit(tree, child, place, bearer)
       const children = childrenOf(tree, child)
       // A "Cataphractii Chaplain" wears Cataphractii armour, even if nothing else says so.
       const preset =
         children.find((each) => isDefaultOf(tree, each, child)) ??
-        (minOf(child, place.world) ? children.find((each) => mentions(bearer, each.name ?? '')) : undefined)
+        (minCountOf(child, place.world)
+          ? children.find((each) => mentions(bearer, each.name ?? ''))
+          : undefined)
       return preset ? [preset.id, ...(preset.linkId ? [preset.linkId] : []), ...kit] : kit
     }
-    return minOf(child, place.world) ? [child.id, ...(child.linkId ? [child.linkId] : [])] : []
+    return minCountOf(child, place.world) ? [child.id, ...(child.linkId ? [child.linkId] : [])] : []
   })
 }
 
 /** Weapons and wargear listed directly with a unit or a model, without an entry of their own. */
-export const inlineGear = ({ tree, world }: OptionContext, node: Node): HH3Weapon[] =>
+export const gearWithoutOwnEntry = ({ tree, world }: OptionContext, node: Node): HH3Weapon[] =>
   (node.profiles ?? [])
     .filter((profile) => isWeapon(profile) || profile.typeName === 'Wargear')
     .map(({ modifiers: _, ...profile }) => {
@@ -105,7 +107,7 @@ export function kitOf(place: OptionContext, node: Node, way: ChildNode[] = []): 
     kit.choices.push(...more.choices)
   }
   for (const child of childrenOf(place.tree, node)) {
-    if (isBookkeeping(child) || child.type === 'model' || child.type === 'unit') continue
+    if (isDecidedOutsideUnit(child) || child.type === 'model' || child.type === 'unit') continue
     const inner = [...way, child]
     if (child.group) {
       if (modelsOf(place.tree, child).length) continue
@@ -113,15 +115,17 @@ export function kitOf(place: OptionContext, node: Node, way: ChildNode[] = []): 
         (item) => !item.group && isAlwaysThere(item, place) && !isRuleOnly(place, item),
       )
       if (!isChoice(child, place)) take(kitOf(place, child, inner))
-      else if (!given.length || Number.isFinite(maxOf(child, place.world))) kit.choices.push(inner)
+      else if (!given.length || Number.isFinite(maxCountOf(child, place.world))) kit.choices.push(inner)
       else {
         // Some lists have standard equipment among their options.
-        kit.fixed.push(...given.map((item) => ({ way: [...inner, item], count: minOf(item, place.world) })))
+        kit.fixed.push(
+          ...given.map((item) => ({ way: [...inner, item], count: minCountOf(item, place.world) })),
+        )
         kit.choices.push([...way, without(child, given)])
       }
       continue
     }
-    const count = isHidden(child, place.world) ? 0 : minOf(child, place.world)
+    const count = isHidden(child, place.world) ? 0 : minCountOf(child, place.world)
     if (count) kit.fixed.push({ way: inner, count })
     else kit.loose.push(inner)
     // Also read what is inside: choices of a weapon, another weapon on it, or the weapon that a rule gives.
@@ -135,7 +139,7 @@ export function kitOf(place: OptionContext, node: Node, way: ChildNode[] = []): 
 /** Whether no choice can remove the item. */
 const isAlwaysThere = (item: ChildNode, { world }: OptionContext): boolean =>
   !isHidden(item, world) &&
-  minOf(item, world) > 0 &&
+  minCountOf(item, world) > 0 &&
   !modifiersOf(item).some(({ modifier }) => item.constraints?.some(({ id }) => id === modifier.field))
 
 const without = (group: ChildNode, items: readonly ChildNode[]): ChildNode => {

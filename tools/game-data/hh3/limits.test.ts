@@ -5,7 +5,7 @@ import { offerCtxFor } from '@/hh3/lists/gates'
 import { configuredLoadout } from '@/hh3/lists/loadout'
 import { migrateNames } from '@/hh3/lists/nameChanges'
 import { offeredGroups, optionHeadroom, unarmedIssues } from '@/hh3/lists/offers'
-import { type GroupPlace, groupsOf, optionNamed } from '@/hh3/lists/optionGroups'
+import { groupsOf, type OptionGroupInUnit, optionNamed } from '@/hh3/lists/optionGroups'
 import { setPick } from '@/hh3/lists/picks'
 import type { HH3FillConfig } from '@/hh3/lists/records'
 import { detachmentIn } from '@/hh3/testing/forces'
@@ -104,7 +104,7 @@ test.each(['Warsmith In Artificer Armour', 'Centurion'])(
   (name) => {
     const officer = unit(name)
     const inPlaceOf = (usual: string, option: string): HH3FillConfig['choices'] => {
-      const isIt = ({ group }: GroupPlace) => group.default === usual && !group.oathGate
+      const isIt = ({ group }: OptionGroupInUnit) => group.default === usual && !group.oathGate
       return { [groupsOf(officer).find(isIt)!.key]: { [option]: 1 } }
     }
     const bayonets = (choices: HH3FillConfig['choices']) =>

@@ -41,7 +41,7 @@ export const ARMY_LISTS: ReadonlyMap<ListId, string> = new Map(ROWS)
 export const LIST_IDS: readonly ListId[] = ROWS.map(([id]) => id)
 
 /** The shared list of the Legions. */
-export const SHARED_LIST = 'legiones-astartes'
+export const LEGIONS_SHARED_LIST = 'legiones-astartes'
 
 /** The eighteen Legions, in the order of their numbers. */
 export const LEGION_LISTS: readonly ListId[] = LIST_IDS.slice(1, 19)

@@ -4,7 +4,7 @@ import type {
   HH3OptionGroup,
   HH3SizeCap,
   HH3SubUnit,
-  HH3UnitBody,
+  HH3UnitOrSubUnit,
   HH3Upgrade,
   HH3Weapon,
 } from '@/hh3/data/records'
@@ -12,19 +12,19 @@ import type { Node } from '../source/catalogue.ts'
 import { withExchanges } from './exchanges.ts'
 import {
   armyGate,
-  excludingUnitGate,
-  gatesOf,
-  linkTargets,
+  incompatibleUnitCondition,
   listNamesById,
   type OptionContext,
+  offerConditionsOf,
+  targetIdsByLinkId,
   withPick,
 } from './gates.ts'
 import { unitCapOf } from './headings.ts'
 import { itemName, noteGrantedRules, priceOf, weaponAt } from './items.ts'
 import {
   categoriesOf,
+  gearWithoutOwnEntry,
   growsWithUnit,
-  inlineGear,
   isCarried,
   type Kit,
   kitOf,
@@ -37,30 +37,36 @@ import {
 import { withSharedLimits } from './limits.ts'
 import { correctedSpelling, exchangedItemIn, mentions } from './names.ts'
 import { psychicWeaponGroups, withReclaimedWeapons } from './oathWeapons.ts'
-import { groupAround, groupsOf } from './options.ts'
+import { createGroupOfEntries, groupsOf } from './options.ts'
 import {
-  closedOnlyBy,
   groupsExchangingGear,
   isDeepEqual,
-  withItemsClosedBy,
+  withFilteredExclusions,
+  withPicksRuledOutBy,
   withRequiredGear,
 } from './partners.ts'
 import { characteristicsOf, profilesAndRulesOf } from './profiles.ts'
-import { changesByPick, changesByTrait, promotionsOf, withModelKind, withPromoted } from './promotions.ts'
+import {
+  changesByPick,
+  changesByTrait,
+  promotionsOf,
+  withModelKind,
+  withPromotionOptions,
+} from './promotions.ts'
 import {
   type ChildNode,
+  type ConditionContext,
   changes,
   childrenOf,
   conditionsOf,
   isOpen,
-  maxOf,
-  minOf,
+  maxCountOf,
+  minCountOf,
   modifiersOf,
   nameOf,
   POINTS_COST_ID,
   pointsOf,
-  type World,
-  withTaken,
+  withUnitSelections,
 } from './world.ts'
 
 const NUMBERS = ['Two', 'Three', 'Four', 'Five', 'Six']
@@ -87,7 +93,7 @@ function looseGroup(
 ): HH3OptionGroup[] {
   const groups = new Map<string, HH3OptionGroup>()
   for (const way of ways) {
-    for (const made of groupsOf([groupAround([way.at(-1)!])], place)) {
+    for (const made of groupsOf([createGroupOfEntries([way.at(-1)!])], place)) {
       const group = ofUnit.has(way) ? once(made, way) : made
       const known = groups.get(group.name)
       const isNew = (name: string) => !known?.options.some((option) => option.name === name)
@@ -106,7 +112,7 @@ function modelOf(
 ): HH3Model {
   const node = way.at(-1)!
   const kinds = new Set(categoriesOf(node, place))
-  const max = maxOf(node, place.world)
+  const max = maxCountOf(node, place.world)
   const own: OptionContext = {
     ...place,
     bearer: ` ${node.name ?? ''}`,
@@ -125,9 +131,9 @@ function modelOf(
       .filter((each) => isCarried(own, each))
       .map(({ way, count }) => ({
         ...withCountInName(wargear(way, own), count),
-        ...excludingUnitGate(way, own),
+        ...incompatibleUnitCondition(way, own),
       })),
-    ...inlineGear(own, node),
+    ...gearWithoutOwnEntry(own, node),
     ...gear,
   ]
   const isTrait = (choice: ChildNode[]) => /^\[/.test(choice.at(-1)!.name ?? '')
@@ -152,10 +158,10 @@ function modelOf(
       capFromPicks && (max > 1 || !group.requiresOption) ? { ...group, capFromPicks } : group,
     )
   // Whether a unit of ten can have more than one of this model: some have a second leader.
-  const isOneOfMany = maxOf(node, { ...place.world, size: 10 }) !== 1
+  const isOneOfMany = maxCountOf(node, { ...place.world, size: 10 }) !== 1
   const groups = promotionsOf(own, node).reduce(
     (known, { kind, subType }) =>
-      withPromoted(known, groupsIn(withModelKind(own, kind)), { subType, isOneOfMany }),
+      withPromotionOptions(known, groupsIn(withModelKind(own, kind)), { subType, isOneOfMany }),
     groupsIn(own),
   )
   // Whether the model also has an exchangeable weapon of this name, as on its other arm.
@@ -178,8 +184,8 @@ function modelOf(
     ...withReclaimedWeapons([...withExchanges(groups, carried), ...arms], carried, own),
     ...psychicWeaponGroups((shape.statline ?? shape.vehicle)?.Type ?? '', own),
   ]
-  const min = minOf(node, place.world) || (unitWide ? 1 : 0)
-  const points = pointsOf(node, withTaken(place.world, node.id))
+  const min = minCountOf(node, place.world) || (unitWide ? 1 : 0)
+  const points = pointsOf(node, withUnitSelections(place.world, node.id))
   const offered = groups.flatMap(({ options }) => options.map(({ name }) => name))
   const shapes = shapesWith(node, own, offered)
   const variants = variantsIn(shapes)
@@ -247,7 +253,7 @@ const withUpgrades = (
 function namedIds({ tree, world }: OptionContext, asked: readonly string[]): ReadonlyMap<string, string[]> {
   const named = new Map<string, string[]>()
   for (const id of new Set(asked)) {
-    const pick = tree.target(id) ?? tree.target(linkTargets(tree).get(id))
+    const pick = tree.target(id) ?? tree.target(targetIdsByLinkId(tree).get(id))
     const label = pick && correctedSpelling(nameOf(pick, world)).replace(/\.$/, '')
     if (label) named.set(label, [...(named.get(label) ?? []), id])
   }
@@ -261,7 +267,7 @@ function withModelPrices(
   groups: HH3OptionGroup[],
   max: number,
 ): HH3OptionGroup[] {
-  const had = withTaken(place.world, node.id)
+  const had = withUnitSelections(place.world, node.id)
   const asked = modifiersOf(node)
     .filter(({ modifier }) => modifier.field === POINTS_COST_ID)
     .flatMap(({ holders }) => holders.flatMap(conditionsOf))
@@ -269,7 +275,7 @@ function withModelPrices(
   const more = new Map(
     [...namedIds(place, asked)].map(([label, ids]) => [
       label,
-      pointsOf(node, withTaken(had, ...ids)) - pointsOf(node, had),
+      pointsOf(node, withUnitSelections(had, ...ids)) - pointsOf(node, had),
     ]),
   )
   return groups.map((group) => ({
@@ -317,11 +323,11 @@ const gunsOfArms = (groups: readonly HH3OptionGroup[]): HH3OptionGroup[] =>
  */
 const onceWithPick = (groups: readonly HH3OptionGroup[]): HH3OptionGroup[] =>
   groups.flatMap((group) => {
-    const unclosed = (each: HH3OptionGroup) => closedOnlyBy(each, () => false)
+    const unclosed = (each: HH3OptionGroup) => withFilteredExclusions(each, () => false)
     const alike = groups.filter((other) => isDeepEqual(unclosed(other), unclosed(group)))
     if (!group.requiresOption || alike.length === 1) return [group]
     const closesAll = (name: string) => alike.every(({ zeroedBy }) => zeroedBy?.includes(name))
-    return alike[0] === group ? [closedOnlyBy(group, closesAll)] : []
+    return alike[0] === group ? [withFilteredExclusions(group, closesAll)] : []
   })
 
 /** Drops the requirement of a group if the required option is another group's default: the model starts with it. */
@@ -334,7 +340,7 @@ function withoutMetRequirements(groups: HH3OptionGroup[]): HH3OptionGroup[] {
     const isMain = (other: HH3OptionGroup) =>
       other.name.replace(/:$/, '') === name && isDeepEqual(other.options, group.options)
     if (!given.has(requiresOption) || groups.some(isMain)) return { ...group, requiresOption, ...caps }
-    return withItemsClosedBy(
+    return withPicksRuledOutBy(
       { ...group, name: `${name}:` },
       groupsExchangingGear({ kept: [requiresOption], others: [] }, groups),
     )
@@ -347,21 +353,21 @@ interface ModelsWithPools {
 }
 
 /** The smallest unit size at which the model is allowed, such as five. Undefined if the size doesn't matter. */
-function sizeFor(node: ChildNode, world: World): number | undefined {
+function sizeFor(node: ChildNode, world: ConditionContext): number | undefined {
   if (isOpen(node, world)) return undefined
   return Array.from({ length: 20 }, (_, place) => place + 1).find((size) => isOpen(node, { ...world, size }))
 }
 
 /** How many of a model the unit can have as it grows. */
-function growthOf(node: ChildNode, world: World): HH3SizeCap | undefined {
+function growthOf(node: ChildNode, world: ConditionContext): HH3SizeCap | undefined {
   const model = correctedSpelling(nameOf(node, world))
   const per = unitCapOf(node, world)?.per
   if (per) return { model, every: per }
   const from = sizeFor(node, world)
   if (from) return { model, atLeast: from }
   // In some units, ten models allow one more of this kind, such as a second leader.
-  const base = maxOf(node, world)
-  return base && maxOf(node, { ...world, size: 10 }) > base ? { model, base, atLeast: 10 } : undefined
+  const base = maxCountOf(node, world)
+  return base && maxCountOf(node, { ...world, size: 10 }) > base ? { model, base, atLeast: 10 } : undefined
 }
 
 /** The models of a unit, with the limits that several kinds of models share. */
@@ -395,10 +401,11 @@ function modelsWithPools(
     // Models that reduce each other's limits share them: "at least ten, one less for a sergeant" means ten together.
     const partners = there.filter(({ way }) => {
       const other = way.at(-1)!
-      const beside = withTaken(world, other.id)
+      const beside = withUnitSelections(world, other.id)
       return (
         other !== node &&
-        (minOf(node, beside) < minOf(node, world) || maxOf(node, beside) < maxOf(node, world))
+        (minCountOf(node, beside) < minCountOf(node, world) ||
+          maxCountOf(node, beside) < maxCountOf(node, world))
       )
     })
     const names = partners.map(({ way }) => correctedSpelling(nameOf(way.at(-1)!, world)))
@@ -413,7 +420,10 @@ function modelsWithPools(
       ...((names.length || leaders) && max !== undefined && { max: max + leaders }),
       ...(sizeCaps.length && { sizeCaps }),
     })
-    const lowest = Math.min(min, ...partners.map(({ way }) => minOf(node, withTaken(world, way.at(-1)!.id))))
+    const lowest = Math.min(
+      min,
+      ...partners.map(({ way }) => minCountOf(node, withUnitSelections(world, way.at(-1)!.id))),
+    )
     return { ...model, min: lowest }
   })
   return { models, pools: [...pools.values()].filter((pool) => pool.models.length > 1 || pool.perModelOf) }
@@ -421,7 +431,7 @@ function modelsWithPools(
 
 /** The limits of a group of models: fixed numbers, or one for each model of another kind. */
 function poolOf(place: OptionContext, group: ChildNode, found: ModelPath[]): HH3ModelPool {
-  const [min, max] = [minOf(group, place.world), maxOf(group, place.world)]
+  const [min, max] = [minCountOf(group, place.world), maxCountOf(group, place.world)]
   const growth = (group.constraints ?? [])
     .filter(({ type }) => type === 'max')
     .flatMap(({ id }) => changes(group, id, place.world))
@@ -441,13 +451,13 @@ function mostOfPartner(
   nodes: ChildNode[],
 ): number | undefined {
   const partner = nodes.find((node) => correctedSpelling(nameOf(node, world)) === perModelOf)
-  const max = partner && maxOf(partner, world)
+  const max = partner && maxCountOf(partner, world)
   return max !== undefined && Number.isFinite(max) ? max : undefined
 }
 
 /** The price of an upgrade that has none itself, but makes one kind of model more expensive. */
 function priceByModels({ id }: Node, { world }: OptionContext, found: ModelPath[]): Partial<HH3Upgrade> {
-  const taken = withTaken(world, id)
+  const taken = withUnitSelections(world, id)
   for (const model of found.map(({ way }) => way.at(-1)!)) {
     const points = pointsOf(model, taken) - pointsOf(model, world)
     if (points > 0) return { points, perModel: true, perModelOf: correctedSpelling(nameOf(model, world)) }
@@ -462,7 +472,7 @@ function upgradesOf(place: OptionContext, kit: Kit, found: ModelPath[], gear: HH
     ...gear,
   ].map((weapon): HH3Upgrade => ({ name: weapon.name, fixed: true, weapon }))
   const loose = kit.loose.flatMap((way): HH3Upgrade[] => {
-    const gated = gatesOf(way, place)
+    const gated = offerConditionsOf(way, place)
     if (!gated) return []
     const { requires: _, zeroedBy: __, goesWith: ___, under, ...gates } = gated
     const name = itemName(way, place)
@@ -503,7 +513,7 @@ function oneForEach(models: readonly HH3Model[]): HH3Model[] {
   })
 }
 
-export function unitBodyOf(place: OptionContext, node: Node): HH3UnitBody {
+export function unitOrSubUnitOf(place: OptionContext, node: Node): HH3UnitOrSubUnit {
   const found = modelsOf(place.tree, node)
   const kit = kitOf(place, node)
   const alone = found.length === 1
@@ -523,7 +533,7 @@ export function unitBodyOf(place: OptionContext, node: Node): HH3UnitBody {
     const choices = [...ofEach, ...ofKind(model)]
     return alone ? kit : choices.length ? { fixed: [], loose: [], choices } : undefined
   }
-  const gear = found.length ? inlineGear(place, node) : []
+  const gear = found.length ? gearWithoutOwnEntry(place, node) : []
   const { models, pools } = modelsWithPools(place, found, kitFor, alone ? gear : [])
   const upgrades = alone ? [] : upgradesOf(place, ofAll, found, gear)
   const points = pointsOf(node, place.world)
@@ -539,7 +549,7 @@ export function unitBodyOf(place: OptionContext, node: Node): HH3UnitBody {
 }
 
 /** A gun that the crew can exchange belongs to its carriage, the model that carries nothing else. */
-function withGunOnCarriage(body: HH3UnitBody): HH3UnitBody {
+function withGunOnCarriage(body: HH3UnitOrSubUnit): HH3UnitOrSubUnit {
   const guns = (body.upgrades ?? []).flatMap(
     ({ group }) => group?.options.find(({ name }) => name === group.default)?.weapon ?? [],
   )
@@ -550,11 +560,11 @@ function withGunOnCarriage(body: HH3UnitBody): HH3UnitBody {
 }
 
 function subUnitOf(place: OptionContext, node: ChildNode): HH3SubUnit {
-  const [min, max] = [minOf(node, place.world), maxOf(node, place.world)]
+  const [min, max] = [minCountOf(node, place.world), maxCountOf(node, place.world)]
   const cap = unitCapOf(node, place.world)
   const top = Math.min(max, cap?.max ?? Number.POSITIVE_INFINITY)
   return {
-    ...withGunOnCarriage(unitBodyOf(place, node)),
+    ...withGunOnCarriage(unitOrSubUnitOf(place, node)),
     ...(min && { min }),
     ...(Number.isFinite(top) && { max: top }),
   }

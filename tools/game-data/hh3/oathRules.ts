@@ -1,6 +1,6 @@
 import type { HH3ConditionalRule, HH3Model, HH3Rule } from '@/hh3/data/records'
 import { CENTURIONS } from './advantages.ts'
-import { more, type UnnamedBody, withEachModel } from './provenances.ts'
+import { more, type UnitBodyWithoutName, withEachModelChanged } from './provenances.ts'
 
 const LINE_OR_VANGUARD = /^(?:Line|Vanguard) \(/
 const OATHS_REMOVING_LINE = [
@@ -77,7 +77,11 @@ const HELIX_PENALTIES = more({ LD: -1, CL: -1, WP: -1, IN: -1 }, { min: 1 })
 const RAISED = { WP: '+1 Willpower', CL: '+1 Cool', IN: '+1 Intelligence' }
 
 /** The unit's models as changed by a warband's oaths, including the choices that the oaths require. */
-export function changedByOaths(unit: string, body: UnnamedBody, rules: readonly HH3Rule[]): UnnamedBody {
+export function changedByOaths(
+  unit: string,
+  body: UnitBodyWithoutName,
+  rules: readonly HH3Rule[],
+): UnitBodyWithoutName {
   const isAlone = CENTURIONS.includes(unit)
   const isBroken = rules.some(({ name }) => LINE_OR_VANGUARD.test(name))
   const choice = {
@@ -86,7 +90,7 @@ export function changedByOaths(unit: string, body: UnnamedBody, rules: readonly 
     ...oathGateFor(ALONE),
     options: Object.values(RAISED).map((name) => ({ name })),
   }
-  return withEachModel(body, (model) => {
+  return withEachModelChanged(body, (model) => {
     const types = typesOf(model)
     const changes: NonNullable<HH3Model['changes']> = [...(model.changes ?? [])]
     if (isBroken && model.statline && !types.some((type) => LEADER_TYPES.test(type))) {

@@ -1,9 +1,9 @@
 import type { HH3Option, HH3OptionGroup } from '@/hh3/data/records'
-import type { ItemGates, RequiredGear } from './gates.ts'
+import type { ItemOfferConditions, RequiredGear } from './gates.ts'
 
 export const isDeepEqual = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b)
 
-type Tied<T> = T & Pick<ItemGates, 'goesWith'>
+type Tied<T> = T & Pick<ItemOfferConditions, 'goesWith'>
 
 /**
  * The groups through which a model can lose the starting items that an option requires. Groups in which every
@@ -28,7 +28,7 @@ interface Closable {
 /**
  * Keeps only some of the options and groups that rule this one out (`zeroedBy`): those for which `counts` returns true.
  */
-export function closedOnlyBy<T extends Closable>(
+export function withFilteredExclusions<T extends Closable>(
   { zeroedBy, ...rest }: T,
   counts: (name: string) => boolean,
 ): T {
@@ -45,7 +45,7 @@ function closedBy<T extends Closable>(node: T, takers: readonly HH3OptionGroup[]
  * Makes picks in the `takers` groups rule out this group. If it has no limit, its options are ruled out separately, for
  * single models instead of the whole squad.
  */
-export const withItemsClosedBy = (
+export const withPicksRuledOutBy = (
   group: HH3OptionGroup,
   takers: readonly HH3OptionGroup[],
 ): HH3OptionGroup =>
@@ -94,7 +94,7 @@ export const withRequiredGear = (groups: readonly Tied<HH3OptionGroup>[]): HH3Op
       groups.some((other) => !takers.includes(other) && offers(other, need)),
     )
     const all = [
-      withItemsClosedBy({ ...group, options }, takers),
+      withPicksRuledOutBy({ ...group, options }, takers),
       ...lists,
       ...besides([...takenFor(goesWith, takers), ...again], options),
     ]

@@ -1,4 +1,4 @@
-import type { HH3Data, HH3OptionGroup, HH3UnitBody, HH3Upgrade } from '@/hh3/data/records'
+import type { HH3Data, HH3OptionGroup, HH3UnitOrSubUnit, HH3Upgrade } from '@/hh3/data/records'
 import { correctedSpelling } from './names.ts'
 
 interface Row {
@@ -51,7 +51,7 @@ function inPlace<T extends Row>(
   ]
 }
 
-function bodyInPlace<T extends HH3UnitBody>(before: HH3UnitBody | undefined, now: T): T {
+function bodyInPlace<T extends HH3UnitOrSubUnit>(before: HH3UnitOrSubUnit | undefined, now: T): T {
   if (!before) return now
   const models = keyed(before.models)
   const subUnits = keyed(before.subUnits ?? [])

@@ -1,5 +1,5 @@
-import type { HH3Battle, HH3PsychicPower } from '@/hh3/data/records'
-import { windowAt } from './reactions.ts'
+import type { HH3BattleRules, HH3PsychicPower } from '@/hh3/data/records'
+import { parsePhaseWindow } from './reactions.ts'
 
 interface Row extends Omit<HH3PsychicPower, 'name' | 'window'> {
   when: string
@@ -124,7 +124,12 @@ const ROWS: Record<string, Row> = {
 /** If a unit always has a power, the power is listed under the unit's name. */
 export const POWERS: HH3PsychicPower[] = Object.entries(ROWS).flatMap(
   ([name, { when, units = [], discipline, ...row }]) =>
-    [discipline, ...units].map((each) => ({ name, discipline: each, window: windowAt(when), ...row })),
+    [discipline, ...units].map((each) => ({
+      name,
+      discipline: each,
+      window: parsePhaseWindow(when),
+      ...row,
+    })),
 )
 
 const BOOST = (names: string) =>
@@ -132,7 +137,7 @@ const BOOST = (names: string) =>
 
 const MACHINES = 'made up of Automata, Walkers, vehicles or Cybertheurgists'
 
-export const CYBERTHEURGIC_RITES: NonNullable<NonNullable<HH3Battle['cybertheurgy']>['rites']> = [
+export const CYBERTHEURGIC_RITES: NonNullable<NonNullable<HH3BattleRules['cybertheurgy']>['rites']> = [
   {
     name: 'Overcharge Reactors',
     effect: `Difficulty 2, range 12". A friendly unit outside combat ${MACHINES}, neither Super-heavy nor Knights: ${BOOST('Quicken, Fortify or Guide')}`,

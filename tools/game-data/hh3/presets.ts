@@ -1,9 +1,9 @@
 import type { Node } from '../source/catalogue.ts'
 import type { CatalogueTree } from '../source/tree.ts'
-import { linkTargets, type OptionContext, ownName, worldWhereAvailable } from './gates.ts'
+import { contextWhereAvailable, type OptionContext, ownName, targetIdsByLinkId } from './gates.ts'
 import { itemName, type OptionDraft } from './items.ts'
 import { exchangedItemIn, mentions } from './names.ts'
-import { type ChildNode, changes, childrenOf, isHidden, isOpen, minOf, nameOf } from './world.ts'
+import { type ChildNode, changes, childrenOf, isHidden, isOpen, minCountOf, nameOf } from './world.ts'
 
 /** Whether an item is the default of a group. Copied groups refer to it by its link in the original unit. */
 export const isDefaultOf = (
@@ -12,13 +12,13 @@ export const isDefaultOf = (
   { defaultSelectionEntryId: wanted }: Node,
 ): boolean =>
   wanted !== undefined &&
-  (child.id === wanted || child.linkId === wanted || linkTargets(tree).get(wanted) === child.id)
+  (child.id === wanted || child.linkId === wanted || targetIdsByLinkId(tree).get(wanted) === child.id)
 
 /** The defaults of a group, as many as it requires: its own first, then those of groups inside it. */
 function defaultsOf(way: ChildNode[], place: OptionContext, wanted: number): string[] {
   const group = way.at(-1)!
   const children = childrenOf(place.tree, group)
-  const world = worldWhereAvailable(way, place) ?? place.world
+  const world = contextWhereAvailable(way, place) ?? place.world
   const amount = (child: ChildNode) =>
     Number(
       changes(child, 'defaultAmount', world).at(-1)?.value ??
@@ -69,7 +69,7 @@ function namedDefaults(group: ChildNode, { name, options, min, max }: Choice, be
 }
 
 /** The names of a choice's defaults. */
-export function defaultNamesOf(way: ChildNode[], place: OptionContext, choice: Choice): string[] {
+export function namesOfDefaultItems(way: ChildNode[], place: OptionContext, choice: Choice): string[] {
   const { name, options, min, max } = choice
   const presets = Number.isFinite(max) ? defaultsOf(way, place, max) : []
   // Titles that can name the item to be exchanged, such as "May exchange bolter for". That item is the default, even if
@@ -84,5 +84,5 @@ export function defaultNamesOf(way: ChildNode[], place: OptionContext, choice: C
 /** For a group without a limit: the items that a model carries until it picks another option. */
 export const printedDefaultsIn = (group: ChildNode, { tree, world }: OptionContext): string[] =>
   childrenOf(tree, group)
-    .filter((child) => !child.group && !isHidden(child, world) && minOf(child, world) > 0)
+    .filter((child) => !child.group && !isHidden(child, world) && minCountOf(child, world) > 0)
     .map((child) => ownName(child, world))

@@ -1,18 +1,23 @@
 import { expect, test } from 'vitest'
 import { primeAdvantageChoices } from '@/hh3/lists/advantages'
-import { addDetachment, detachmentChoices, primaryDefsFor, swapPrimaryDef } from '@/hh3/lists/detachments'
+import {
+  addDetachment,
+  detachmentChoices,
+  primaryDetachmentDefs,
+  swapPrimaryDetachment,
+} from '@/hh3/lists/detachments'
 import type { HH3Roster } from '@/hh3/lists/records'
 import { rosterTotals } from '@/hh3/lists/rosterTotals'
 import { effectiveRules } from '@/hh3/lists/rulesInEffect'
 import { clearSlot, duplicateFill, slotCandidates } from '@/hh3/lists/slotFilling'
 import { detSlots } from '@/hh3/lists/slots'
-import { detachmentIn, fillIn, withUnits } from '@/hh3/testing/forces'
+import { detachmentIn, slotFillOf, withUnits } from '@/hh3/testing/forces'
 import { LEGION_PRIMARY_DETACHMENTS } from './primaries.ts'
-import { data, groupKeyOffering, ownForce, unit, withFill } from './testing/served.ts'
+import { data, groupKeyOffering, ownForce, unit, withChangedSlotFill } from './testing/served.ts'
 
 // Primary detachments that a Legion may choose in place of the usual one.
 
-const under = (defId: string, legion = 'ultramarines') => swapPrimaryDef(data, ownForce(legion), defId)
+const under = (defId: string, legion = 'ultramarines') => swapPrimaryDetachment(data, ownForce(legion), defId)
 
 const slotsOf = (force: HH3Roster, role: string) =>
   detSlots(data, force, detachmentIn(force, 'primary')).filter((slot) => slot.role === role)
@@ -21,13 +26,13 @@ const namesFor = (force: HH3Roster, slotKey: string) =>
   slotCandidates(data, force, 'primary', slotKey).map(({ unit: { name } }) => name)
 
 const seatOf = (force: HH3Roster, slotKey: string) => {
-  const fill = fillIn(force, 'primary', slotKey)
+  const fill = slotFillOf(force, 'primary', slotKey)
   const found = data.factions.flatMap(({ units }) => units).find(({ id }) => id === fill.unitId)!
   return { data, force, detachment: detachmentIn(force, 'primary'), fill, unit: found }
 }
 
 test('only Legions, warbands and survivors can choose their primary detachment', () => {
-  const choices = (legion: string) => primaryDefsFor(data, ownForce(legion)).length
+  const choices = (legion: string) => primaryDetachmentDefs(data, ownForce(legion)).length
   expect(['world-eaters', 'blackshields', 'shattered-legions'].map(choices)).toEqual([6, 6, 6])
   expect(['mechanicum', 'solar-auxilia', 'questoris-familia', 'knights-errant'].map(choices)).toEqual([
     1, 1, 1, 1,
@@ -48,7 +53,7 @@ test('Pride of the Legion: its units add slots for heavy transports, and few oth
     },
     data,
   )
-  const proud = swapPrimaryDef(data, mustered, 'pride-of-the-legion')
+  const proud = swapPrimaryDetachment(data, mustered, 'pride-of-the-legion')
   // The Tactical Squad no longer has a slot.
   expect(detachmentIn(proud, 'primary').fills.map(({ slotKey }) => slotKey)).toEqual(['Command#0'])
   expect(rosterTotals(data, proud).issues).toEqual([
@@ -122,7 +127,7 @@ test('Armoured Spearhead: a tank in a Command slot must take a Decurion', () => 
   expect(rosterTotals(data, led).issues).toContain(issue)
   const key = groupKeyOffering(unit('Sicaran'), 'Sicaran', 'Decurion Locus')
   const config = { choices: { [key]: { 'Decurion Locus': 1 } } }
-  const { issues } = rosterTotals(data, withFill(led, 'primary', 'Command#0', { config }))
+  const { issues } = rosterTotals(data, withChangedSlotFill(led, 'primary', 'Command#0', { config }))
   expect(issues).not.toContain(issue)
   expect(effectiveRules(seatOf(led, 'Command#0')).map(({ name }) => name)).toContain('Squadron Tactics')
   // A copy of a tank goes into another Armour slot, not a Command slot, even if the next free one is in another

@@ -92,7 +92,7 @@ const sharingSlot = (
  * The choices of a model, including those that it only has after a promotion. Of several such models, only one is
  * promoted.
  */
-export function withPromoted(
+export function withPromotionOptions(
   groups: readonly HH3OptionGroup[],
   promoted: readonly HH3OptionGroup[],
   { subType, isOneOfMany }: Pick<Promotion, 'subType'> & { isOneOfMany: boolean },

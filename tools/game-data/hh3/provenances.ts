@@ -1,12 +1,12 @@
 import type {
-  HH3Cells,
+  HH3Characteristics,
   HH3ConditionalRule,
   HH3Model,
   HH3Rule,
   HH3RuleWhen,
   HH3StatMod,
   HH3SubUnit,
-  HH3UnitBody,
+  HH3UnitOrSubUnit,
 } from '@/hh3/data/records'
 import { overridesRule, ruleStem, sameRule } from '@/hh3/lists/names'
 import { allModels } from '@/hh3/lists/unitTraits'
@@ -176,13 +176,15 @@ const EFFECTS: readonly Effect[] = [
 
 /** A unit while it is being read: its printed rules, and those given by its options and its army. */
 interface UnitDraft {
-  body: HH3UnitBody
+  body: HH3UnitOrSubUnit
   rules: readonly HH3Rule[]
   conditional: readonly HH3ConditionalRule[]
 }
 
-const isOfType = ({ type = '', notOf, subType = '' }: Effect, { Type = '' }: HH3Cells = {}): boolean =>
-  Type.startsWith(type) && Type.includes(subType) && !(notOf && Type.includes(notOf))
+const isOfType = (
+  { type = '', notOf, subType = '' }: Effect,
+  { Type = '' }: HH3Characteristics = {},
+): boolean => Type.startsWith(type) && Type.includes(subType) && !(notOf && Type.includes(notOf))
 
 const isArmed = (model: HH3Model, wanted: readonly string[]): boolean =>
   weaponsIn({ name: model.name, models: [model] })
@@ -214,16 +216,19 @@ const under = ({ provenance }: Effect, without: readonly string[]): HH3RuleWhen 
   ...(without.length && { without: [...new Set(without)] }),
 })
 
-export type UnnamedBody = Omit<HH3UnitBody, 'name'>
+export type UnitBodyWithoutName = Omit<HH3UnitOrSubUnit, 'name'>
 
-export function withEachModel(body: UnnamedBody, changed: (model: HH3Model) => HH3Model): UnnamedBody {
+export function withEachModelChanged(
+  body: UnitBodyWithoutName,
+  changed: (model: HH3Model) => HH3Model,
+): UnitBodyWithoutName {
   const { models, subUnits } = body
   const ofSub = (sub: HH3SubUnit): HH3SubUnit => ({ ...sub, models: sub.models.map(changed) })
   return { ...body, models: models.map(changed), ...(subUnits && { subUnits: subUnits.map(ofSub) }) }
 }
 
 /** The unit's models, with the changes that each provenance makes to them. */
-export function changedByProvenances(read: UnitDraft): UnnamedBody {
+export function changedByProvenances(read: UnitDraft): UnitBodyWithoutName {
   const changed = (model: HH3Model): HH3Model => {
     const more = EFFECTS.flatMap((effect) => {
       const { type, statMods } = effect
@@ -235,7 +240,7 @@ export function changedByProvenances(read: UnitDraft): UnnamedBody {
     })
     return more.length ? { ...model, changes: [...(model.changes ?? []), ...more] } : model
   }
-  return withEachModel(read.body, changed)
+  return withEachModelChanged(read.body, changed)
 }
 
 /** The rules that provenances give to a unit, and to which of its models. */

@@ -2,7 +2,7 @@ import type { HH3Reaction, HH3Window } from '@/hh3/data/records'
 import type { ListId } from './lists.ts'
 
 /** Reads a moment such as "shooting/attack": a phase and its step. */
-export const windowAt = (moment: string): HH3Window => {
+export const parsePhaseWindow = (moment: string): HH3Window => {
   const [phase = '', subPhase = ''] = moment.split('/')
   return { phase, subPhase }
 }

@@ -1,4 +1,4 @@
-import type { HH3Battle, HH3Mission } from '@/hh3/data/records'
+import type { HH3BattleRules, HH3Mission } from '@/hh3/data/records'
 import type { ReactionRow } from './reactions.ts'
 
 // The battle rules that apply to every army, written after public descriptions. The printed rulebook wasn't available
@@ -63,7 +63,7 @@ const mission = (id: number, die: string): HH3Mission => ({
 
 const GLANCING = 'Glancing Hit'
 
-export const RULEBOOK_RULES: HH3Battle = {
+export const RULEBOOK_RULES: HH3BattleRules = {
   allotment: { base: 1, sizeBonus: [{ upTo: 1500, bonus: 0 }, { bonus: 1 }] },
   missions: [mission(1, '1-2'), mission(2, '3-4'), mission(3, '5-6')],
   secondaries: {

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { armourProfiles } from '@/hh3/battle/vehicles'
 import { canFormForce } from '@/hh3/lists/pack'
 import { SIRE_RULES } from '@/hh3/lists/ruleTables'
-import { packBreaches } from './check.ts'
+import { checkHeresyData } from './check.ts'
 import { data, readServedFile, unit, units } from './testing/served.ts'
 import { weaponsIn } from './texts.ts'
 
@@ -18,7 +18,7 @@ test('the pack on the server passes all checks, and matches its manifest', () =>
     schemaVersion: 4,
   })
   expect(bytes).toBeLessThan(6_200_000)
-  expect(packBreaches(data)).toEqual([])
+  expect(checkHeresyData(data)).toEqual([])
 })
 
 test('each rule that is printed on a weapon or a unit opens a text', () => {

@@ -8,7 +8,7 @@ import { groupKeyOf } from '@/hh3/lists/optionGroups'
 import type { HH3FillConfig } from '@/hh3/lists/records'
 import { unitCost } from '@/hh3/lists/unitCost'
 import { parseHH3List } from '@/hh3/sharing/readListText'
-import { data, forceWith, groupKeyOffering, ownForce, unit, withFill } from './testing/served.ts'
+import { data, forceWith, groupKeyOffering, ownForce, unit, withChangedSlotFill } from './testing/served.ts'
 
 // Forces that were saved or printed by an earlier version, or with an earlier pack.
 
@@ -45,7 +45,9 @@ test('a saved item that is cheaper for one Legion, such as a Banestrike combi-bo
   })
   const officer = unit('Centurion in Terminator Armour')
   const key = groupKeyOffering(officer, 'Cataphractii Centurion', 'Combi-melta')
-  const stored = withFill(force, 'primary', 'Command#0', { config: { choices: { [key]: { [gun]: 1 } } } })
+  const stored = withChangedSlotFill(force, 'primary', 'Command#0', {
+    config: { choices: { [key]: { [gun]: 1 } } },
+  })
   const { config } = migrateNames(data, stored).detachments[0]!.fills[0]!
   expect(validateConfig(officer, config)).toEqual([])
   expect(unitCost(officer, config)).toBe(officer.points! + 5)

@@ -1,21 +1,21 @@
-import type { HH3Model, HH3OptionGroup, HH3UnitBody } from '@/hh3/data/records'
-import { closedOnlyBy } from './partners.ts'
+import type { HH3Model, HH3OptionGroup, HH3UnitOrSubUnit } from '@/hh3/data/records'
+import { withFilteredExclusions } from './partners.ts'
 
-const groupsIn = (body: HH3UnitBody): HH3OptionGroup[] => [
+const groupsIn = (body: HH3UnitOrSubUnit): HH3OptionGroup[] => [
   ...body.models.flatMap(({ weaponGroups = [] }) => weaponGroups),
   ...(body.upgrades ?? []).flatMap(({ group }) => group ?? []),
   ...(body.subUnits ?? []).flatMap(groupsIn),
 ]
 
 /** The names of models, upgrades and lists, and of the options in them. */
-export const choosableNamesIn = (body: HH3UnitBody): string[] => [
+export const choosableNamesIn = (body: HH3UnitOrSubUnit): string[] => [
   ...body.models.map(({ name }) => name),
   ...(body.upgrades ?? []).map(({ name }) => name),
   ...groupsIn(body).flatMap(({ name, options }) => [name, ...options.map((option) => option.name)]),
   ...(body.subUnits ?? []).flatMap(choosableNamesIn),
 ]
 
-const mostModels = ({ models, subUnits = [] }: HH3UnitBody): number =>
+const mostModels = ({ models, subUnits = [] }: HH3UnitOrSubUnit): number =>
   models.reduce((sum, { min = 0, max = min }) => sum + max, 0) +
   subUnits.reduce((sum, sub) => sum + (sub.max ?? sub.min ?? 0) * mostModels(sub), 0)
 
@@ -23,7 +23,10 @@ const mostModels = ({ models, subUnits = [] }: HH3UnitBody): number =>
  * Cleans up the option lists that a unit shares with others: removes options that it can never take, and conditions
  * about items that it can't have.
  */
-export function withoutDeadConditions<T extends HH3UnitBody>(unit: T, advantages: ReadonlySet<string>): T {
+export function withoutDeadConditions<T extends HH3UnitOrSubUnit>(
+  unit: T,
+  advantages: ReadonlySet<string>,
+): T {
   const known = new Set([...choosableNamesIn(unit), ...advantages])
   const isReachable = ({ requiresOption }: HH3OptionGroup) => !requiresOption || known.has(requiresOption)
   const offers = ({ weaponGroups = [] }: HH3Model, name: string) =>
@@ -35,12 +38,12 @@ export function withoutDeadConditions<T extends HH3UnitBody>(unit: T, advantages
   const isKnown = (name: string) => known.has(name)
   const most = mostModels(unit)
   const cleaned = (group: HH3OptionGroup, counts = isKnown): HH3OptionGroup => ({
-    ...closedOnlyBy(group, counts),
+    ...withFilteredExclusions(group, counts),
     options: group.options
       .filter(({ unitPer = 0, capPer = unitPer }) => capPer <= most)
-      .map((option) => closedOnlyBy(option, counts)),
+      .map((option) => withFilteredExclusions(option, counts)),
   })
-  const inside = <B extends HH3UnitBody>(body: B): B => ({
+  const inside = <B extends HH3UnitOrSubUnit>(body: B): B => ({
     ...body,
     models: body.models.map((model) => {
       const groups = model.weaponGroups

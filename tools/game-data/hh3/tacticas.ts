@@ -1,4 +1,4 @@
-import type { HH3Battle, HH3Tactica } from '@/hh3/data/records'
+import type { HH3BattleRules, HH3Tactica } from '@/hh3/data/records'
 import type { ListId } from './lists.ts'
 
 const rite = (
@@ -145,7 +145,7 @@ export const LEGION_TACTICAS: HH3Tactica[] = [
   },
 ]
 
-export const LEGION_STATES: NonNullable<HH3Battle['legionStates']> = [
+export const LEGION_UNIT_STATES: NonNullable<HH3BattleRules['legionStates']> = [
   {
     id: 'stupefied',
     legion: 'emperors-children',

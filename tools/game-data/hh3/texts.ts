@@ -7,7 +7,7 @@ import type {
   HH3PrimeAdvantage,
   HH3Rule,
   HH3Unit,
-  HH3UnitBody,
+  HH3UnitOrSubUnit,
   HH3Weapon,
   HH3WeaponRule,
 } from '@/hh3/data/records'
@@ -30,10 +30,10 @@ interface NamedText {
   text: string
 }
 
-export type TextBook = ReadonlyMap<string, NamedText>
+export type TextsByName = ReadonlyMap<string, NamedText>
 
 /** Reads texts under headings such as "## Name; Other Name" or "## Name @ Unit". */
-export function parseTexts(source: string): TextBook {
+export function parseTexts(source: string): TextsByName {
   const book = new Map<string, NamedText>()
   for (const part of source.split(/^## /m).slice(1)) {
     const [heading = '', ...lines] = part.split('\n')
@@ -52,10 +52,10 @@ export function parseTexts(source: string): TextBook {
 
 export interface RuleTexts {
   /** Explanations of the special rules of weapons. */
-  weapons: TextBook
+  weapons: TextsByName
   /** Explanations of unit rules, some of which are also printed on weapons. */
-  units: TextBook
-  wargear: TextBook
+  units: TextsByName
+  wargear: TextsByName
 }
 
 export function readRuleTexts(): RuleTexts {
@@ -82,7 +82,7 @@ export const wargearText = ({ wargear }: RuleTexts, name: string): string | unde
 /** Splits at commas, except inside brackets. */
 const COMMA_BETWEEN_RULES = /,\s*(?![^(]*\))/
 
-export const weaponsIn = (body: HH3UnitBody): HH3Weapon[] => {
+export const weaponsIn = (body: HH3UnitOrSubUnit): HH3Weapon[] => {
   const offered = (group?: HH3OptionGroup) => (group?.options ?? []).flatMap(({ weapon }) => weapon ?? [])
   return [
     ...body.models.flatMap((model) => [
@@ -137,7 +137,7 @@ export function withTexts(data: HH3Data, books: RuleTexts): { data: HH3Data; ope
     ...group,
     options: group.options.map((option) => toldOption(option, unit)),
   })
-  const toldBody = <T extends HH3UnitBody>(body: T): T => ({
+  const toldBody = <T extends HH3UnitOrSubUnit>(body: T): T => ({
     ...body,
     models: body.models.map((model) => ({
       ...model,

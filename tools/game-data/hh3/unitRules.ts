@@ -1,22 +1,22 @@
-import type { HH3ConditionalRule, HH3Rule, HH3RuleWhen, HH3UnitBody } from '@/hh3/data/records'
+import type { HH3ConditionalRule, HH3Rule, HH3RuleWhen, HH3UnitOrSubUnit } from '@/hh3/data/records'
 import { ruleStem } from '@/hh3/lists/names'
 import type { Node } from '../source/catalogue.ts'
 import { isExplanatoryRule, isRuleLimitedBy, missingRules, rulesInDetachment } from './cards.ts'
-import { excludingUnitGate, type OptionContext, withPick } from './gates.ts'
-import { disciplineTraits, isPsychic, isRuleOfPower, ruleName } from './items.ts'
+import { incompatibleUnitCondition, type OptionContext, withPick } from './gates.ts'
+import { disciplineTraits, isPsychic, isRuleOfPsychicPower, ruleName } from './items.ts'
 import { isBulky, isRuleOnly, kitOf, modelsOf, startingKit, subUnitsIn } from './kit.ts'
-import { ASTARTES_LISTS, SHARED_LIST } from './lists.ts'
+import { ASTARTES_LISTS, LEGIONS_SHARED_LIST } from './lists.ts'
 import { correctedSpelling } from './names.ts'
 import { profilesAndRulesOf } from './profiles.ts'
 import {
+  type ConditionContext,
   conditionsOf,
   isHidden,
-  minOf,
+  minCountOf,
   modifiersOf,
   nameOf,
-  type World,
-  withArmy,
-  withTaken,
+  withArmySelections,
+  withUnitSelections,
 } from './world.ts'
 
 /** Rules that are the faction traits of the Mechanicum. */
@@ -32,15 +32,17 @@ const TERCIO = /^\w+ Tercio$/
 /** The army, option, detachment or advantage on which a rule depends. */
 function whenOf(info: Node, place: OptionContext, isThere: boolean): HH3RuleWhen | undefined {
   const { armies, world, tree } = place
-  const changes = (other: World) => isHidden(info, other) === isThere
+  const changes = (other: ConditionContext) => isHidden(info, other) === isThere
   const warband = { ...world, list: armies.catalogue('blackshields') }
   const canSwear = place.lists.includes('blackshields')
   const oath =
-    canSwear && !changes(warband) && armies.oaths.find(([, ids]) => changes(withArmy(warband, ...ids)))
+    canSwear &&
+    !changes(warband) &&
+    armies.oaths.find(([, ids]) => changes(withArmySelections(warband, ...ids)))
   if (oath) return { oath: oath[0] }
-  const provenance = armies.provenances.find((id) => changes(withArmy(world, id)))
+  const provenance = armies.provenances.find((id) => changes(withArmySelections(world, id)))
   if (provenance) return { provenance: correctedSpelling(tree.target(provenance)?.name ?? '') }
-  const company = armies.companions.find(([, ids]) => changes(withArmy(world, ...ids)))
+  const company = armies.companions.find(([, ids]) => changes(withArmySelections(world, ...ids)))
   if (company) return { armyUnit: company[0] }
   const legions = place.lists.filter((list) => changes({ ...world, list: armies.catalogue(list) }))
   if (legions.length === 1) return { primary: legions[0]! }
@@ -49,7 +51,7 @@ function whenOf(info: Node, place: OptionContext, isThere: boolean): HH3RuleWhen
     .flatMap(({ holders }) => holders.flatMap(conditionsOf))
     .map(({ childId }) => childId)
   const doctrine = asked.find(
-    (id) => DOCTRINE.test(tree.target(id)?.name ?? '') && changes(withArmy(world, id)),
+    (id) => DOCTRINE.test(tree.target(id)?.name ?? '') && changes(withArmySelections(world, id)),
   )
   if (doctrine) return { provenance: tree.target(doctrine)!.name!.replace(DOCTRINE, '') }
   if (!isThere && TERCIO.test(info.name ?? '')) return { detachment: info.name! }
@@ -87,7 +89,7 @@ interface Rules {
 }
 
 /** The rules and traits of a unit, of its models, and of the items that it always carries. */
-export function rulesOf(place: OptionContext, node: Node, { models: offering }: HH3UnitBody): Rules {
+export function rulesOf(place: OptionContext, node: Node, { models: offering }: HH3UnitOrSubUnit): Rules {
   const offered = new Set(
     offering.flatMap(({ weaponGroups = [] }) =>
       weaponGroups.flatMap(({ options }) => options.map(({ name }) => name)),
@@ -105,7 +107,7 @@ export function rulesOf(place: OptionContext, node: Node, { models: offering }: 
   const borneBy = (bearer: Node) => (carrier: Node) => ({
     carrier,
     bearer,
-    ...(!minOf(bearer, place.world) && { model: bearer }),
+    ...(!minCountOf(bearer, place.world) && { model: bearer }),
   })
   const carriers: { carrier: Node; bearer?: Node; model?: Node }[] = [
     ...bodies.map((carrier) => ({ carrier })),
@@ -113,7 +115,7 @@ export function rulesOf(place: OptionContext, node: Node, { models: offering }: 
     ...bodies.flatMap(alwaysHad).map((carrier) => ({ carrier })),
     ...models.flatMap((model) => alwaysHad(model).map(borneBy(model))),
   ]
-  const isOfLegions = ASTARTES_LISTS.includes(place.home) || place.home === SHARED_LIST
+  const isOfLegions = ASTARTES_LISTS.includes(place.home) || place.home === LEGIONS_SHARED_LIST
   const gambitsOf = (card: Node) =>
     alwaysHad(card)
       .flatMap((each) => profilesAndRulesOf(place.tree, each))
@@ -127,7 +129,7 @@ export function rulesOf(place: OptionContext, node: Node, { models: offering }: 
   const rules = new Map<string, HH3Rule>()
   const conditional: HH3ConditionalRule[] = []
   const told = carriers.flatMap(({ carrier, ...borne }) => {
-    const equipped = withTaken(place.world, ...startingKit(place.tree, carrier, place))
+    const equipped = withUnitSelections(place.world, ...startingKit(place.tree, carrier, place))
     return profilesAndRulesOf(place.tree, carrier).map((info) => ({ info, carrier, ...borne, equipped }))
   })
   /**
@@ -156,7 +158,7 @@ export function rulesOf(place: OptionContext, node: Node, { models: offering }: 
     if (info.name?.trim() === '[Legiones Astartes]' && !isOfLegions) continue
     const name = ruleName(info, equipped)
     const card = cards.get(carrier)
-    if (card ? isExplanatoryRule(card, name) : isRuleOfPower(place, carrier, name)) continue
+    if (card ? isExplanatoryRule(card, name) : isRuleOfPsychicPower(place, carrier, name)) continue
     const ofGear = (card ? alwaysHad(carrier) : [carrier]).flatMap((each) =>
       profilesAndRulesOf(place.tree, each),
     )
@@ -197,7 +199,7 @@ export function rulesOf(place: OptionContext, node: Node, { models: offering }: 
     if (!rules.has(rule.name)) rules.set(rule.name, rule)
   // If an item is no longer available, neither are the rules that it gave.
   for (const { carrier } of carriers) {
-    const { notBeside: armyUnit } = excludingUnitGate([{ ...carrier, group: false }], place)
+    const { notBeside: armyUnit } = incompatibleUnitCondition([{ ...carrier, group: false }], place)
     const names = profilesAndRulesOf(place.tree, carrier).map((info) => ruleName(info, place.world))
     const brought = [...names, ...disciplineTraits(carrier)].flatMap((name) => rules.get(name) ?? [])
     if (armyUnit)

@@ -25,7 +25,7 @@ function belongsTo(sources: HeresySources, node: Node, id: string, depth = 0): b
  * Some units unlock a detachment for their army. They get an additional role with its name, since detachments are
  * unlocked by roles.
  */
-export function unlockingRoles(
+export function lockDetachmentsByRole(
   sources: HeresySources,
   { detachments, unlocks }: ForceChart,
   units: ReadonlyMap<UnitEntry, HH3Unit>,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { HH3Unit } from '@/hh3/data/records'
 import { validateConfig } from '@/hh3/lists/configChecks'
-import { gateIssues } from '@/hh3/lists/fillChecks'
+import { unavailableOptionIssues } from '@/hh3/lists/fillChecks'
 import type { HH3OfferContext } from '@/hh3/lists/gates'
 import { configuredLoadout } from '@/hh3/lists/loadout'
 import { offeredGroups, unarmedIssues } from '@/hh3/lists/offers'
@@ -138,7 +138,10 @@ test('a psyker of tainted flesh has a second discipline, and not the same one tw
     [undefined, 'Tainted Flesh'].map((army) => {
       const choices = { [first]: { Biomancy: 1 }, [second]: { [name]: 1 } }
       const context = { legion: 'imperialis-militia', subFactions: army ? [army] : [] }
-      return validateConfig(psyker, { choices }).length + gateIssues(psyker, { choices }, context).length
+      return (
+        validateConfig(psyker, { choices }).length +
+        unavailableOptionIssues(psyker, { choices }, context).length
+      )
     })
   expect([issues('Telepathy'), issues('Biomancy')]).toEqual([
     [1, 0],
@@ -255,8 +258,10 @@ test.each(['Praetor', 'Palatine Blade Squad'])(
       )
     expect(offered(loyalists)).toBeUndefined()
     const choices = { [offered(traitors)!.key]: { [lance]: 1 } }
-    expect(gateIssues(unit(name), { choices }, traitors)).toEqual([])
-    expect(gateIssues(unit(name), { choices }, loyalists)).toEqual([`${name}: ${lance}: traitor forces only`])
+    expect(unavailableOptionIssues(unit(name), { choices }, traitors)).toEqual([])
+    expect(unavailableOptionIssues(unit(name), { choices }, loyalists)).toEqual([
+      `${name}: ${lance}: traitor forces only`,
+    ])
   },
 )
 

@@ -198,7 +198,7 @@ function ruleSetBreaches(team: KTTeam, rules: KTTeamRules): string[] {
 }
 
 /** All faults in the teams and their rules: broken references, missing texts, names that have disappeared. */
-export function killTeamBreaches(
+export function checkKillTeamData(
   teams: readonly KTTeam[],
   rules: ReadonlyMap<string, KTTeamRules>,
 ): string[] {

@@ -9,7 +9,7 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { KTTeam } from '@/killteam/data/records'
 import { killTeamData, ktTeam } from '@/killteam/data/teams'
-import { killTeamBreaches } from './breaches'
+import { checkKillTeamData } from './breaches'
 import { convertTeams } from './convert'
 import { isReleased, writeReleasedNames } from './ids'
 import { readSourceRules, readTeamCatalogues, unmatchedNames } from './sources'
@@ -87,7 +87,7 @@ for (const { id, operatives } of converted) {
   const newer = operatives.filter((card) => !before.has(JSON.stringify(card))).map(({ name }) => name)
   if (newer.length) console.log(`${id}: newer datacards of ${newer.join(', ')}`)
 }
-const breaches = killTeamBreaches(teams, rules)
+const breaches = checkKillTeamData(teams, rules)
 for (const breach of breaches) console.error(breach)
 if (breaches.length) {
   console.error(`${breaches.length} breaches, nothing written`)

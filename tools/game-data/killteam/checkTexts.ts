@@ -5,7 +5,7 @@
  */
 import type { KTRule } from '@/killteam/data/records'
 import { ktTeamRules } from '@/killteam/data/rules'
-import { copiedRun, lostValues, sourceWordRuns } from '../checkTexts'
+import { copiedWordSequence, lostValues, wordSequencesInSources } from '../checkTexts'
 import { fold } from '../source/names'
 import { readSourceRules, rulesOfTeam } from './sources'
 
@@ -33,7 +33,7 @@ const sentences = (text: string) =>
     .filter((words) => words.length > 5)
 
 const sources = readSourceRules(dir)
-const runs = sourceWordRuns([...sources.values()].flat().map(({ text }) => text))
+const runs = wordSequencesInSources([...sources.values()].flat().map(({ text }) => text))
 let copied = 0
 for (const [team, printed] of only ? [[only, rulesOfTeam(sources, only)] as const] : sources) {
   const rules = ktTeamRules(team)
@@ -43,7 +43,7 @@ for (const [team, printed] of only ? [[only, rulesOfTeam(sources, only)] as cons
     const text = textOf(rule)
     const theirs = printed.filter(({ name }) => fold(name) === fold(rule.name))
     const wordings = theirs.flatMap((each) => sentences(each.text))
-    const run = copiedRun(text, runs)
+    const run = copiedWordSequence(text, runs)
     const alike = sentences(text).find((ours) => wordings.some((other) => likeness(ours, other) >= 0.75))
     if (run || alike) {
       copied++

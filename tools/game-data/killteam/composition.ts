@@ -2,9 +2,9 @@ import type {
   KTAdjustRule,
   KTCheck,
   KTCountCondition,
+  KTCountMultiplier,
   KTLimit,
   KTOperative,
-  KTPerCount,
   KTTeam,
 } from '@/killteam/data/records'
 
@@ -101,7 +101,7 @@ class Team {
 }
 
 const present = (cat: string): KTCountCondition => ({ cat, atLeast: 1 })
-const each = (...cats: string[]): KTPerCount[] => cats.map((cat) => ({ cat }))
+const each = (...cats: string[]): KTCountMultiplier[] => cats.map((cat) => ({ cat }))
 
 /** The groups from which an Inquisitor can requisition operatives, one group per battle. */
 const REQUISITIONED = ['Sister of Silence', 'Tempestus Scion', 'Navis', 'Kasrkin', 'Death Korps', 'Exaction']

@@ -22,7 +22,7 @@ import {
   NON_KEYWORD_CATEGORIES,
   sharedAbilities,
 } from './corrections'
-import { characteristic, weaponOf } from './weapons'
+import { characteristicText, weaponOf } from './weapons'
 
 const HEX_ID = /^([0-9a-f]{4}-){3}[0-9a-f]{4}$/
 
@@ -230,10 +230,10 @@ class TeamReader {
       id: IDS_AS_RELEASED.get(name) ?? slug(name),
       name,
       keywords,
-      apl: Number(characteristic(profile, 'APL')),
-      move: characteristic(profile, 'Move'),
-      save: characteristic(profile, 'Save'),
-      wounds: Number(characteristic(profile, 'Wounds')),
+      apl: Number(characteristicText(profile, 'APL')),
+      move: characteristicText(profile, 'Move'),
+      save: characteristicText(profile, 'Save'),
+      wounds: Number(characteristicText(profile, 'Wounds')),
       weapons,
       ...(abilities.length && { abilities }),
       ...(actions.length && { actions }),

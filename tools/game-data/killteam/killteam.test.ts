@@ -4,7 +4,7 @@ import { ktRulesData, ktTeamRules, selectionRules, unpickedOptions } from '@/kil
 import { killTeamData, ktOperative, ktTeam } from '@/killteam/data/teams'
 import { effectiveCard, sourcesFor } from '@/killteam/datasheets/effects'
 import { loadoutOf } from '@/killteam/lists/loadout'
-import { killTeamBreaches } from './breaches'
+import { checkKillTeamData } from './breaches'
 import { unmatchedNames } from './sources'
 import { readEffect, readTeamTexts, teamRulesFrom, textsOf } from './texts'
 import { weaponRules } from './weapons'
@@ -12,7 +12,7 @@ import { weaponRules } from './weapons'
 const { teams } = killTeamData()
 
 test('the app’s data passes all checks and is up to date with the texts', () => {
-  expect(killTeamBreaches(teams, ktRulesData().teams)).toEqual([])
+  expect(checkKillTeamData(teams, ktRulesData().teams)).toEqual([])
   const shared = textsOf('all')!
   for (const team of teams)
     expect(ktTeamRules(team.id), team.id).toEqual(
@@ -25,7 +25,7 @@ const changed = (change: (team: KTTeam, rules: KTTeamRules) => void) => {
   const [team, rules] = structuredClone([kommandos, ktTeamRules('kommandos')!]) as [KTTeam, KTTeamRules]
   change(team, rules)
   const others = teams.map((each) => (each === kommandos ? team : each))
-  return killTeamBreaches(others, new Map([...ktRulesData().teams, ['kommandos', rules]])).join('\n')
+  return checkKillTeamData(others, new Map([...ktRulesData().teams, ['kommandos', rules]])).join('\n')
 }
 
 test.each<[string, Parameters<typeof changed>[0], string]>([

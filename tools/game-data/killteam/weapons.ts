@@ -23,17 +23,17 @@ export function weaponRules(text: string): string {
   return entries.filter((entry) => entry && entry !== '-').join(', ')
 }
 
-export const characteristic = (profile: Node, name: string): string =>
+export const characteristicText = (profile: Node, name: string): string =>
   String(profile.characteristics?.find((each) => each.name === name)?.$text ?? '').trim()
 
 /** A weapon with the values of one datacard. `printed` is its profile before the datacard's changes. */
 export function weaponOf(profile: Node, printed: Node): KTWeapon {
   const name = profile.name ?? ''
-  const wr = weaponRules(characteristic(profile, 'WR'))
-  let [atk, hit] = [characteristic(profile, 'ATK'), characteristic(profile, 'HIT')]
-  const dmg = characteristic(profile, 'DMG')
+  const wr = weaponRules(characteristicText(profile, 'WR'))
+  let [atk, hit] = [characteristicText(profile, 'ATK'), characteristicText(profile, 'HIT')]
+  const dmg = characteristicText(profile, 'DMG')
   // Some changes to the hit roll are stored under the attacks.
-  if (atk.endsWith('+')) [atk, hit] = [characteristic(printed, 'ATK'), atk]
+  if (atk.endsWith('+')) [atk, hit] = [characteristicText(printed, 'ATK'), atk]
   return {
     id: profile.id,
     name: correctedName(name.replace(SIGNS, '').replace(/\s+/g, ' ').trim()),

@@ -8,7 +8,7 @@ import type {
 } from '../../../src/w40k/data/records.ts'
 import { ruleKey } from './alike.ts'
 import type { PrintedKit, PrintedSheet } from './cards.ts'
-import { setModelRange, withoutIdleLimits } from './composition.ts'
+import { setModelRange, withoutUnreachableLimits } from './composition.ts'
 import { combinedName } from './loadout.ts'
 import { fold, foldPlural, weaponKey } from './names.ts'
 
@@ -16,7 +16,7 @@ import { fold, foldPlural, weaponKey } from './names.ts'
 
 export type CardWithKit = PrintedSheet & { kit: PrintedKit }
 
-export interface CardKit {
+export interface CardComposition {
   composition: Composition
   problems: string[]
 }
@@ -81,7 +81,7 @@ const GIVEN_WEAPON = /^The bearer is equipped with (?:1 )?(.+?)(?: and the |[.:]
 
 const itemName = (weapon: string) => weapon.replace(/^➤ /, '').replace(/ - .*$/, '')
 
-export function cardKit(card: CardWithKit, sizes: number[]): CardKit {
+export function cardKit(card: CardWithKit, sizes: number[]): CardComposition {
   const problems: string[] = []
   const known = new Map<string, Omit<Item, 'count'>>()
   for (const weapon of card.weapons) {
@@ -501,7 +501,7 @@ function compose(
     const maxes = sizes.map((size) => mostOf({ limit }, size))
     return [{ key: '', max: maxes[0]!, maxes, options }]
   })
-  return withoutIdleLimits(models, new Map(caps.map((cap, i) => [String(i), cap])), [], single, sizes)
+  return withoutUnreachableLimits(models, new Map(caps.map((cap, i) => [String(i), cap])), [], single, sizes)
 }
 
 /** How many models can make the change in a unit of this size. */

@@ -13,7 +13,7 @@ export type ItemCarriers = (unit: string) => ReadonlyMap<string, string>
 const ONE_HAS =
   /^(?:For every \d+ models in this unit, )?(?:1|One) (.+?)(?: (?:that is )?not equipped with .+?)? can be equipped with (?:1|an?) ([^.,;:(]+)/
 
-export function carriersIn(sentences: string[]): Map<string, string> {
+export function itemCarriersIn(sentences: string[]): Map<string, string> {
   const carriers = new Map<string, string>()
   for (const sentence of sentences) {
     const [, model = '', item = ''] = ONE_HAS.exec(normalizedSpelling(plainText(sentence))) ?? []
@@ -26,14 +26,14 @@ export function carriersIn(sentences: string[]): Map<string, string> {
  * Reads from the 11th edition's cards which models can carry which items. The result is also used for the 10th edition,
  * whose cards agree.
  */
-export function readCarriers(dir: string): ItemCarriers {
+export function readItemCarriers(dir: string): ItemCarriers {
   const units = new Map<string, ReadonlyMap<string, string>>()
   for (const file of existsSync(dir) ? readdirSync(dir) : []) {
     if (!file.endsWith('.json')) continue
     const { datasheets = [] } = readInEnglish(join(dir, file)) as {
       datasheets?: { name: string; wargear: string[] }[]
     }
-    for (const { name, wargear } of datasheets) units.set(foldPlural(name), carriersIn(wargear))
+    for (const { name, wargear } of datasheets) units.set(foldPlural(name), itemCarriersIn(wargear))
   }
   return (unit) => units.get(foldPlural(unit)) ?? new Map()
 }

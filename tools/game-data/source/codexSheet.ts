@@ -7,7 +7,7 @@ import { CORE_RULES_PATTERN, fold, slug, withoutLegends } from './names.ts'
 import type { PricedUnit } from './points.ts'
 import { LEADER_ABILITY } from './printed.ts'
 import { weaponsInKits } from './profiles.ts'
-import { factsInSentences } from './wordings.ts'
+import { factsFromAbilityTexts } from './wordings.ts'
 
 /** Converts the card of a codex datasheet that no catalogue has, with prices from the points document. */
 export function codexSheet(
@@ -58,7 +58,7 @@ export function codexSheet(
   }
   if (card.invulnerable) applySaves(sheet, card.invulnerable, mark)
   applyPrices(unit, sheet, problems)
-  Object.assign(sheet, factsInSentences(abilities.filter(hasOwnText)))
+  Object.assign(sheet, factsFromAbilityTexts(abilities.filter(hasOwnText)))
   return { sheet, problems }
 }
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { clampComp } from '@/w40k/lists/loadout/clamp'
-import { carriersIn } from './carriers.ts'
+import { itemCarriersIn } from './carriers.ts'
 import type { Condition, ConditionGroup, Node } from './catalogue.ts'
 import {
   atLeast,
@@ -697,7 +697,7 @@ test('a flag that the catalogue gives to the whole unit can be carried by the mo
     '1 Trooper that is not equipped with a horn can be equipped with 1 flag.',
     'This unit can have 1 Hound.',
   ]
-  const { composition } = convertUnit(entry, [5], [], {}, { carriersFor: () => carriersIn(card) })
+  const { composition } = convertUnit(entry, [5], [], {}, { carriersFor: () => itemCarriersIn(card) })
   expect(describeModels(composition)).toEqual([
     'Sergeant 1-1: Pistol, optional(Hound)',
     'Trooper fill: Rifle, optional(Flag)',

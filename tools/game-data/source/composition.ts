@@ -6,8 +6,9 @@ import type {
   SizeRule,
 } from '../../../src/w40k/data/records.ts'
 import type { Node } from './catalogue.ts'
-import { dropIdleCaps } from './idleCaps.ts'
+import { dropUnreachableCaps } from './idleCaps.ts'
 import {
+  addEquipmentToModel,
   capFor,
   combinedName,
   isPrintedEquipment,
@@ -15,12 +16,11 @@ import {
   type KitReader,
   kitOf,
   type PickableItem,
-  type PickContents,
   readItem,
-  recordEquipment,
   type SharedCaps,
+  type WeaponsAndAbilities,
 } from './loadout.ts'
-import { type KindsLimit, type ModelKind, makeUpOf, type Range } from './makeup.ts'
+import { type ModelKind, modelKindsAndLimits, type Range, type SharedModelLimit } from './makeup.ts'
 import { foldPlural, normalizedSpelling } from './names.ts'
 import { sameWeapon } from './profiles.ts'
 import { itemKey } from './tables.ts'
@@ -38,13 +38,13 @@ export function compositionOf(reader: KitReader, entry: Node, base: ListState): 
   const { tree, sizes } = reader
   const self: LinkedNode = { ...entry, group: false, name: normalizedSpelling(entry.name ?? '') }
   const first: ListState = { ...base, size: sizes[0] ?? 1 }
-  const { kinds, crowds, loose, misfits } = makeUpOf(tree, entry, sizes, base)
+  const { kinds, crowds, loose, misfits } = modelKindsAndLimits(tree, entry, sizes, base)
   const caps: SharedCaps = new Map()
 
   if (entry.type === 'model' || !kinds.length) {
     const model = newModel(self.name.replace(/\s*\[legends\]/i, ''))
     const alone = sizes.every((size) => size === 1)
-    recordEquipment(reader, model, kitOf(reader, entry as LinkedNode, first), caps, first, alone)
+    addEquipmentToModel(reader, model, kitOf(reader, entry as LinkedNode, first), caps, first, alone)
     if (!alone) Object.assign(model, { min: sizes[0], fill: true })
     return { ...finish([{ model, node: self, groups: [] }], caps, [], alone, sizes), misfits: [] }
   }
@@ -125,7 +125,7 @@ export function compositionOf(reader: KitReader, entry: Node, base: ListState): 
       delete model.max
       delete model.sizeRules
     }
-    recordEquipment(reader, model, kit, caps, { ...kind.state, size: first.size }, single)
+    addEquipmentToModel(reader, model, kit, caps, { ...kind.state, size: first.size }, single)
     const shared = (key: string) =>
       merged.some((other) => other !== kind && other.wide[0]?.some((w) => w.key === key))
     for (const [i, { key }] of (kind.wide[0] ?? []).entries()) {
@@ -246,7 +246,7 @@ interface Merged extends ModelKind {
  * "One of these three sergeants" can't be expressed as limits of three kinds, so they become one kind with a choice of
  * wargear.
  */
-function mergeAlternatives(kinds: ModelKind[], crowds: KindsLimit[], sizes: number[]): Merged[] {
+function mergeAlternatives(kinds: ModelKind[], crowds: SharedModelLimit[], sizes: number[]): Merged[] {
   let out: Merged[] = kinds
   for (const crowd of crowds) {
     const members = out.filter((kind) => crowd.keys.includes(kind.key))
@@ -266,7 +266,7 @@ function mergeAlternatives(kinds: ModelKind[], crowds: KindsLimit[], sizes: numb
 
 const withoutWargear = (name: string) => name.replace(/\s+(w\/|with |and ).*$/i, '')
 
-function baseName(members: ModelKind[], crowd: KindsLimit): string {
+function baseName(members: ModelKind[], crowd: SharedModelLimit): string {
   const names = [...new Set(members.map((kind) => withoutWargear(kind.name)))]
   return names.length === 1 ? names[0]! : normalizedSpelling(crowd.name).replace(/^\d+(-\d+)? /, '')
 }
@@ -276,7 +276,7 @@ function kitOfVariants(reader: KitReader, variants: ModelKind[], first: ListStat
   const common = kits[0]!.gain.weapons.filter((weapon) =>
     kits.every((kit) => kit.gain.weapons.some((other) => sameWeapon(other, weapon))),
   )
-  const own = ({ gain }: Kit): PickContents => ({
+  const own = ({ gain }: Kit): WeaponsAndAbilities => ({
     ...gain,
     weapons: gain.weapons.filter((weapon) => !common.some((other) => sameWeapon(other, weapon))),
     names: gain.names.filter((name) => !common.some((weapon) => weapon.name === name)),
@@ -287,7 +287,7 @@ function kitOfVariants(reader: KitReader, variants: ModelKind[], first: ListStat
     const name = gain.names.length ? combinedName(gain.names) : variants[i]!.name
     return { name, gain, max: 1, wide: kit.wide, ids: [node.id], node, slots: kit.slots }
   })
-  const fixed: PickContents = { weapons: common, counts: new Map(), abilities: [], names: [] }
+  const fixed: WeaponsAndAbilities = { weapons: common, counts: new Map(), abilities: [], names: [] }
   const slot = {
     name: 'Wargear',
     min: 1,
@@ -303,11 +303,11 @@ function kitOfVariants(reader: KitReader, variants: ModelKind[], first: ListStat
 
 function crowdLimits(
   members: { kind: Merged; model: CompModel }[],
-  crowds: KindsLimit[],
+  crowds: SharedModelLimit[],
   fill: Merged,
   sizes: number[],
 ): SharedCap[] {
-  const whole: KindsLimit = {
+  const whole: SharedModelLimit = {
     name: 'Unit',
     keys: members.map(({ kind }) => kind.key),
     ranges: sizes.map((size) => ({ min: size, max: size })),
@@ -334,7 +334,7 @@ const finish = (
   single: boolean,
   sizes: number[],
 ): Omit<BuiltComposition, 'misfits'> => ({
-  composition: withoutIdleLimits(
+  composition: withoutUnreachableLimits(
     bearers.map(({ model }) => model),
     caps,
     crowdCaps,
@@ -345,7 +345,7 @@ const finish = (
 })
 
 /** The models, without limits that no loadout can reach. */
-export function withoutIdleLimits(
+export function withoutUnreachableLimits(
   models: CompModel[],
   caps: SharedCaps,
   crowdCaps: SharedCap[],
@@ -363,6 +363,6 @@ export function withoutIdleLimits(
     ...crowdCaps,
     ...itemCaps.filter((cap, i) => itemCaps.findIndex((other) => counted(other) === counted(cap)) === i),
   ]
-  dropIdleCaps(composition, sizes)
+  dropUnreachableCaps(composition, sizes)
   return composition
 }

@@ -1,11 +1,11 @@
 import { memoize } from '../../../src/basics/memoize.ts'
 import type {
   CrucibleCondition,
+  CrucibleConditionOperator,
   CrucibleConstraint,
   CrucibleCountSpec,
   CrucibleModifier,
   CrucibleNode,
-  CrucibleOperator,
   CrucibleProfile,
   CrucibleRule,
 } from '../../../src/w40k/data/crucible.ts'
@@ -84,7 +84,7 @@ const OPERATORS = new Set<string>([
   'notEqualTo',
   'instanceOf',
   'notInstanceOf',
-] satisfies CrucibleOperator[])
+] satisfies CrucibleConditionOperator[])
 
 interface Raw extends Node {
   group: boolean
@@ -230,7 +230,7 @@ class ArchetypeConverter {
   private condition(condition: Condition, raw: Raw): CrucibleCondition {
     const { type, value, field, scope, childId } = condition
     if (!OPERATORS.has(type)) this.say(`${raw.name}: unknown operator "${type}"`)
-    const op = type as CrucibleOperator
+    const op = type as CrucibleConditionOperator
     const belongs = op === 'instanceOf' || op === 'notInstanceOf'
     if (scope === 'primary-catalogue') return (childId === this.tree.primaryId) === (op === 'instanceOf')
     if (scope === 'force' && belongs) return (childId === ARMY_FORCE) === (op === 'instanceOf')

@@ -1,10 +1,10 @@
-import type { CrucibleCondition, CrucibleOperator } from '../../../src/w40k/data/crucible.ts'
+import type { CrucibleCondition, CrucibleConditionOperator } from '../../../src/w40k/data/crucible.ts'
 
 // Combines conditions on the options of build-your-own characters, leaving out those that are already known to be true
 // or false.
 
-export function comparisonHolds(count: number, op: CrucibleOperator, n: number): boolean {
-  const results: Record<CrucibleOperator, boolean> = {
+export function comparisonHolds(count: number, op: CrucibleConditionOperator, n: number): boolean {
+  const results: Record<CrucibleConditionOperator, boolean> = {
     lessThan: count < n,
     atMost: count <= n,
     greaterThan: count > n,

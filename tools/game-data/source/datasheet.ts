@@ -7,7 +7,7 @@ import { fold, foldPlural, normalizedSpelling, slug, weaponKey, withoutLegends }
 import type { PointsTier, PricedUnit } from './points.ts'
 import {
   characteristics,
-  explainsOthers,
+  onlyExplainsOtherRules,
   profilesAndRulesOf,
   sameWeapon,
   WEAPON_PROFILE_TYPE,
@@ -15,10 +15,10 @@ import {
   weaponsInKits,
 } from './profiles.ts'
 import type { CatalogueTree, ListState } from './tree.ts'
-import { factsInSentences } from './wordings.ts'
+import { factsFromAbilityTexts } from './wordings.ts'
 
 /** Additions to the catalogues from the 10th edition's tables and our own files. */
-export interface ConversionAids {
+export interface CatalogueSupplements {
   spelled: (name: string) => string
   baseOf: (unit: string, model: string) => string | undefined
   statsOf: (unit: string, model: string) => Record<string, string> | undefined
@@ -63,7 +63,7 @@ export function datasheetOf(
   tree: CatalogueTree,
   entry: Node,
   unit: PricedUnit,
-  aids: ConversionAids,
+  aids: CatalogueSupplements,
 ): { sheet: SheetFacts; problems: string[] } {
   const sizes = [...new Set([...unit.tiers, ...(unit.later?.tiers ?? [])].map((tier) => tier.models))].sort(
     (a, b) => a - b,
@@ -96,7 +96,7 @@ export function datasheetOf(
       characteristics(profile).description ??
       Object.values(characteristics(profile)).join(' ')
     // The value of a core ability belongs in its name: "Feel No Pain 5+".
-    const value = explainsOthers(named) && /^\S+$/.exec(told.trim().replace(/\.$/, ''))?.[0]
+    const value = onlyExplainsOtherRules(named) && /^\S+$/.exec(told.trim().replace(/\.$/, ''))?.[0]
     const title = value ? `${named} ${value}` : named
     const text = value ? '' : told
     if (readInvulnerable(title, text, sheet, wargear)) return title
@@ -111,7 +111,7 @@ export function datasheetOf(
     const { profiles, rules } = profilesAndRulesOf(tree, node, state)
     for (const rule of rules) {
       const title = abilityName(rule.name)
-      if (explainsOthers(title)) continue
+      if (onlyExplainsOtherRules(title)) continue
       if (!sheet.ruleRefs.includes(title)) sheet.ruleRefs.push(title)
       if (!sheet.abilities.some((row) => row.name === title))
         sheet.abilities.push({ name: title, description: '' })
@@ -166,7 +166,7 @@ export function datasheetOf(
   readAddedWounds(sheet, wordings)
   readModelKeywords(tree, built, sheet)
   applyPrices(unit, sheet, problems)
-  Object.assign(sheet, factsInSentences(wordings))
+  Object.assign(sheet, factsFromAbilityTexts(wordings))
   nameHalves(sheet)
   if (unit.support) {
     sheet.support = true
@@ -280,7 +280,7 @@ function readStatlines(
   entry: Node,
   { bearers }: BuiltComposition,
   sheet: SheetFacts,
-  aids: ConversionAids,
+  aids: CatalogueSupplements,
   problems: string[],
 ): void {
   const state: ListState = { size: 1 }

@@ -1,6 +1,6 @@
 import type { CompModel, Composition } from '../../../src/w40k/data/records.ts'
 import { type Constraint, cataloguesOf, type Modifier, type Node } from './catalogue.ts'
-import { type ConversionAids, datasheetOf } from './datasheet.ts'
+import { type CatalogueSupplements, datasheetOf } from './datasheet.ts'
 import type { PricedUnit } from './points.ts'
 import { CatalogueTree } from './tree.ts'
 
@@ -58,7 +58,7 @@ const profile = (name: string): Part => ({
   ],
 })
 
-const aids: ConversionAids = {
+const aids: CatalogueSupplements = {
   spelled: (name) => name,
   baseOf: () => undefined,
   statsOf: () => undefined,
@@ -77,7 +77,7 @@ export function convertUnit(
   sizes: number[],
   shared: Node[] = [],
   priced: Partial<PricedUnit> = {},
-  told: Partial<ConversionAids> = {},
+  told: Partial<CatalogueSupplements> = {},
 ) {
   const catalogue: Node = { id: 'cat', selectionEntries: [entry], sharedSelectionEntries: shared }
   const tree = new CatalogueTree([cataloguesOf(new Map([['cat', catalogue]]))], 'cat')

@@ -5,7 +5,7 @@ import { groupCap } from '../../../src/w40k/lists/loadout/groups.ts'
 const total = (numbers: number[]): number => numbers.reduce((sum, n) => sum + n, 0)
 
 /** Drops limits that can never be reached because of the unit's sizes and its other limits. */
-export function dropIdleCaps(composition: Composition, sizes: number[]): void {
+export function dropUnreachableCaps(composition: Composition, sizes: number[]): void {
   const { models, sharedCaps = [] } = composition
   /** The largest number of these models that the limits allow. */
   const most = (kinds: CompModel[], size: number, caps: SharedCap[] = []): number => {

@@ -35,16 +35,16 @@ export interface ModelKind {
 }
 
 /** The minimum and maximum for several kinds of models together, at every size of the unit. */
-export interface KindsLimit {
+export interface SharedModelLimit {
   name: string
   keys: string[]
   /** Undefined for sizes at which the unit has no such group. */
   ranges: (Range | undefined)[]
 }
 
-export interface MakeUp {
+export interface ModelKindsAndLimits {
   kinds: ModelKind[]
-  crowds: KindsLimit[]
+  crowds: SharedModelLimit[]
   /** Wargear that the catalogue gives to the unit, not to a model. */
   loose: LinkedNode[]
   /** Sizes in the points document that the catalogue doesn't have. */
@@ -137,7 +137,7 @@ function spread(
   parts: Part[],
   total: Range,
   groups: LinkedNode[],
-  out: { models: Placed[]; crowds: Map<string, KindsLimit> },
+  out: { models: Placed[]; crowds: Map<string, SharedModelLimit> },
 ) {
   const ranges = parts.map(rangeOf)
   const least = sum(ranges.map((r) => r.min))
@@ -200,9 +200,14 @@ const setsIn = (parts: Part[]): string[] =>
   parts.flatMap((part) => [...(part.kind === 'set' ? [part.node.id] : []), ...setsIn(part.parts)])
 
 /** Finds the kinds of models in a unit, and how many of each the unit can have at each of the given sizes. */
-export function makeUpOf(tree: CatalogueTree, entry: Node, sizes: number[], base: ListState): MakeUp {
+export function modelKindsAndLimits(
+  tree: CatalogueTree,
+  entry: Node,
+  sizes: number[],
+  base: ListState,
+): ModelKindsAndLimits {
   const kinds = new Map<string, ModelKind>()
-  const crowds = new Map<string, KindsLimit>()
+  const crowds = new Map<string, SharedModelLimit>()
   const loose: LinkedNode[] = []
   const misfits: number[] = []
   const absent = (): Range => ({ min: 0, max: 0 })
@@ -212,7 +217,7 @@ export function makeUpOf(tree: CatalogueTree, entry: Node, sizes: number[], base
     for (const item of found) if (!loose.some((other) => other.id === item.id)) loose.push(item)
     const seen = new Set<string>()
     for (const [nth, parts] of ways.entries()) {
-      const out = { models: [] as Placed[], crowds: new Map<string, KindsLimit>() }
+      const out = { models: [] as Placed[], crowds: new Map<string, SharedModelLimit>() }
       spread(parts, { min: size, max: size }, [], out)
       for (const { part, range, groups, key } of out.models) {
         let kind = kinds.get(key)

@@ -33,7 +33,7 @@ export function applyPrintedCard(
 const STATS = ['M', 'T', 'Sv', 'W', 'Ld', 'OC'] as const
 
 /** Matches the separate statline that our data has for a model whose wargear changes its characteristics. */
-export const WITH_WARGEAR = / \(| w\//
+export const WARGEAR_STATLINE_LABEL = / \(| w\//
 
 type Line = PrintedSheet['statlines'][number]
 
@@ -53,7 +53,7 @@ function applyStatlines(sheet: SheetFacts, card: PrintedSheet): void {
     sheet.statlines = card.statlines.map((line) => ({ ...line, base: card.base }))
   }
   for (const line of sheet.statlines) {
-    const printed = !WITH_WARGEAR.test(line.label) && printedStatline(line, card.statlines)
+    const printed = !WARGEAR_STATLINE_LABEL.test(line.label) && printedStatline(line, card.statlines)
     for (const key of printed ? STATS : [])
       if (printed && /^-$|\d/.test(printed[key])) line[key] = printed[key]
     // Keep the known base size of a model that only appears during the battle, such as a Brimstone Horror: the card

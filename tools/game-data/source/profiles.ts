@@ -40,7 +40,7 @@ export function profilesAndRulesOf(
 }
 
 /** Whether an ability is only listed to explain other rules: a core ability without its value, or a weapon ability. */
-export const explainsOthers = (name: string): boolean =>
+export const onlyExplainsOtherRules = (name: string): boolean =>
   VALUED.test(name) || WEAPON_WORDS.exec(name)?.[0].length === name.length
 
 /** Whether a rule is an ability of some weapons that isn't in the glossary, so that the datasheet has to explain it. */

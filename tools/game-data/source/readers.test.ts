@@ -4,7 +4,7 @@ import { fold, normalizedSpelling, printedTitle, slug, wordKey } from './names.t
 import { pointsOf } from './points.ts'
 import { weaponKeyword } from './profiles.ts'
 import { indexTables } from './tables.ts'
-import { factsInSentences } from './wordings.ts'
+import { factsFromAbilityTexts } from './wordings.ts'
 
 test('an XML catalogue reads like a JSON one', () => {
   const xml = `<catalogue id="007" name="A &amp; B"><selectionEntries>
@@ -143,5 +143,5 @@ test.each<[string, object]>([
   ],
   ['Each time this unit is attached to a plan, nothing follows.', {}],
 ])('rules on leading, joining and mustering are read from a sentence: %s', (text, facts) => {
-  expect(factsInSentences([{ name: 'Rule', text }])).toEqual(facts)
+  expect(factsFromAbilityTexts([{ name: 'Rule', text }])).toEqual(facts)
 })

@@ -14,7 +14,7 @@ export function rowsOf(text: string): Row[] {
   })
 }
 
-export interface Tables {
+export interface DatasheetTables {
   /** A weapon's name in its most usual spelling ("Bolt pistol" for "Bolt Pistol"). */
   spelled: (name: string) => string
   baseOf: (unit: string, model: string) => string | undefined
@@ -25,13 +25,13 @@ export interface Tables {
 }
 
 /** Reads what only the tables of the 10th edition contain: base sizes, and the printed spelling of names. */
-export function readTables(dir: string): Tables {
+export function readTables(dir: string): DatasheetTables {
   const rows = (file: string) =>
     existsSync(join(dir, file)) ? rowsOf(readFileSync(join(dir, file), 'utf8')) : []
   return indexTables(rows('Datasheets.tsv'), rows('Datasheets_models.tsv'), rows('Datasheets_wargear.tsv'))
 }
 
-export function indexTables(sheets: Row[], models: Row[], weapons: Row[]): Tables {
+export function indexTables(sheets: Row[], models: Row[], weapons: Row[]): DatasheetTables {
   const usual = new Map<string, Map<string, number>>()
   for (const { name = '', loadout = '' } of sheets) {
     const items = [...loadout.replace(/<[^>]+>/g, ' ').matchAll(/equipped with:([^.]*)\./g)].flatMap(

@@ -31,7 +31,7 @@ const alternatives = (list: string): string[] =>
     .map((part) => titled(part.replace(/^(an?|one|the) /i, '').replace(/ (units?|models?)$/i, '')))
     .filter(Boolean)
 
-export function factsInSentences(abilities: { name: string; text: string }[]): SentenceFacts {
+export function factsFromAbilityTexts(abilities: { name: string; text: string }[]): SentenceFacts {
   const out: SentenceFacts = {}
   for (const { name, text } of abilities) {
     const told = plain(text)

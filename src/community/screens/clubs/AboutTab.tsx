@@ -4,7 +4,7 @@ import { webLink } from '@/basics/webLink'
 import { clubJoinUrl } from '@/community/handles'
 import { deleteClub } from '@/community/service/clubs'
 import { leaveClub } from '@/community/service/members'
-import { useLeaveDeleted } from '@/community/useLeaveDeleted'
+import { useLeaveDeletedPage } from '@/community/useLeaveDeleted'
 import { tr, trc } from '@/i18n/tr'
 import { singleTap } from '@/platform/doubleTap'
 import { openLink } from '@/platform/openLink'
@@ -17,7 +17,7 @@ import { SafeQRCode } from '@/ui/QrCode'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import { EditButton } from './EditSheet'
-import { HandleButton } from './HandleSheet'
+import { ChangeHandleButton } from './HandleSheet'
 import { RenameButton } from './RenameSheet'
 import { SuggestChange, SuggestedChanges } from './Suggestions'
 import { useClub } from './useClub'
@@ -33,7 +33,7 @@ export function AboutTab() {
       {belongs && <JoinCodePanel />}
       {runs && <EditButton />}
       {runs && <RenameButton />}
-      {owns && administers && <HandleButton />}
+      {owns && administers && <ChangeHandleButton />}
       {belongs && !owns && <LeaveButton />}
       {owns && <DeleteButton />}
       {owns && administers && (
@@ -149,7 +149,7 @@ function LeaveButton() {
 
 function DeleteButton() {
   const { club, page } = useClub()
-  const leave = useLeaveDeleted('/community', page.load)
+  const leave = useLeaveDeletedPage('/community', page.load)
   const remove = async () => {
     const { error } = await deleteClub(club.id)
     if (error === null) leave()

@@ -11,9 +11,9 @@ import { useFactionArt } from '@/ui/factionArt'
 import { Notice } from '@/ui/Notice'
 import { usePageEffect } from '@/ui/pageOpening'
 import { Text } from '@/ui/Text'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import { inviteOnlyText, joinResultText } from '../communityTexts'
-import { HeroCard } from '../HeroCard'
+import { FactionArtCard } from '../HeroCard'
 import { useClub } from './useClub'
 
 /** Describes the club, and lets the reader join it. */
@@ -41,7 +41,7 @@ export function ClubCard({ members }: { members: number }) {
     waited.current = isWaiting
   }, [isWaiting, tell])
   return (
-    <HeroCard accent={accent} art={club.factionId ? image : undefined} testID="club-card">
+    <FactionArtCard accent={accent} art={club.factionId ? image : undefined} testID="club-card">
       <Text variant="label" color={accentBright}>
         {kind.filter(Boolean).join(' · ').toUpperCase()}
       </Text>
@@ -50,7 +50,7 @@ export function ClubCard({ members }: { members: number }) {
       </Text>
       {!me && <JoinActions />}
       <Notice variant="bodySm" text={message} />
-    </HeroCard>
+    </FactionArtCard>
   )
 }
 
@@ -58,7 +58,7 @@ export function ClubCard({ members }: { members: number }) {
 function JoinActions() {
   const { club, invite, userId, page } = useClub()
   const { profile } = useAuth()
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const { id, name, joinPolicy, joinCode } = club
   if (!userId) return <AccentButton variant="outline" title={tr('Sign In to Join')} {...wayTo('/account')} />
   if (invite) {

@@ -2,17 +2,17 @@ import { useLocalSearchParams, useRouter } from 'expo-router'
 import { type ReactElement, useDeferredValue, useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
-import { type ClubPage, clubViewer, readClubPage } from '@/community/clubPage'
+import { type ClubPage, clubMembershipOf, readClubPage } from '@/community/clubPage'
 import { normalizeHandle } from '@/community/handles'
 import type { ClubMember, ClubRoster } from '@/community/records'
-import { useServicePage } from '@/community/useServicePage'
+import { useLoadedPage } from '@/community/useServicePage'
 import { tr } from '@/i18n/tr'
 import { isWebApp } from '@/platform/webApp'
 import { Factions } from '@/theme/factionThemes'
 import { AccentScope, useFactionTheme } from '@/theme/ThemeProvider'
 import { accentOnPage, Spacing, themedSheet } from '@/theme/tokens'
 import { ListScreen } from '@/ui/ListScreen'
-import { PanelSlice } from '@/ui/Panel'
+import { PanelRow } from '@/ui/Panel'
 import { usePageEffect } from '@/ui/pageOpening'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Segments } from '@/ui/Segments'
@@ -40,7 +40,7 @@ interface ClubProps {
 function Club({ userId, waits }: ClubProps) {
   const { handle = '' } = useLocalSearchParams<{ handle?: string }>()
   const router = useRouter()
-  const page = useServicePage<ClubPage>(waits || !handle ? undefined : handle, (before) =>
+  const page = useLoadedPage<ClubPage>(waits || !handle ? undefined : handle, (before) =>
     readClubPage(handle, userId, before),
   )
   const shown = page.page
@@ -61,7 +61,7 @@ function Club({ userId, waits }: ClubProps) {
         onRetry={() => void page.load()}
       />
     )
-  const view: ClubView = { ...shown, ...clubViewer(shown, userId), userId, page }
+  const view: ClubView = { ...shown, ...clubMembershipOf(shown, userId), userId, page }
   return (
     <ClubContext value={view}>
       <InClubColours factionId={view.club.factionId}>
@@ -98,9 +98,9 @@ function ArmyRow({ army }: { army: ClubRoster }) {
 
 const renderRow = (row: Row) =>
   row.member ? (
-    <PanelSlice last={row.last}>
+    <PanelRow last={row.last}>
       <MemberRow member={row.member} />
-    </PanelSlice>
+    </PanelRow>
   ) : (
     <View style={styles.row}>
       <ArmyRow army={row.army} />

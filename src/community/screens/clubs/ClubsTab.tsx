@@ -28,7 +28,7 @@ import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
 import { useOnReturn } from '@/ui/useOnReturn'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import { joinResultText, notLocatedText, type TellProblem } from '../communityTexts'
 import { useBusy } from '../useBusy'
 import type { ClubInvites } from '../useClubInvites'
@@ -74,7 +74,7 @@ export function ClubsTab({ search, invites, onProblem, onScan }: ClubsTabProps) 
 }
 
 function useWayToClub() {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   return (handle: string) => wayTo('community/club/[handle]', { handle })
 }
 
@@ -244,7 +244,7 @@ interface FindPanelProps {
 
 function FindPanel(props: FindPanelProps) {
   const { userId, search, invitesPlayers, onProblem, onFounded, children } = props
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const wayToClub = useWayToClub()
   const [text, setText] = useState('')
   const [form, setForm] = useState<'club' | 'venue'>()
@@ -419,7 +419,7 @@ function placeKind({ kind }: NearbyPlace): string {
 }
 
 function useOpenPlace() {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const wayToClub = useWayToClub()
   return async (place: NearbyPlace) => {
     const { kind, id } = place

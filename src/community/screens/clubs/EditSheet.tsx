@@ -9,7 +9,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { Notice } from '@/ui/Notice'
 import type { SheetProps } from '@/ui/PickerSheet'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { TextField } from '@/ui/TextField'
 import { DescriptionField, JoinPolicyField } from './ClubFields'
 import { useClub } from './useClub'
@@ -22,7 +22,7 @@ const formOf = ({ description = '', website = '', discord = '', joinPolicy }: Cl
 })
 
 export function EditButton() {
-  const sheet = useSheetOf<'club'>()
+  const sheet = useSheetController<'club'>()
   return (
     <>
       <AccentButton fullWidth variant="outline" title={tr('Edit the Club')} {...sheet.way('club')} />

@@ -14,7 +14,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { confirm } from '@/ui/confirm'
 import { Notice } from '@/ui/Notice'
-import { SheetHost, type SheetOf, useSheetOf } from '@/ui/SheetOf'
+import { type SheetController, SheetHost, useSheetController } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
 import { useDebounced } from '@/ui/useDebounced'
@@ -40,9 +40,9 @@ interface Draft {
   problem?: string
 }
 
-export function HandleButton() {
+export function ChangeHandleButton() {
   const { handle } = useClub().club
-  const sheet = useSheetOf<Draft>()
+  const sheet = useSheetController<Draft>()
   return (
     <>
       <AccentButton fullWidth variant="outline" title={tr('Change the Handle')} {...sheet.way({ handle })} />
@@ -56,7 +56,7 @@ export function HandleButton() {
 interface HandleSheetProps {
   visible: boolean
   draft: Draft
-  sheet: SheetOf<Draft>
+  sheet: SheetController<Draft>
 }
 
 function HandleSheet({ visible, draft, sheet }: HandleSheetProps) {

@@ -6,7 +6,7 @@ import { prettyDate } from '@/ui/dates'
 import { FormPanel } from '@/ui/FormPanel'
 import { PageRow } from '@/ui/PageRow'
 import { Text } from '@/ui/Text'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 
 const KINDS = new Map<string, string>(Object.entries(EVENT_KIND_LABEL))
 const STATES = new Map<string, string>(Object.entries(EVENT_STATUS_LABEL))
@@ -29,7 +29,7 @@ interface HostedEventsProps {
 
 /** The events of a club or of a venue. */
 export function HostedEvents({ title, events, empty }: HostedEventsProps) {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   return (
     <FormPanel title={title}>
       {!events.length && (

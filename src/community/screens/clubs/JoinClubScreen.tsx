@@ -8,14 +8,14 @@ import type { FoundResult } from '@/community/service/answers'
 import { getClubByCode, listMyClubs } from '@/community/service/clubs'
 import { clubInvitesAvailable } from '@/community/service/lookups'
 import { answerClubInvite, joinClub, listClubInvites } from '@/community/service/members'
-import { useServicePage } from '@/community/useServicePage'
+import { useLoadedPage } from '@/community/useServicePage'
 import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { FormPanel } from '@/ui/FormPanel'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import { communityErrorText, inviteOnlyText, joinResultText } from '../communityTexts'
 
 /** The page that a club's printed code opens. */
@@ -58,8 +58,8 @@ function JoinClub({ code, userId, loading }: JoinClubProps) {
   const router = useRouter()
   const navigation = useNavigation()
   const { profile } = useAuth()
-  const wayTo = useWayTo()
-  const page = useServicePage<JoinPage>(loading ? undefined : code, () => readJoinPage(code, userId))
+  const wayTo = useWayToPage()
+  const page = useLoadedPage<JoinPage>(loading ? undefined : code, () => readJoinPage(code, userId))
   const { page: shown, problem, message, busy } = page
 
   if (!shown) {

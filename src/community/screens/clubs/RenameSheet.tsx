@@ -5,14 +5,14 @@ import { AccentButton } from '@/ui/AccentButton'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { Notice } from '@/ui/Notice'
 import type { SheetProps } from '@/ui/PickerSheet'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { TextField } from '@/ui/TextField'
 import { useClub } from './useClub'
 
 const SHORTEST_NAME = 2
 
 export function RenameButton() {
-  const sheet = useSheetOf<'name'>()
+  const sheet = useSheetController<'name'>()
   return (
     <>
       <AccentButton fullWidth variant="outline" title={tr('Rename the Club')} {...sheet.way('name')} />

@@ -12,7 +12,7 @@ import {
   type SuggestionTarget,
   withdrawChangeRequest,
 } from '@/community/service/suggestions'
-import type { OpenServicePage } from '@/community/useServicePage'
+import type { LoadedPage } from '@/community/useServicePage'
 import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
@@ -22,12 +22,12 @@ import { FormPanel } from '@/ui/FormPanel'
 import { Notice } from '@/ui/Notice'
 import type { SheetProps } from '@/ui/PickerSheet'
 import { rowStyles } from '@/ui/rowStyles'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 
 // Changes that players suggest for the page of a club or a venue.
 
-type Page = Pick<OpenServicePage<unknown>, 'busy' | 'run' | 'act'>
+type Page = Pick<LoadedPage<unknown>, 'busy' | 'run' | 'act'>
 
 const authorOf = ({ authorName, authorHandle }: ChangeRequest) =>
   playerLabel({ displayName: authorName, username: authorHandle }, tr('A player'))
@@ -86,7 +86,7 @@ interface SuggestionProps {
  */
 export function SuggestChange({ waiting, ...suggestion }: SuggestionProps & { waiting: string }) {
   const { mine, page } = suggestion
-  const sheet = useSheetOf<'change'>()
+  const sheet = useSheetController<'change'>()
   return (
     <>
       {mine ? (

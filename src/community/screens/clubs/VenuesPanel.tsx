@@ -18,7 +18,7 @@ import { Notice } from '@/ui/Notice'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import { HomeButton } from '../HomeButton'
 import { type ClubView, useClub } from './useClub'
 
@@ -46,7 +46,7 @@ export function VenuesPanel() {
 function VenueRow({ venue }: { venue: Venue }) {
   const view = useClub()
   const { club, runs, page } = view
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const { id, name, claimedByClub } = venue
   const line = venueLine(venue)
   const map = venueMapUrl(venue)

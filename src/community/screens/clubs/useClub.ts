@@ -1,11 +1,11 @@
 import { createContext, use } from 'react'
-import type { ClubPage, ClubViewer } from '@/community/clubPage'
-import type { OpenServicePage } from '@/community/useServicePage'
+import type { ClubMembership, ClubPage } from '@/community/clubPage'
+import type { LoadedPage } from '@/community/useServicePage'
 
 /** The club of the page, the reader's role in it, and the actions of the page. */
-export interface ClubView extends ClubPage, ClubViewer {
+export interface ClubView extends ClubPage, ClubMembership {
   userId: string | undefined
-  page: OpenServicePage<ClubPage>
+  page: LoadedPage<ClubPage>
 }
 
 export const ClubContext = createContext<ClubView | null>(null)

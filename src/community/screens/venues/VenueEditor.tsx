@@ -6,9 +6,9 @@ import { changedFields, isEmptyPatch } from '@/community/changes'
 import type { VenuePage } from '@/community/clubPage'
 import type { Coordinates } from '@/community/places'
 import type { Venue } from '@/community/records'
-import { locateForPin } from '@/community/service/location'
+import { locateForMapPin } from '@/community/service/location'
 import { updateVenue } from '@/community/service/venues'
-import type { OpenServicePage } from '@/community/useServicePage'
+import type { LoadedPage } from '@/community/useServicePage'
 import { tr } from '@/i18n/tr'
 import { Palette } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -22,7 +22,7 @@ import { VenueFields } from './VenueFields'
 
 interface VenueEditorProps {
   venue: Venue
-  page: OpenServicePage<VenuePage>
+  page: LoadedPage<VenuePage>
   /** Missing if the venue can't be deleted. */
   onDelete?: () => void
   /** Why the venue can't be deleted. */
@@ -48,7 +48,7 @@ export function VenueEditor({ venue, page, onDelete, deleteBlocked, onClose }: V
   const move = async () => {
     setProblem(undefined)
     setLocating(true)
-    const place = await locateForPin()
+    const place = await locateForMapPin()
     setLocating(false)
     if (place) setMoved({ lat: place.lat, lng: place.lng })
     else setProblem(notLocatedText())

@@ -8,10 +8,10 @@ import { CLUB_KIND_LABEL, VENUE_KIND_LABEL } from '@/community/labels'
 import { mayDeleteVenue, mayEditVenue, mayReleaseVenue } from '@/community/permissions'
 import { venueLine, venueMapUrl } from '@/community/places'
 import type { Club } from '@/community/records'
-import { locateForPin } from '@/community/service/location'
+import { locateForMapPin } from '@/community/service/location'
 import { deleteVenue, releaseVenue, updateVenue } from '@/community/service/venues'
-import { useLeaveDeleted } from '@/community/useLeaveDeleted'
-import { type OpenServicePage, useServicePage } from '@/community/useServicePage'
+import { useLeaveDeletedPage } from '@/community/useLeaveDeleted'
+import { type LoadedPage, useLoadedPage } from '@/community/useServicePage'
 import { tr } from '@/i18n/tr'
 import { openLink } from '@/platform/openLink'
 import { Spacing, themedSheet } from '@/theme/tokens'
@@ -24,7 +24,7 @@ import { PageRow } from '@/ui/PageRow'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import { HostedEvents } from '../clubs/HostedEvents'
 import { SuggestChange, SuggestedChanges } from '../clubs/Suggestions'
 import { notLocatedText } from '../communityTexts'
@@ -47,9 +47,7 @@ interface VenueProps {
 }
 
 function Venue({ id, userId, waits }: VenueProps) {
-  const page = useServicePage<VenuePage>(waits ? undefined : id, (before) =>
-    readVenuePage(id, userId, before),
-  )
+  const page = useLoadedPage<VenuePage>(waits ? undefined : id, (before) => readVenuePage(id, userId, before))
   const { page: shown, problem } = page
   if (shown) return <Page shown={shown} page={page} userId={userId} />
   return (
@@ -64,12 +62,12 @@ function Venue({ id, userId, waits }: VenueProps) {
 
 interface PageProps {
   shown: VenuePage
-  page: OpenServicePage<VenuePage>
+  page: LoadedPage<VenuePage>
   userId: string | undefined
 }
 
 function Page({ shown, page, userId }: PageProps) {
-  const leave = useLeaveDeleted('/community', page.load)
+  const leave = useLeaveDeletedPage('/community', page.load)
   const [editing, setEditing] = useState(false)
   const { venue, clubs, events, requests, administers, clubsIRun } = shown
   const { id, name } = venue
@@ -135,7 +133,7 @@ interface MainPanelProps extends PageProps {
 }
 
 function MainPanel({ shown, page, userId, mayEdit, onEdit }: MainPanelProps) {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const { venue, keeper, isHome, administers, clubsIRun, requests, incomplete } = shown
   const { id, visibility, lat } = venue
   const map = venueMapUrl(venue)
@@ -203,7 +201,7 @@ function PinButton({ shown: { venue }, page }: Pick<PageProps, 'shown' | 'page'>
   const pin = async () => {
     page.tell(undefined)
     setLocating(true)
-    const place = await locateForPin()
+    const place = await locateForMapPin()
     setLocating(false)
     if (!place) {
       page.tell(notLocatedText())
@@ -252,7 +250,7 @@ function ReleaseButton({ shown, keeper, page }: Pick<PageProps, 'shown' | 'page'
 }
 
 function ClubsHere({ clubs }: { clubs: readonly Club[] }) {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   return (
     <FormPanel title={tr('Clubs That Play Here')}>
       {!clubs.length && (

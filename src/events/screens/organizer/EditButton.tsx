@@ -11,7 +11,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { Notice } from '@/ui/Notice'
 import type { SheetProps } from '@/ui/PickerSheet'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { EventFields } from '../EventFields'
 import { useEvent, useEventAction } from '../EventProvider'
 import { type EventForm, eventFormOf, eventPatchOf, formProblem } from '../eventForm'
@@ -20,7 +20,7 @@ import { type EventForm, eventFormOf, eventPatchOf, formProblem } from '../event
 export function EditButton({ busy }: { busy: boolean }) {
   const { venueId } = useEvent().event
   const venue = useQuery(venueId, () => getVenue(venueId!))
-  const sheet = useSheetOf<'event'>()
+  const sheet = useSheetController<'event'>()
   return (
     <>
       <AccentButton

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { View } from 'react-native'
-import { useLeaveDeleted } from '@/community/useLeaveDeleted'
+import { useLeaveDeletedPage } from '@/community/useLeaveDeleted'
 import { isNotOver } from '@/events/entryRules'
 import type { EventStatus } from '@/events/kinds'
 import { deleteEvent, resetEventCode, updateEvent } from '@/events/service/organizing'
@@ -12,7 +12,7 @@ import { confirm } from '@/ui/confirm'
 import { Notice } from '@/ui/Notice'
 import type { SheetProps } from '@/ui/PickerSheet'
 import { rowStyles } from '@/ui/rowStyles'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { SwitchRow } from '@/ui/SwitchRow'
 import { TextField } from '@/ui/TextField'
 import { type EventActionRunner, useEvent } from '../EventProvider'
@@ -116,7 +116,7 @@ export function EventTab({ busy, run }: EventActionRunner) {
 }
 
 function DeleteButton({ busy }: { busy: boolean }) {
-  const sheet = useSheetOf<'delete'>()
+  const sheet = useSheetController<'delete'>()
   return (
     <>
       <AccentButton
@@ -137,7 +137,7 @@ function DeleteButton({ busy }: { busy: boolean }) {
 /** Asks for the event's code before deleting it, since nothing of the event is left afterwards. */
 function DeleteSheet({ visible, onClose }: SheetProps) {
   const { event, players, pairings, reload } = useEvent()
-  const leave = useLeaveDeleted('/events', reload)
+  const leave = useLeaveDeletedPage('/events', reload)
   const [code, setCode] = useState('')
   const [problem, setProblem] = useState<string>()
   const [sending, setSending] = useState(false)

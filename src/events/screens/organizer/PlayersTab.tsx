@@ -29,7 +29,7 @@ import { Labelled } from '@/ui/Labelled'
 import { Notice } from '@/ui/Notice'
 import type { SheetProps } from '@/ui/PickerSheet'
 import { rowStyles } from '@/ui/rowStyles'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
 import { type EventAction, type EventActionRunner, useEvent } from '../EventProvider'
@@ -40,7 +40,7 @@ export function PlayersTab(action: EventAction) {
   const { busy, run } = action
   const { event, players, pairings, runners, userId } = useEvent()
   const owns = event.organizerId === userId
-  const adjusting = useSheetOf<EventPlayer>()
+  const adjusting = useSheetController<EventPlayer>()
   const cancel: ConfirmButton = { text: tr('Cancel'), style: 'cancel' }
 
   const askToRemove = ({ id, name }: EventPlayer) =>

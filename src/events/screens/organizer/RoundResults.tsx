@@ -6,12 +6,12 @@ import { Pressable } from '@/platform/Pressable'
 import { Chip } from '@/ui/Chip'
 import { Labelled } from '@/ui/Labelled'
 import { rowStyles } from '@/ui/rowStyles'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import type { PressHandlers } from '@/ui/wayTo'
 import type { Contest } from '../contests'
 import type { EventAction } from '../EventProvider'
-import { GameNames, HighlightableRow } from '../GameRow'
+import { GameOpponents, HighlightableRow } from '../GameRow'
 import { type NameOf, ResultSheet, useEntrantNames } from '../ResultSheet'
 import { TakeBackButton } from './TakeBackButton'
 
@@ -22,7 +22,7 @@ export function RoundResults({ contests, ...action }: EventAction & { contests: 
   const { busy, run } = action
   const [chosen, setChosen] = useState<{ group: number; latest: number }>()
   // Stores only the id, since reports keep coming in while the sheet is open.
-  const sheet = useSheetOf<string>()
+  const sheet = useSheetController<string>()
   const nameOf = useEntrantNames()
   const rounds = roundNumbers(contests.filter(({ logged }) => !logged))
   const groups = contests.some(({ logged }) => logged) ? [...rounds, LOGGED_GROUP] : rounds
@@ -115,7 +115,7 @@ function ContestRow({ contest, nameOf, busy, way }: ContestRowProps) {
           {tableNo !== undefined && tr('T{table}', { table: tableNo })}
         </Text>
         <View style={rowStyles.name}>
-          <GameNames game={{ p1: first, p2: second, result }} nameOf={nameOf} />
+          <GameOpponents game={{ p1: first, p2: second, result }} nameOf={nameOf} />
         </View>
         <Text variant="label" tone={disputed ? 'danger' : result ? 'primary' : 'accent'}>
           {result && scores ? scores.join(' - ') : tr('ENTER')}

@@ -4,11 +4,11 @@ import { activePlayerCount } from '@/events/entryRules'
 import { roundNumbers } from '@/events/league'
 import {
   canStartCut,
-  planInputsKey,
   plannedRounds,
   planRound,
   type RoundPlan,
   roundObstacle,
+  roundPlanInputsKey,
 } from '@/events/nextRound'
 import { updateEvent } from '@/events/service/organizing'
 import { createRoundPairings, createTeamMatches } from '@/events/service/rounds'
@@ -80,7 +80,7 @@ function NextRound({ contests, busy, run }: EventActionRunner & { contests: read
 
   const draw = (size = cutSize) => {
     setPlan(planRound(event, view, size))
-    setBasis(planInputsKey(view))
+    setBasis(roundPlanInputsKey(view))
   }
   const discard = () => {
     setPlan(undefined)
@@ -89,7 +89,7 @@ function NextRound({ contests, busy, run }: EventActionRunner & { contests: read
   }
   // Draw again if results or players have changed, since they decide who meets whom.
   usePageEffect(() => {
-    if (!plan || busy || obstacle || basis === planInputsKey(view)) return
+    if (!plan || busy || obstacle || basis === roundPlanInputsKey(view)) return
     // The round is stored already: by somebody else, or by this device if the answer was lost.
     if (contests.some(({ logged, round }) => !logged && round === plan.round)) discard()
     else draw()

@@ -11,7 +11,7 @@ import { Chip } from '@/ui/Chip'
 import { type ConfirmButton, confirm } from '@/ui/confirm'
 import { PickerRow, PickerSheet } from '@/ui/PickerSheet'
 import { rowStyles } from '@/ui/rowStyles'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import type { PressHandlers } from '@/ui/wayTo'
 import { type EventActionRunner, useEvent } from '../EventProvider'
@@ -21,7 +21,7 @@ import { AddByName } from './PlayersTab'
 /** Adds and renames teams, and assigns players to them. */
 export function TeamsTab({ busy, run }: EventActionRunner) {
   const { event, teams, players } = useEvent()
-  const seating = useSheetOf<EventTeam>()
+  const seating = useSheetController<EventTeam>()
   const free = players.filter(({ teamId, dropped }) => !teamId && !dropped)
   const seat = (player: EventPlayer, { id }: EventTeam) => {
     const taken = players.filter(({ teamId }) => teamId === id)

@@ -1,12 +1,21 @@
 import { exhaustiveRecord, withFields } from '@/basics/fields'
 import { type GameResult, resultFromScores } from '@/basics/gameResult'
 import { groupBy } from '@/basics/grouping'
-import { asRecord, asText, type Fields, isListOf, isNumber, isPairOf, isText, rowOf } from '@/basics/readers'
 import {
+  asRecord,
+  asText,
+  isListOf,
+  isNumber,
+  isPairOf,
+  isText,
+  rowOf,
+  type UnknownRecord,
+} from '@/basics/readers'
+import {
+  type FieldRulesOf,
   isOneOf,
   LONG_AGO,
   optionalField,
-  type RulesOf,
   repairedRecord,
   requiredField,
 } from '@/basics/repaired'
@@ -14,7 +23,7 @@ import { trk } from '@/i18n/tr'
 import { HH3_ALLEGIANCES, type HH3Allegiance, type HH3Data } from '../../data/records'
 import { detLegion, unitOfFill } from '../../lists/force'
 import type { HH3Roster } from '../../lists/records'
-import { isHH3Partner } from '../../lists/savedForces'
+import { isHH3DoublesPartner } from '../../lists/savedForces'
 import { fillsInSlotOrder } from '../../lists/slots'
 import { unitCost } from '../../lists/unitCost'
 import { endingOf } from '../battleRecord'
@@ -29,7 +38,7 @@ import {
   unitKey,
 } from '../records'
 import { withoutRepeatedCorrections } from '../session'
-import { conditionOf } from '../units'
+import { unitConditionOf } from '../units'
 
 // Records of finished battles, including those that were played without the app.
 
@@ -82,7 +91,7 @@ export function withLastState(record: HH3BattleRecord, session: HH3BattleSession
     units.map((unit) =>
       unit.key === undefined
         ? unit
-        : withFields(unit, { destroyed: conditionOf(session, unit.key).destroyed || undefined }),
+        : withFields(unit, { destroyed: unitConditionOf(session, unit.key).destroyed || undefined }),
     ),
   ) as HH3BattleRecord['armies']
   return withFields(record, {
@@ -164,7 +173,7 @@ export function loggedGameRecord(
 const isUnit = rowOf({ name: isText, points: isNumber, factionId: isText, unitId: isText })
 const isFlag = (value: unknown) => typeof value === 'boolean'
 
-const RECORD: RulesOf<HH3BattleRecord, 'id'> = {
+const RECORD: FieldRulesOf<HH3BattleRecord, 'id'> = {
   createdAt: requiredField(isText, LONG_AGO),
   updatedAt: optionalField(isText),
   date: requiredField(isText, ''),
@@ -178,7 +187,7 @@ const RECORD: RulesOf<HH3BattleRecord, 'id'> = {
   theirLegion: optionalField(isText),
   myAllegiance: optionalField(isOneOf(...HH3_ALLEGIANCES)),
   theirAllegiance: optionalField(isOneOf(...HH3_ALLEGIANCES)),
-  partners: optionalField(isPairOf(isListOf(isHH3Partner))),
+  partners: optionalField(isPairOf(isListOf(isHH3DoublesPartner))),
   completed: requiredField(isFlag, true),
   suddenDeath: optionalField(isFlag),
   logged: optionalField(isOneOf(true)),
@@ -195,7 +204,7 @@ const RECORD: RulesOf<HH3BattleRecord, 'id'> = {
 export function readRecord(value: unknown): HH3BattleRecord | undefined {
   const record = asRecord(value)
   return record && asText(record.id)
-    ? (repairedRecord(record as Fields, RECORD) as unknown as HH3BattleRecord)
+    ? (repairedRecord(record as UnknownRecord, RECORD) as unknown as HH3BattleRecord)
     : undefined
 }
 

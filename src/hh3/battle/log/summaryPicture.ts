@@ -7,7 +7,7 @@ import {
   CELL_HEIGHT,
   CELL_WIDTH,
   drawCell,
-  drawHead,
+  drawHeader,
   finished,
   PICTURE_MIDDLE,
   type PictureDraft,
@@ -39,7 +39,7 @@ export const OUTCOME_WORDS: Record<
 }
 
 /** Names of both legions and of the mission, in the reader's language. */
-export interface RecordNames {
+export interface LegionAndMissionNames {
   myLegion?: string
   theirLegion?: string
   mission: string
@@ -55,7 +55,7 @@ function gameText({ suddenDeath, turn, logged, completed }: HH3BattleRecord): st
   return completed ? tr('Played to the end') : tr('Ended early')
 }
 
-export function hh3SummaryPicture(record: HH3BattleRecord, names: RecordNames): SummaryPicture {
+export function hh3SummaryPicture(record: HH3BattleRecord, names: LegionAndMissionNames): SummaryPicture {
   const { mySide, armies, firstTurn, logged, myLegion, theirLegion } = record
   const draft: PictureDraft = {
     accents: { me: hh3Theme(myLegion).accent, opponent: hh3Theme(theirLegion).accent },
@@ -77,7 +77,7 @@ export function hh3SummaryPicture(record: HH3BattleRecord, names: RecordNames): 
     },
   }
   const { word, tone } = OUTCOME_WORDS[outcomeOf(record)]
-  drawHead(draft, {
+  drawHeader(draft, {
     title: tr('HORUS HERESY · BATTLE REPORT'),
     date: record.date,
     size: tr('{points} pts', { points: record.pointsLimit }),

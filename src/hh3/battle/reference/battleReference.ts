@@ -11,7 +11,7 @@ import { rosterTotals } from '../../lists/rosterTotals'
 import { warlordDetachmentShown } from '../../lists/slotFilling'
 import { fillsInSlotOrder } from '../../lists/slots'
 import { unitCost } from '../../lists/unitCost'
-import { type CountedPart, compositionParts, factionLabel, kitParts } from '../../sharing/listText'
+import { type CountedName, compositionParts, factionLabel, kitParts } from '../../sharing/listText'
 import { datasheetCard, type PrintedSlot, seatOf, seatTags } from './cards'
 import { rulesSection } from './rules'
 
@@ -92,7 +92,7 @@ function listSection(
   }</section>`
 }
 
-const counted = (parts: readonly CountedPart[], always: boolean): string =>
+const counted = (parts: readonly CountedName[], always: boolean): string =>
   parts.map(({ n, name }) => (always || n > 1 ? `${n}× ${tg(name)}` : tg(name))).join(', ')
 
 function listRow(data: HH3Data, { fill, unit }: PrintedSlot): Html {

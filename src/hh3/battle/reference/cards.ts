@@ -1,4 +1,4 @@
-import { plainWords } from '@/basics/names'
+import { wordsWithoutPunctuation } from '@/basics/names'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { type Html, type HtmlContent, html } from '@/paper/html'
@@ -14,7 +14,7 @@ import type {
 import {
   deriveModelProfile,
   HH3_STAT_COLS,
-  type HH3Chip,
+  type HH3Characteristic,
   modelsInForce,
   statRows,
   unitTypeLines,
@@ -124,7 +124,7 @@ function typeRows(models: readonly HH3Model[]): HtmlContent {
   )}</div>`
 }
 
-const chipTable = (chips: readonly HH3Chip[]) => html`
+const chipTable = (chips: readonly HH3Characteristic[]) => html`
 <table class="stats"><thead><tr>${heads(chips.map(({ label }) => label))}</tr></thead><tbody><tr>${figures(
   chips.map(({ value }) => value),
 )}</tr></tbody></table>`
@@ -163,8 +163,11 @@ const times = (count: number | undefined) => (count ?? 1) > 1 && ` ×${count}`
 /** The name of a profile in the table: its weapon's, its own, or both. */
 function shotName({ line, weapon, mode }: Shot): string {
   const own = mode.mode ?? weapon.name
-  if (weapon.modes.length === 1 && plainWords(own) === plainWords(weapon.name)) return tg(line.name)
-  return plainWords(own).startsWith(plainWords(line.name)) ? tg(own) : `${tg(line.name)} · ${tg(own)}`
+  if (weapon.modes.length === 1 && wordsWithoutPunctuation(own) === wordsWithoutPunctuation(weapon.name))
+    return tg(line.name)
+  return wordsWithoutPunctuation(own).startsWith(wordsWithoutPunctuation(line.name))
+    ? tg(own)
+    : `${tg(line.name)} · ${tg(own)}`
 }
 
 function weaponTable(title: string, kind: 'ranged' | 'melee', shots: readonly Shot[]): HtmlContent {

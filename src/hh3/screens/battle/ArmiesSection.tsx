@@ -1,7 +1,7 @@
 import { memo } from 'react'
 import { View } from 'react-native'
-import { steadySection } from '@/battle/steadySection'
-import { useTrackerFold } from '@/battle/useTrackerFold'
+import { memoizedSection } from '@/battle/steadySection'
+import { usePanelCollapsed } from '@/battle/useTrackerFold'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import { hexToRgba } from '@/theme/colour'
@@ -13,7 +13,7 @@ import { Panel } from '@/ui/Panel'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import type { HH3BattleSession, HH3Side, HH3UnitCondition } from '../../battle/records'
-import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
+import { type HH3BattleUnitRow, unitConditionOf } from '../../battle/units'
 import { useHH3Battle } from '../../battle/useHH3Battle'
 import { hullPointsLeft, totalHullPoints } from '../../battle/vehicles'
 import { statusName, unitTitleOf } from './changes'
@@ -21,7 +21,7 @@ import { Caption, UnitsByForce } from './parts'
 import type { RoundSheets, RoundView, SectionProps } from './view'
 
 /** Every unit of both forces at a glance. */
-export const ArmiesSection = steadySection(
+export const ArmiesSection = memoizedSection(
   ({ session, forces, themes, units, acting, reactive, ownSide, sheets }: RoundView) => ({
     conditions: session.conditions,
     forces,
@@ -49,10 +49,10 @@ interface ArmyProps extends Pick<SectionProps, 'hold'> {
 function Army({ view, side, hold }: ArmyProps) {
   const { forces, themes, units, acting, ownSide, sheets } = view
   const watches = useHH3Battle(({ link }) => link?.seat === 'watch')
-  const [folded, toggle] = useTrackerFold('hh3Armies')
+  const [folded, toggle] = usePanelCollapsed('hh3Armies')
   const { accent } = themes[side]
   const rows = units[side]
-  const lost = rows.filter(({ key }) => conditionOf(view, key).destroyed).length
+  const lost = rows.filter(({ key }) => unitConditionOf(view, key).destroyed).length
   const count = trn(rows.length, '{n} unit', '{n} units')
   return (
     <Panel
@@ -79,7 +79,7 @@ function Army({ view, side, hold }: ArmyProps) {
           {(row) => (
             <UnitLine
               row={row}
-              condition={conditionOf(view, row.key)}
+              condition={unitConditionOf(view, row.key)}
               accent={accent}
               pictured={side === ownSide && !watches}
               sheet={sheets.unit}

@@ -20,11 +20,11 @@ import {
   refuseChallenge,
 } from '../../battle/challenges'
 import type { HH3Side } from '../../battle/records'
-import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
-import { nobodyLockedText, unitsInCombat } from './ChallengesSection'
+import { type HH3BattleUnitRow, unitConditionOf } from '../../battle/units'
+import { noUnitInCombatText, unitsInCombat } from './ChallengesSection'
 import { addLogLine, mark, nameOf, unitTitleOf } from './changes'
-import { Caption, MarkRow, UnitsByForce } from './parts'
-import { type RoundView, useSidesAtOpening } from './view'
+import { Caption, SelectableRow, UnitsByForce } from './parts'
+import { type RoundView, useSidesAtSheetOpening } from './view'
 
 interface ChallengeSheetProps {
   view: RoundView
@@ -34,7 +34,7 @@ interface ChallengeSheetProps {
 
 /** Sheet for a challenge: its two champions, what each may choose, and the result. */
 export function ChallengeSheet({ view, visible, onClose }: ChallengeSheetProps) {
-  const { acting, reactive } = useSidesAtOpening(view)
+  const { acting, reactive } = useSidesAtSheetOpening(view)
   const [challenger, setChallenger] = useState<HH3BattleUnitRow>()
   const [challenged, setChallenged] = useState<HH3BattleUnitRow>()
   return (
@@ -78,16 +78,16 @@ function Champions({ view, side, title, picked, onPick }: ChampionsProps) {
   const rows = unitsInCombat(view, side)
   return (
     <Labelled label={title}>
-      {rows.length === 0 && <Caption>{nobodyLockedText(view.forces[side].name)}</Caption>}
+      {rows.length === 0 && <Caption>{noUnitInCombatText(view.forces[side].name)}</Caption>}
       <UnitsByForce rows={rows}>
         {(row) => {
-          const refusal = challengeRefusal(row.unit, conditionOf(view.session, row.key))
+          const refusal = challengeRefusal(row.unit, unitConditionOf(view.session, row.key))
           const v = championModels(row.unit)
             .map((name) => tg(name))
             .join(', ')
           const isPicked = picked?.key === row.key
           return (
-            <MarkRow
+            <SelectableRow
               title={unitTitleOf(row)}
               caption={refusal ?? tr('Champion: {v}', { v })}
               held={isPicked}
@@ -117,7 +117,7 @@ function Combat({ view, challenger, challenged, onClose }: CombatProps) {
     accent: hh3ThemeForMode(forces[row.side].legion).accent,
   }))
   const refuse = () => {
-    const condition = refuseChallenge(conditionOf(session, challenged.key), challenged.vehicle)
+    const condition = refuseChallenge(unitConditionOf(session, challenged.key), challenged.vehicle)
     mark(challenged, condition, trk('{label} refuses the challenge and is Disgraced.'), {
       label: nameOf(challenged),
     })

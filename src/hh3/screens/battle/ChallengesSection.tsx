@@ -5,14 +5,14 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import type { HH3Side } from '../../battle/records'
-import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
+import { type HH3BattleUnitRow, unitConditionOf } from '../../battle/units'
 import { Caption } from './parts'
 import type { RoundView, SectionProps } from './view'
 
 export const unitsInCombat = ({ session, units }: RoundView, side: HH3Side): HH3BattleUnitRow[] =>
-  units[side].filter(({ key }) => conditionOf(session, key).lockedInCombat)
+  units[side].filter(({ key }) => unitConditionOf(session, key).lockedInCombat)
 
-export const nobodyLockedText = (name: string): string =>
+export const noUnitInCombatText = (name: string): string =>
   tr('No unit of {name} is locked in combat. Mark combatants from their unit cards.', { name: tg(name) })
 
 export function ChallengesSection({ view, hold }: SectionProps) {
@@ -35,7 +35,7 @@ export function ChallengesSection({ view, hold }: SectionProps) {
             {...sheets.challenge.way('challenge')}
           />
         ) : (
-          <Caption>{nobodyLockedText(name)}</Caption>
+          <Caption>{noUnitInCombatText(name)}</Caption>
         )}
       </View>
     </Panel>

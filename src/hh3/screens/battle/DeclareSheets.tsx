@@ -8,21 +8,26 @@ import { PickerSheet } from '@/ui/PickerSheet'
 import {
   availableReactionHelp,
   type PricedReaction,
+  pricedReactionFor,
   reactionHelpNote,
-  reactionPricedFor,
   reactionSavingNote,
 } from '../../battle/reactionCosts'
-import { controllerReminder, declarationRefusal, hasController, riteRefusal } from '../../battle/reactions'
+import {
+  cortexControllerReminder,
+  declarationRefusal,
+  hasCortexController,
+  riteRefusal,
+} from '../../battle/reactions'
 import { refund } from '../../battle/session'
-import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
+import { type HH3BattleUnitRow, unitConditionOf } from '../../battle/units'
 import { hh3Battle } from '../../battle/useHH3Battle'
 import { superHeavyReminder } from '../../battle/vehicles'
 import type { HH3Reaction } from '../../data/records'
 import { nameOf, unitTitleOf } from './changes'
-import { Caption, MarkRow, UnitsByForce } from './parts'
-import { type RoundView, useSidesAtOpening } from './view'
+import { Caption, SelectableRow, UnitsByForce } from './parts'
+import { type RoundView, useSidesAtSheetOpening } from './view'
 
-interface DeclareSheetProps {
+interface DeclareReactionSheetProps {
   view: RoundView
   reaction: HH3Reaction
   visible: boolean
@@ -30,13 +35,13 @@ interface DeclareSheetProps {
 }
 
 /** Sheet for choosing the unit that makes a reaction. */
-export function DeclareSheet({ view, reaction, visible, onClose }: DeclareSheetProps) {
+export function DeclareReactionSheet({ view, reaction, visible, onClose }: DeclareReactionSheetProps) {
   const { data, session, themes, units, place, sheets } = view
-  const { reactive } = useSidesAtOpening(view)
+  const { reactive } = useSidesAtSheetOpening(view)
   const { accent } = themes[reactive]
   const [refused, setRefused] = useState<string>()
-  const rows = units[reactive].filter(({ key }) => !conditionOf(session, key).destroyed)
-  const controller = rows.some(hasController)
+  const rows = units[reactive].filter(({ key }) => !unitConditionOf(session, key).destroyed)
+  const controller = rows.some(hasCortexController)
   const ledger = session.ledgers[reactive]
   const helps = reaction.cost > 0 ? availableReactionHelp(rows, ledger) : []
   const [helper, setHelper] = useState<string>()
@@ -60,7 +65,7 @@ export function DeclareSheet({ view, reaction, visible, onClose }: DeclareSheetP
       <RulesText text={reaction.effect} />
       <Notice tone="danger" text={refused && capital(refused)} />
       {helps.map(({ rule }) => (
-        <MarkRow
+        <SelectableRow
           key={rule}
           title={tg(rule)}
           caption={reactionHelpNote()}
@@ -73,18 +78,18 @@ export function DeclareSheet({ view, reaction, visible, onClose }: DeclareSheetP
       <UnitsByForce rows={rows}>
         {(row) => {
           const { key, label, legion, flyer, gifts } = row
-          const condition = conditionOf(session, key)
-          const priced = reactionPricedFor(reaction, row, ledger, place.phase, help)
+          const condition = unitConditionOf(session, key)
+          const priced = pricedReactionFor(reaction, row, ledger, place.phase, help)
           const unit = { name: label, legion, flyer, gifts, controller, condition }
           const refusal =
             riteRefusal(data.battle, reaction, row) ?? declarationRefusal(ledger, priced, key, unit)
           return (
-            <MarkRow
+            <SelectableRow
               title={unitTitleOf(row)}
               caption={
                 refusal ??
                 superHeavyReminder(row, reaction.name) ??
-                controllerReminder(row) ??
+                cortexControllerReminder(row) ??
                 reactionSavingNote(priced)
               }
               refused={refusal !== undefined}
@@ -98,12 +103,12 @@ export function DeclareSheet({ view, reaction, visible, onClose }: DeclareSheetP
   )
 }
 
-interface CheckSheetProps extends DeclareSheetProps {
+interface ReactionCheckSheetProps extends DeclareReactionSheetProps {
   row: HH3BattleUnitRow
 }
 
 /** Asks whether the check for a reaction was passed. If it wasn't, the reaction point is refunded. */
-export function CheckSheet({ view, reaction, row, visible, onClose }: CheckSheetProps) {
+export function ReactionCheckSheet({ view, reaction, row, visible, onClose }: ReactionCheckSheetProps) {
   const { accent } = view.themes[row.side]
   const failed = () => {
     hh3Battle.change(refund(reaction, row.key, nameOf(row)))
@@ -122,13 +127,13 @@ export function CheckSheet({ view, reaction, row, visible, onClose }: CheckSheet
           label: unitTitleOf(row),
         })}
       </Caption>
-      <MarkRow
+      <SelectableRow
         title={tr('The check passed')}
         caption={tr('The point stays spent and the effect lands.')}
         accent={accent}
         onPress={onClose}
       />
-      <MarkRow
+      <SelectableRow
         title={tr('The check failed')}
         caption={tr('The point returns to the pool; the unit has still reacted this turn.')}
         accent={accent}

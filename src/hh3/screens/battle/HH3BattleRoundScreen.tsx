@@ -1,8 +1,8 @@
 import { memo, useDeferredValue, useRef, useState } from 'react'
 import { View } from 'react-native'
-import { SpokenPlace } from '@/battle/SpokenPlace'
+import { BattleStepAnnouncer } from '@/battle/SpokenPlace'
 import { TrackerSections } from '@/battle/TrackerSections'
-import { useTrackerFold } from '@/battle/useTrackerFold'
+import { usePanelCollapsed } from '@/battle/useTrackerFold'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr, trk } from '@/i18n/tr'
 import { usePref } from '@/prefs/usePref'
@@ -17,7 +17,7 @@ import { Screen } from '@/ui/Screen'
 import { SheetHost } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import type { HH3TurnState } from '../../battle/records'
-import { isAt, position } from '../../battle/turns'
+import { isInSubPhase, position } from '../../battle/turns'
 import { useHH3Battle } from '../../battle/useHH3Battle'
 import { useHH3Data } from '../../data/pack'
 import { HH3DataState } from '../DataState'
@@ -25,8 +25,8 @@ import { useHH3Theme } from '../useHH3Theme'
 import { ArmiesSection } from './ArmiesSection'
 import { ChallengeSheet } from './ChallengeSheet'
 import { ChallengesSection } from './ChallengesSection'
-import { CheckSheet, DeclareSheet } from './DeclareSheets'
-import { LinkedSection } from './LinkedSection'
+import { DeclareReactionSheet, ReactionCheckSheet } from './DeclareSheets'
+import { LinkedBattleSection } from './LinkedSection'
 import { LeaveBattleButton, LogSection } from './LogSection'
 import { ObjectivesSection } from './ObjectivesSection'
 import { PsychicSection, psykersNow } from './PsychicSection'
@@ -45,14 +45,14 @@ import {
   type SectionProps,
   useRoundSheets,
   useRoundView,
-  useView,
+  useRoundViewContext,
   ViewContext,
 } from './view'
 
 type SectionKey = (typeof TRACKER_SECTIONS_HH3)[number]
 
 const SECTIONS = {
-  linked: { title: trk('Linked Battle'), Body: LinkedSection },
+  linked: { title: trk('Linked Battle'), Body: LinkedBattleSection },
   verdict: { title: trk('The Verdict'), Body: VerdictSection },
   turn: { title: trk('Turn'), Body: TurnNow },
   reactions: { title: trk('Reactions'), Body: ReactionsSection },
@@ -76,11 +76,11 @@ function absentNow(view: RoundView, isLinked: boolean): SectionKey[] {
     verdict: over,
     reactions: !over,
     remember: !over && remindersOf({ ...view, conditions: session.conditions, battleTurn }).length > 0,
-    victory: over || isAt(place, 'end', 'victory'),
+    victory: over || isInSubPhase(place, 'end', 'victory'),
     reserves: flyersNow(view).length > 0,
     psychic: psykersNow(view).length > 0,
-    challenges: !over && isAt(place, 'assault', 'challenge'),
-    statuses: !over && isAt(place, 'end', 'statuses'),
+    challenges: !over && isInSubPhase(place, 'assault', 'challenge'),
+    statuses: !over && isInSubPhase(place, 'end', 'statuses'),
   }
   return TRACKER_SECTIONS_HH3.filter((key) => present[key] === false)
 }
@@ -180,18 +180,18 @@ interface SectionsProps {
 
 /** Re-renders the sections a moment after the part that was tapped: an open sheet, or the turn section. */
 function SectionsNow({ onDragging }: SectionsProps) {
-  const view = useView()
+  const view = useRoundViewContext()
   const later = useDeferredValue(view)
   const isCovered = Object.values(view.sheets).some((sheet) => sheet.get().isOpen)
   // Whether the sections may re-render a moment after the part that was tapped. They may not if a turn has just ended,
   // since its points must no longer be offered.
   const follows =
-    isCovered || (later.session.turn !== view.session.turn && !isAt(later.place, 'end', 'victory'))
+    isCovered || (later.session.turn !== view.session.turn && !isInSubPhase(later.place, 'end', 'victory'))
   return <Sections view={follows ? later : view} onDragging={onDragging} />
 }
 
 function TurnNow({ hold }: SectionProps) {
-  return <TurnSection view={useView()} hold={hold} />
+  return <TurnSection view={useRoundViewContext()} hold={hold} />
 }
 
 const Sections = memo(function Sections({ view, onDragging }: SectionsProps & { view: RoundView }) {
@@ -209,7 +209,7 @@ const Sections = memo(function Sections({ view, onDragging }: SectionsProps & { 
 })
 
 function Head() {
-  const { session, forces, themes } = useView()
+  const { session, forces, themes } = useRoundViewContext()
   return (
     <>
       <Banner turn={session.turn} forces={forces} themes={themes} />
@@ -242,10 +242,10 @@ const Banner = memo(function Banner({ turn, forces, themes }: BannerProps) {
 
 /** The buttons that end the battle, shown here if the sections that have them are folded or hidden. */
 function Foot() {
-  const view = useView()
+  const view = useRoundViewContext()
   const { data, session, forces, page } = view
   const { over } = session.turn
-  const [folded] = useTrackerFold('hh3Log')
+  const [folded] = usePanelCollapsed('hh3Log')
   const [orders] = usePref(trackerOrder)
   const { hidden } = normalizeArrangement(orders.hh3, TRACKER_SECTIONS_HH3)
   return (
@@ -259,7 +259,7 @@ function Foot() {
 }
 
 function SpokenTurn() {
-  const { session, forces, acting, place } = useView()
+  const { session, forces, acting, place } = useRoundViewContext()
   const { over, battleTurn, totalTurns } = session.turn
   const parts = over
     ? [tr('Horus Heresy · Battle Complete')]
@@ -269,21 +269,23 @@ function SpokenTurn() {
         tr('{name} Acts', { name: tg(forces[acting].name) }),
         tr('Battle Turn {battleTurn} of {totalTurns}', { battleTurn, totalTurns }),
       ]
-  return <SpokenPlace parts={parts} />
+  return <BattleStepAnnouncer parts={parts} />
 }
 
 function Sheets() {
-  const view = useView()
+  const view = useRoundViewContext()
   const { declare, check, unit, challenge } = view.sheets
   return (
     <>
       <SheetHost of={declare}>
         {({ reaction }, isOpen) => (
-          <DeclareSheet view={view} reaction={reaction} visible={isOpen} onClose={declare.close} />
+          <DeclareReactionSheet view={view} reaction={reaction} visible={isOpen} onClose={declare.close} />
         )}
       </SheetHost>
       <SheetHost of={check}>
-        {(item, isOpen) => <CheckSheet view={view} {...item} visible={isOpen} onClose={check.close} />}
+        {(item, isOpen) => (
+          <ReactionCheckSheet view={view} {...item} visible={isOpen} onClose={check.close} />
+        )}
       </SheetHost>
       <Units sheet={unit} themes={view.themes} />
       <SheetHost of={challenge}>

@@ -10,7 +10,7 @@ import { FactionBanner } from '@/ui/FactionBanner'
 import { usePageEffect } from '@/ui/pageOpening'
 import { Screen } from '@/ui/Screen'
 import { forcesNotYetIn, mergeForces, mergeRefusal } from '../../battle/doubles'
-import { missionRolled, seizeSteals } from '../../battle/missions'
+import { missionForRoll, seizeSteals } from '../../battle/missions'
 import { reactionAllotment } from '../../battle/reactions'
 import { type BothSides, type HH3Side, otherSide } from '../../battle/records'
 import { battleSize } from '../../battle/session'
@@ -22,7 +22,7 @@ import { forces as savedForces, useHH3Rosters } from '../../lists/useHH3Rosters'
 import { BattleUnderway } from '../BattleUnderway'
 import { HH3DataState } from '../DataState'
 import { useHH3Theme } from '../useHH3Theme'
-import { askToReplace } from './leaving'
+import { askToReplaceBattle } from './leaving'
 import { Caption } from './parts'
 import { ChoicesPanel } from './setup/ChoicesPanel'
 import { DeploymentPanel } from './setup/DeploymentPanel'
@@ -190,7 +190,7 @@ function Setup({ data }: { data: HH3Data }) {
             missions={missions}
             chosen={missionId}
             onChoose={(id) => setMissionId(id === missionId ? undefined : id)}
-            onRoll={() => setMissionId(missionRolled(missions, rollD6())?.id ?? missionId)}
+            onRoll={() => setMissionId(missionForRoll(missions, rollD6())?.id ?? missionId)}
           />
           <TurnOrderPanel
             names={[one.force?.name, two.force?.name]}
@@ -205,7 +205,7 @@ function Setup({ data }: { data: HH3Data }) {
             fullWidth
             title={tr('Begin The Battle')}
             disabled={!forces || !mission || !hydrated}
-            onPress={() => (underway ? askToReplace(underway, begin) : begin())}
+            onPress={() => (underway ? askToReplaceBattle(underway, begin) : begin())}
           />
         </>
       )}

@@ -26,7 +26,7 @@ export function LinkTags({ link, seat, alone }: { link: HH3BattleLink; seat: str
   )
 }
 
-export function LinkedSection({ view, hold }: SectionProps) {
+export function LinkedBattleSection({ view, hold }: SectionProps) {
   const link = useHH3Battle((state) => state.link)
   if (!link) return null
   const { seat, up, peers } = link

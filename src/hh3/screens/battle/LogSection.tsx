@@ -1,6 +1,6 @@
 import { View } from 'react-native'
-import { steadySection } from '@/battle/steadySection'
-import { useTrackerFold } from '@/battle/useTrackerFold'
+import { memoizedSection } from '@/battle/steadySection'
+import { usePanelCollapsed } from '@/battle/useTrackerFold'
 import { tr } from '@/i18n/tr'
 import { Palette } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -32,7 +32,7 @@ export function LeaveBattleButton({ isOver, ...view }: WayOutProps) {
 }
 
 /** The latest events, and the button that ends the battle. */
-export const LogSection = steadySection(
+export const LogSection = memoizedSection(
   ({ data, session, forces, page }: RoundView) => ({
     data,
     log: session.log,
@@ -41,7 +41,7 @@ export const LogSection = steadySection(
     page,
   }),
   function Log({ view, hold }) {
-    const [folded, toggle] = useTrackerFold('hh3Log')
+    const [folded, toggle] = usePanelCollapsed('hh3Log')
     const { log, ...battle } = view
     const lines = withoutRepeatedCorrections(log).slice(-LINES_SHOWN)
     const last = lines.at(-1)

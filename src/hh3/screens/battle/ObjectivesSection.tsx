@@ -1,6 +1,6 @@
 import { View } from 'react-native'
-import { steadySection } from '@/battle/steadySection'
-import { useTrackerFold } from '@/battle/useTrackerFold'
+import { memoizedSection } from '@/battle/steadySection'
+import { usePanelCollapsed } from '@/battle/useTrackerFold'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
@@ -11,11 +11,11 @@ import { missionOf } from '../../battle/missions'
 import type { HH3Side } from '../../battle/records'
 import { setMarkerControl } from '../../battle/session'
 import { hh3Battle } from '../../battle/useHH3Battle'
-import { Caption, SideSwitches } from './parts'
+import { Caption, SwitchForEachSide } from './parts'
 import type { RoundView } from './view'
 
 /** Shows who holds which marker. */
-export const ObjectivesSection = steadySection(
+export const ObjectivesSection = memoizedSection(
   ({ data, session, forces, themes }: RoundView) => ({
     data,
     mission: session.mission,
@@ -24,7 +24,7 @@ export const ObjectivesSection = steadySection(
   }),
   function Objectives({ view, hold }) {
     const { data, forces, themes } = view
-    const [folded, toggle] = useTrackerFold('hh3Objectives')
+    const [folded, toggle] = usePanelCollapsed('hh3Objectives')
     const { markers, control } = view.mission
     const mission = tg(missionOf(data, view.mission)?.name ?? '')
     const give = (id: string, side: HH3Side) =>
@@ -48,7 +48,7 @@ export const ObjectivesSection = steadySection(
           {markers.map(({ id, value }, at) => (
             <View key={id} style={styles.marker}>
               <Text>{tr('Marker {v} · value {value}', { v: at + 1, value })}</Text>
-              <SideSwitches
+              <SwitchForEachSide
                 forces={forces}
                 themes={themes}
                 isOn={(side) => control[id] === side}

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { View } from 'react-native'
-import { ownValue } from '@/basics/ownValue'
+import { ownPropertyOf } from '@/basics/ownValue'
 import { RulesText } from '@/datasheets/RulesText'
 import { tgHeresy as tg } from '@/i18n/content'
 import { type PhraseValue, phrase } from '@/i18n/phrase'
@@ -21,7 +21,7 @@ import {
 import { hh3LogText } from '../../battle/records'
 import { markPsychicUsed, playerTurnKeyOf } from '../../battle/session'
 import { windowMatches } from '../../battle/turns'
-import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
+import { type HH3BattleUnitRow, unitConditionOf } from '../../battle/units'
 import type { HH3PsychicPower } from '../../data/records'
 import { addLogLine, changeAndLog, mark, nameOf, unitTitleOf } from './changes'
 import { Caption, Frame, UnitsByForce } from './parts'
@@ -40,7 +40,7 @@ export function psykersNow(view: RoundView): HH3BattleUnitRow[] {
   const { session, units, acting } = view
   if (session.turn.over) return []
   return units[acting].filter(
-    (row) => !conditionOf(session, row.key).destroyed && powersNow(view, row).length > 0,
+    (row) => !unitConditionOf(session, row.key).destroyed && powersNow(view, row).length > 0,
   )
 }
 
@@ -59,8 +59,12 @@ export function PsychicSection({ view, hold }: SectionProps) {
 function PsykerBlock({ view, row }: { view: RoundView; row: HH3BattleUnitRow }) {
   const { session, themes, acting } = view
   const { accent } = themes[acting]
-  const condition = conditionOf(session, row.key)
-  const refusal = castRefusal(ownValue(session.psychicUsed, row.key), playerTurnKeyOf(session), condition)
+  const condition = unitConditionOf(session, row.key)
+  const refusal = castRefusal(
+    ownPropertyOf(session.psychicUsed, row.key),
+    playerTurnKeyOf(session),
+    condition,
+  )
   const willpower = focusWillpower(row.unit) ?? '-'
   return (
     <Frame accent={accent}>
@@ -143,7 +147,7 @@ function Power({ row, power, willpower, accent, isOpen }: PowerProps) {
 }
 
 function Perils({ row, view }: { row: HH3BattleUnitRow; view: RoundView }) {
-  const condition = conditionOf(view.session, row.key)
+  const condition = unitConditionOf(view.session, row.key)
   const label = nameOf(row)
   const [ruptures, setRuptures] = useState<readonly string[]>([])
   // The unit's last rupture, unless an undo has removed it from the log.

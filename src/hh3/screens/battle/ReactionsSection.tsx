@@ -1,6 +1,6 @@
 import { View } from 'react-native'
-import { steadySection } from '@/battle/steadySection'
-import { useTrackerFold } from '@/battle/useTrackerFold'
+import { memoizedSection } from '@/battle/steadySection'
+import { usePanelCollapsed } from '@/battle/useTrackerFold'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr, trc, trn } from '@/i18n/tr'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
@@ -11,7 +11,7 @@ import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import type { PressHandlers } from '@/ui/wayTo'
 import { armyReactionCards, type HH3ReactionCard, isReactionUsedUp, offersAt } from '../../battle/reactions'
-import { allotmentOf } from '../../battle/session'
+import { reactionPointsPerTurn } from '../../battle/session'
 import type { HH3Data } from '../../data/records'
 import { factionById } from '../../lists/pack'
 import { Caption } from './parts'
@@ -20,11 +20,11 @@ import type { RoundView } from './view'
 const NOTHING = () => tr('No reaction windows open in this sub-phase.')
 
 /** The reactions that the player whose turn it isn't can declare now. */
-export const ReactionsSection = steadySection(
+export const ReactionsSection = memoizedSection(
   ({ data, session, forces, themes, reactive, place, sheets }: RoundView) => ({
     data,
     ledger: session.ledgers[reactive],
-    allotment: allotmentOf(data, session, reactive),
+    allotment: reactionPointsPerTurn(data, session, reactive),
     force: forces[reactive],
     theme: themes[reactive],
     place,
@@ -32,7 +32,7 @@ export const ReactionsSection = steadySection(
   }),
   function Reactions({ view, hold }) {
     const { data, ledger, allotment, force, theme, place, sheets } = view
-    const [folded, toggle] = useTrackerFold('hh3Reactions')
+    const [folded, toggle] = usePanelCollapsed('hh3Reactions')
     const offers = offersAt(armyReactionCards(data, force), place)
     const { pool } = ledger
     const { accent, accentBright } = theme

@@ -2,8 +2,8 @@ import { useState } from 'react'
 import { View } from 'react-native'
 import { groupBy } from '@/basics/grouping'
 import { memoizePair } from '@/basics/memoize'
-import { steadySection } from '@/battle/steadySection'
-import { useTrackerFold } from '@/battle/useTrackerFold'
+import { memoizedSection } from '@/battle/steadySection'
+import { usePanelCollapsed } from '@/battle/useTrackerFold'
 import { RulesText } from '@/datasheets/RulesText'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
@@ -35,7 +35,7 @@ export const remindersOf = ({ units, place, acting, conditions, battleTurn }: Mo
   dueHH3Reminders(together(...units), place, acting, conditions, battleTurn)
 
 /** Reminders of the rules that matter now, for the units on the table. */
-export const RememberSection = steadySection(
+export const RememberSection = memoizedSection(
   ({ units, place, acting, session, forces, themes, unfolded }: RoundView) => ({
     units,
     place,
@@ -47,7 +47,7 @@ export const RememberSection = steadySection(
     unfolded,
   }),
   function Remember({ view, hold }) {
-    const [folded, toggle] = useTrackerFold('hh3Remember')
+    const [folded, toggle] = usePanelCollapsed('hh3Remember')
     const [opened, setOpened] = useState(view.unfolded.current)
     const reminders = remindersOf(view)
     const press = (key: string) => {

@@ -11,11 +11,11 @@ import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import type { HH3Sortie } from '../../battle/records'
 import { setSortie } from '../../battle/session'
-import { isAt } from '../../battle/turns'
-import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
+import { isInSubPhase } from '../../battle/turns'
+import { type HH3BattleUnitRow, unitConditionOf } from '../../battle/units'
 import {
   assignmentRefusal,
-  firstArrivalTarget,
+  firstFlyerArrivalTarget,
   launchSortie,
   retireFlyer,
   returnToReserves,
@@ -27,8 +27,8 @@ import type { RoundView, SectionProps } from './view'
 
 /** The flyers that can be used at this point of the turn. */
 export function flyersNow({ session, units, acting, place }: RoundView): HH3BattleUnitRow[] {
-  if (session.turn.over || !isAt(place, 'movement', 'reserves')) return []
-  return units[acting].filter(({ key, flyer }) => flyer && !conditionOf(session, key).destroyed)
+  if (session.turn.over || !isInSubPhase(place, 'movement', 'reserves')) return []
+  return units[acting].filter(({ key, flyer }) => flyer && !unitConditionOf(session, key).destroyed)
 }
 
 export function ReservesSection({ view, hold }: SectionProps) {
@@ -94,7 +94,7 @@ function Flyer({ view, row }: { view: RoundView; row: HH3BattleUnitRow }) {
                 }
               />
             ))}
-            {sortie.tn > firstArrivalTarget(data.battle) && (
+            {sortie.tn > firstFlyerArrivalTarget(data.battle) && (
               <Chip
                 small
                 on={false}

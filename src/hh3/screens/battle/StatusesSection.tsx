@@ -8,8 +8,8 @@ import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import type { HH3Status } from '../../battle/records'
 import { clearsByItself, removalCheckFor, removeStatus } from '../../battle/statuses'
-import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
-import { addLogLine, checkTargetText, mark, nameOf, neededRoll, statusName, unitTitleOf } from './changes'
+import { type HH3BattleUnitRow, unitConditionOf } from '../../battle/units'
+import { addLogLine, mark, nameOf, neededRoll, statusName, targetNumberText, unitTitleOf } from './changes'
 import { Caption, Frame, UnitsByForce } from './parts'
 import type { RoundView, SectionProps } from './view'
 
@@ -17,7 +17,7 @@ import type { RoundView, SectionProps } from './view'
 export function StatusesSection({ view, hold }: SectionProps) {
   const { session, forces, themes, units, acting } = view
   const checksOf = ({ key }: HH3BattleUnitRow): HH3Status[] => {
-    const { statuses, destroyed } = conditionOf(session, key)
+    const { statuses, destroyed } = unitConditionOf(session, key)
     return destroyed ? [] : statuses.filter((status) => !clearsByItself(status))
   }
   const rows = units[acting].filter((row) => checksOf(row).length > 0)
@@ -43,7 +43,7 @@ interface StatusCheckProps {
 
 function StatusCheck({ view, row, status }: StatusCheckProps) {
   const { accent } = view.themes[view.acting]
-  const condition = conditionOf(view.session, row.key)
+  const condition = unitConditionOf(view.session, row.key)
   const check = removalCheckFor(row.unit, status, condition, row.rules)
   const vars = { label: nameOf(row), st: statusName(status) }
   const [heldAt, setHeldAt] = useState<string>()
@@ -56,7 +56,7 @@ function StatusCheck({ view, row, status }: StatusCheckProps) {
         <Caption>
           {tr('{statName} check, 2d6 at or under {target}', {
             statName: tr(check.statName),
-            target: checkTargetText(check),
+            target: targetNumberText(check),
           })}
         </Caption>
       )}

@@ -2,7 +2,7 @@ import { memo } from 'react'
 import { View } from 'react-native'
 import { ClockToggle } from '@/battle/ClockToggle'
 import { GameClock } from '@/battle/GameClock'
-import { steadySection } from '@/battle/steadySection'
+import { memoizedSection } from '@/battle/steadySection'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { singleTap } from '@/platform/doubleTap'
@@ -15,15 +15,15 @@ import { confirm } from '@/ui/confirm'
 import { LinkButton } from '@/ui/LinkButton'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
-import { clockPhaseKey, clockSide } from '../../battle/battleClock'
+import { activeClockSide, clockPhaseKey } from '../../battle/battleClock'
 import { type HH3BattleSession, type HH3TurnState, otherSide } from '../../battle/records'
-import { advance, playerTurnKeyOf, scoreObjectives, unscoredPoints } from '../../battle/session'
+import { advance, playerTurnKeyOf, pointsMissedIfTurnEnds, scoreObjectives } from '../../battle/session'
 import { HH3_PHASES, HH3_SEQUENCE } from '../../battle/turns'
 import { hh3Battle, useHH3Battle } from '../../battle/useHH3Battle'
 import type { RoundView } from './view'
 
 /** Shows the current phase, and moves the battle on. */
-export const TurnSection = steadySection(
+export const TurnSection = memoizedSection(
   ({ data, session, forces, themes, acting, ownSide, place }: RoundView) => ({
     data,
     id: session.id,
@@ -70,7 +70,7 @@ export const TurnSection = steadySection(
                 onPress={hh3Battle.undo}
               />
             )}
-            {!turn.over && <ClockToggle battle={id} activeTurn={clockSide(turn, view.ownSide)} />}
+            {!turn.over && <ClockToggle battle={id} activeTurn={activeClockSide(turn, view.ownSide)} />}
           </View>
           <Clock view={view} />
         </View>
@@ -94,7 +94,7 @@ export function advanceOrAskToScore(
   label: string,
 ): void {
   const { session } = hh3Battle.data.getState()
-  const total = session ? unscoredPoints(data, session) : 0
+  const total = session ? pointsMissedIfTurnEnds(data, session) : 0
   if (!session || !total) {
     hh3Battle.change(next)
     return
@@ -178,7 +178,7 @@ function Clock({ view }: TurnProps) {
   return (
     <GameClock
       battle={id}
-      activeTurn={clockSide(turn, ownSide)}
+      activeTurn={activeClockSide(turn, ownSide)}
       at={clockPhaseKey(turn)}
       sides={{ me: half(ownSide), opponent: half(foe) }}
       disabled={turn.over}

@@ -5,7 +5,7 @@ import { tr, trk } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { LinkButton } from '@/ui/LinkButton'
 import { PickerSheet } from '@/ui/PickerSheet'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import { type HH3Status, type HH3UnitCondition, LEGION_STATES, STATUSES, unitKey } from '../../battle/records'
 import {
   applyLegionState,
@@ -16,14 +16,14 @@ import {
   removeStatus,
   toggleMark,
 } from '../../battle/statuses'
-import { conditionOf, type HH3BattleUnitRow, legionStatesFor } from '../../battle/units'
+import { type HH3BattleUnitRow, legionStatesFor, unitConditionOf } from '../../battle/units'
 import { detLegion } from '../../lists/force'
 import type { HH3Roster } from '../../lists/records'
 import type { SheetParams } from '../datasheets/UnitDatasheet'
-import { checkTargetText, mark, nameOf, neededRoll, statusName, unitTitleOf } from './changes'
-import { MarkRow } from './parts'
+import { mark, nameOf, neededRoll, statusName, targetNumberText, unitTitleOf } from './changes'
+import { SelectableRow } from './parts'
 import { VehicleBlock } from './VehicleBlock'
-import { type RoundView, useView } from './view'
+import { type RoundView, useRoundViewContext } from './view'
 
 interface UnitSheetProps {
   row: HH3BattleUnitRow
@@ -51,9 +51,9 @@ export function UnitSheet({ row, accent, visible, onClose }: UnitSheetProps) {
 /** The contents of the sheet. Rendered before the sheet opens, and not again when it does. */
 const Conditions = memo(function Conditions({ row, accent }: Pick<UnitSheetProps, 'row' | 'accent'>) {
   useThemeRepaint()
-  const view = useView()
-  const wayTo = useWayTo()
-  const condition = conditionOf(view.session, row.key)
+  const view = useRoundViewContext()
+  const wayTo = useWayToPage()
+  const condition = unitConditionOf(view.session, row.key)
   return (
     <>
       <LinkButton
@@ -104,7 +104,7 @@ function clearingOf(row: HH3BattleUnitRow, status: HH3Status, condition: HH3Unit
   if (check.kind === 'repair') return tr('Clears on a Repair Test of {v}', { v: neededRoll(check.target) })
   return tr('Clears on a {statName} check at or under {target}', {
     statName: tr(check.statName),
-    target: checkTargetText(check),
+    target: targetNumberText(check),
   })
 }
 
@@ -126,7 +126,7 @@ function StatusRow({ row, condition, status, accent }: ConditionProps & { status
       ? mark(row, removeStatus(condition, status), trk('{unit} loses {status}.'), vars)
       : mark(row, applyStatus(condition, status, row.vehicle), trk('{unit} gains {status}.'), vars)
   return (
-    <MarkRow
+    <SelectableRow
       title={statusName(status)}
       effect={forbids && tr(forbids)}
       caption={refusal ?? clearingOf(row, status, condition)}
@@ -149,9 +149,9 @@ function LegionStates({ view, row, condition, accent }: ConditionProps & { view:
         ? mark(row, clearLegionState(condition), trk('{unit} recovers from {status}.'), vars)
         : mark(row, applyLegionState(condition, state), trk('{unit} enters {status}.'), vars)
     return (
-      <MarkRow key={id} title={tg(name)} held={held} accent={accent} onPress={press}>
+      <SelectableRow key={id} title={tg(name)} held={held} accent={accent} onPress={press}>
         <RulesText inert text={effect} />
-      </MarkRow>
+      </SelectableRow>
     )
   })
 }
@@ -165,12 +165,12 @@ function Marks({ row, condition, accent }: ConditionProps) {
   })
   return (
     <>
-      <MarkRow
+      <SelectableRow
         title={tr('Locked In Combat')}
         caption={tr('No reactions, no objectives; any status fights at Combat Initiative 1.')}
         {...set('lockedInCombat', trk('{unit} is locked in combat.'), trk('{unit} is free of combat.'))}
       />
-      <MarkRow
+      <SelectableRow
         title={tr('Destroyed')}
         caption={tr(
           'Removed as a casualty. Slay the Warlord, Giant Killer and First Strike score in the Victory panel.',
@@ -178,7 +178,7 @@ function Marks({ row, condition, accent }: ConditionProps) {
         {...set('destroyed', trk('{unit} is removed as a casualty.'), trk('{unit} returns to play.'))}
       />
       {!row.vehicle && (
-        <MarkRow
+        <SelectableRow
           title={tr('Embarked')}
           caption={tr('Riding a transport: off the table, no reactions, no objectives.')}
           {...set('embarked', trk('{unit} embarks.'), trk('{unit} disembarks.'))}

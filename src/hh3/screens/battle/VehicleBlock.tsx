@@ -1,5 +1,5 @@
 import { View } from 'react-native'
-import { ownValue } from '@/basics/ownValue'
+import { ownPropertyOf } from '@/basics/ownValue'
 import { tgHeresy as tg } from '@/i18n/content'
 import { type PhraseValue, phrase } from '@/i18n/phrase'
 import { joinWithColon, tr, trk } from '@/i18n/tr'
@@ -22,7 +22,7 @@ import {
 } from '../../battle/vehicles'
 import type { HH3VehicleRules } from '../../data/records'
 import { changeAndLog, mark, nameOf, statusName } from './changes'
-import { Caption, Frame, MarkRow } from './parts'
+import { Caption, Frame, SelectableRow } from './parts'
 import type { ConditionProps } from './UnitSheet'
 import type { RoundView } from './view'
 
@@ -36,7 +36,7 @@ export function VehicleBlock(props: VehicleProps) {
   const rules = view.data.battle?.vehicle
   const types = vehicleSubTypes(row.unit)
   const texts = types.flatMap((type) => {
-    const text = ownValue(rules?.subTypes, type === 'super-heavy' ? 'superHeavy' : type)
+    const text = ownPropertyOf(rules?.subTypes, type === 'super-heavy' ? 'superHeavy' : type)
     return text ? [{ type, text }] : []
   })
   const { embark, emergency, destroyed } = rules?.transport ?? {}
@@ -135,7 +135,7 @@ function DamageTable(props: VehicleProps & { rules: HH3VehicleRules | undefined 
     <Labelled label={tr('Vehicle Damage Table')}>
       <Caption>{sentences(texts?.apTest, texts?.glancing)}</Caption>
       {damageRollBecomesHullPoint(row.unit) ? (
-        <MarkRow
+        <SelectableRow
           title={tr('No Roll: Lose 1 Hull Point')}
           caption={tg(texts?.heavyException ?? '')}
           accent={accent}
@@ -159,7 +159,7 @@ function DamageTable(props: VehicleProps & { rules: HH3VehicleRules | undefined 
               })
             }
             return (
-              <MarkRow
+              <SelectableRow
                 key={roll}
                 title={joinWithColon(roll, tg(name))}
                 caption={
@@ -182,12 +182,12 @@ function DamageTable(props: VehicleProps & { rules: HH3VehicleRules | undefined 
 /** Button that returns a flyer from the table to the reserves. */
 function ReturnToReservesRow({ view, row, accent }: VehicleProps) {
   const { battle } = view.data
-  const sortie = ownValue(view.session.sorties, row.key)
+  const sortie = ownPropertyOf(view.session.sorties, row.key)
   if (!row.flyer || !sortie?.assignment) return null
   const name = battle?.vehicle?.flyerAssignments?.find(({ id }) => id === sortie.assignment)?.name
   const back = returnToReserves(battle, sortie)
   return (
-    <MarkRow
+    <SelectableRow
       title={tr('Return To Aerial Reserves')}
       caption={tr(
         'Flying a {name}; the sortie ends when your Shooting Phase does. Next arrival needs {tnMax}+.',
@@ -208,4 +208,4 @@ function ReturnToReservesRow({ view, row, accent }: VehicleProps) {
 
 /** The flyer's current sortie, or a new one if it hasn't had any. */
 export const sortieOf = ({ data, session }: RoundView, key: string) =>
-  ownValue(session.sorties, key) ?? newSortie(data.battle)
+  ownPropertyOf(session.sorties, key) ?? newSortie(data.battle)

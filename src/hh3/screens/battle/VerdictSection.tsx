@@ -16,7 +16,7 @@ import { hh3LoggedArmies, hh3RecordDetail } from '../../battle/log/records'
 import { battleLog } from '../../battle/log/useHH3Log'
 import { missionResult } from '../../battle/missions'
 import { type HH3Side, otherSide, unitKey } from '../../battle/records'
-import { conditionOf } from '../../battle/units'
+import { unitConditionOf } from '../../battle/units'
 import { hh3Battle, useHH3Battle } from '../../battle/useHH3Battle'
 import { YourArmy } from '../YourArmy'
 import { Caption } from './parts'
@@ -79,7 +79,8 @@ function useFinish({ data, session, forces, ownSide }: RoundView, mySide: HH3Sid
     const armies = hh3LoggedArmies(
       data,
       forces,
-      (side, detachment, slot) => conditionOf(session, unitKey(side, detachment, slot)).destroyed === true,
+      (side, detachment, slot) =>
+        unitConditionOf(session, unitKey(side, detachment, slot)).destroyed === true,
     )
     const entry = {
       ...battleRecordOf(session, forces, mySide, todayIso(), clock),

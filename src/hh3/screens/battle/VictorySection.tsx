@@ -29,10 +29,10 @@ import {
   suddenDeath,
   takeBackSecondary,
 } from '../../battle/session'
-import { conditionOf } from '../../battle/units'
+import { unitConditionOf } from '../../battle/units'
 import { hh3Battle } from '../../battle/useHH3Battle'
 import type { HH3SecondaryKey } from '../../data/records'
-import { Caption, Frame, SideSwitches } from './parts'
+import { Caption, Frame, SwitchForEachSide } from './parts'
 import type { RoundView, SectionProps } from './view'
 
 const SIDES = [0, 1] as const
@@ -107,7 +107,7 @@ function SuddenDeath({ view: { data, session, forces, units } }: { view: RoundVi
   const [one, two] = units.map((rows) =>
     sideTabled(
       rows.map(({ key, flyer }) => ({
-        destroyed: conditionOf(session, key).destroyed === true,
+        destroyed: unitConditionOf(session, key).destroyed === true,
         offTable: flyer,
       })),
     ),
@@ -150,7 +150,7 @@ function Secondaries({ view: { data, session, forces, themes } }: { view: RoundV
       <View key={key} style={styles.secondary}>
         <Text>{value === undefined ? label : `${label} (${value})`}</Text>
         <Caption>{tg(data.battle?.secondaries?.[key] ?? '')}</Caption>
-        <SideSwitches
+        <SwitchForEachSide
           forces={forces}
           themes={themes}
           isOn={(side) => isHeld(side, key)}

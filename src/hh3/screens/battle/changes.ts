@@ -43,7 +43,7 @@ export const statusName = (id: string): string =>
   id.charAt(0).toUpperCase() + id.slice(1).replaceAll('-', ' ')
 
 /** The highest result of two dice that passes: "8", or "8 (7 without its leader)". */
-export const checkTargetText = ({ target, leaderless }: { target: number; leaderless?: number }): string =>
+export const targetNumberText = ({ target, leaderless }: { target: number; leaderless?: number }): string =>
   leaderless === undefined
     ? String(target)
     : tr('{target} ({leaderless} without its leader)', { target, leaderless })

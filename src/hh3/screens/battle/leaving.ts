@@ -22,7 +22,7 @@ const askToGiveUp = (onYes: () => void, message = notSaved()): void =>
   })
 
 /** Asks before another battle replaces this one, and says which of the two is discarded. */
-export function askToReplace({ linkedRosters }: HH3BattleSession, onYes: () => void): void {
+export function askToReplaceBattle({ linkedRosters }: HH3BattleSession, onYes: () => void): void {
   const names = linkedRosters?.map(({ name }) => tgHeresy(name))
   const v = names && tr('{mine} vs {theirs}', { mine: names[0], theirs: names[1] })
   askToGiveUp(onYes, v && tr('The earlier battle, {v}, will not be saved to your Battle Log.', { v }))

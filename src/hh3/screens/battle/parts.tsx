@@ -47,7 +47,7 @@ export function Frame({ accent, dim = false, children }: FrameProps) {
 
 const SIDES = [0, 1] as const
 
-interface SideSwitchesProps extends Pick<RoundView, 'forces' | 'themes'> {
+interface SwitchForEachSideProps extends Pick<RoundView, 'forces' | 'themes'> {
   isOn: (side: HH3Side) => boolean
   /** The switch's accessibility label for a force. */
   tells: (force: string) => string
@@ -56,7 +56,14 @@ interface SideSwitchesProps extends Pick<RoundView, 'forces' | 'themes'> {
 }
 
 /** One on/off switch per side, labelled with its force's name. */
-export const SideSwitches = ({ forces, themes, isOn, tells, isDisabled, onPress }: SideSwitchesProps) => (
+export const SwitchForEachSide = ({
+  forces,
+  themes,
+  isOn,
+  tells,
+  isDisabled,
+  onPress,
+}: SwitchForEachSideProps) => (
   <View style={rowStyles.row}>
     {SIDES.map((side) => {
       const name = tg(forces[side].name)
@@ -98,7 +105,7 @@ export const UnitsByForce = ({ rows, children }: UnitsByForceProps) =>
     </Fragment>
   ))
 
-interface MarkRowProps {
+interface SelectableRowProps {
   title: string
   effect?: string
   caption?: string
@@ -113,12 +120,12 @@ interface MarkRowProps {
 }
 
 /** A row that sets a status or choice when pressed. What a second press does is up to `onPress`. */
-export const MarkRow = ({ onPress, ...row }: MarkRowProps) => (
+export const SelectableRow = ({ onPress, ...row }: SelectableRowProps) => (
   <SteadyRow {...row} onPress={useStableCallback(singleTap(onPress))} />
 )
 
 /** Memoised: most rows don't change when another one is tapped. */
-const SteadyRow = memo(function SteadyRow(props: MarkRowProps) {
+const SteadyRow = memo(function SteadyRow(props: SelectableRowProps) {
   useThemeRepaint()
   const { title, effect, caption, held, tag, refused, accent, children, onPress } = props
   return (

@@ -7,7 +7,7 @@ import { separatedOpponent } from '@/theme/opponentAccent'
 import { useAppearance } from '@/theme/ThemeProvider'
 import { accentPairOf, type FactionTheme } from '@/theme/themeRecord'
 import { accentOnPage, paletteMode } from '@/theme/tokens'
-import { type SheetOf, useSheetOf } from '@/ui/SheetOf'
+import { type SheetController, useSheetController } from '@/ui/SheetOf'
 import type { HH3ReactionCard } from '../../battle/reactions'
 import { type BothSides, type HH3BattleSession, type HH3Side, otherSide } from '../../battle/records'
 import { type HH3SequenceStep, position } from '../../battle/turns'
@@ -21,18 +21,18 @@ import { useHH3Rosters } from '../../lists/useHH3Rosters'
 
 /** The sheets that can open over the page, one at a time. */
 export interface RoundSheets {
-  declare: SheetOf<HH3ReactionCard>
-  check: SheetOf<{ reaction: HH3Reaction; row: HH3BattleUnitRow }>
-  unit: SheetOf<HH3BattleUnitRow>
-  challenge: SheetOf<'challenge'>
+  declare: SheetController<HH3ReactionCard>
+  check: SheetController<{ reaction: HH3Reaction; row: HH3BattleUnitRow }>
+  unit: SheetController<HH3BattleUnitRow>
+  challenge: SheetController<'challenge'>
 }
 
 /** The page's sheets. The same object for as long as the page is mounted. */
 export function useRoundSheets(): RoundSheets {
-  const declare: RoundSheets['declare'] = useSheetOf()
-  const check: RoundSheets['check'] = useSheetOf()
-  const unit: RoundSheets['unit'] = useSheetOf()
-  const challenge: RoundSheets['challenge'] = useSheetOf()
+  const declare: RoundSheets['declare'] = useSheetController()
+  const check: RoundSheets['check'] = useSheetController()
+  const unit: RoundSheets['unit'] = useSheetController()
+  const challenge: RoundSheets['challenge'] = useSheetController()
   return useState({ declare, check, unit, challenge })[0]
 }
 
@@ -58,15 +58,17 @@ export type SectionProps = PropsOf<RoundView>
 /** Passes the battle to the components that show it, without re-rendering the page between them. */
 export const ViewContext = createContext<RoundView | null>(null)
 
-export function useView(): RoundView {
+export function useRoundViewContext(): RoundView {
   const view = use(ViewContext)
-  if (!view) throw new Error('useView must be used within a page of the tracker')
+  if (!view) throw new Error('useRoundViewContext must be used within a page of the tracker')
   return view
 }
 
 /** The sides as they were when a sheet opened, since another phone may begin the next player turn while it is open. */
-export const useSidesAtOpening = ({ acting, reactive }: RoundView): Pick<RoundView, 'acting' | 'reactive'> =>
-  useState({ acting, reactive })[0]
+export const useSidesAtSheetOpening = ({
+  acting,
+  reactive,
+}: RoundView): Pick<RoundView, 'acting' | 'reactive'> => useState({ acting, reactive })[0]
 
 const PALETTE = Object.values(HH3_FACTION_THEMES).map(accentPairOf)
 

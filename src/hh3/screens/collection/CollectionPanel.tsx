@@ -5,11 +5,11 @@ import { HH3 } from '@/collection/records'
 import { tr, trn } from '@/i18n/tr'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 
 /** Panel that sums up the player's collection of models, and opens it. */
 export function CollectionPanel() {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const { models, factions } = useCollection(({ collection }) => collectionSummary(collection, HH3))
   return (
     <Panel

@@ -16,15 +16,15 @@ import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SectionLabel } from '@/ui/SectionLabel'
 import { Tag } from '@/ui/Tag'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import { useHH3Data } from '../../data/pack'
 import type { HH3Data, HH3Faction, HH3Unit } from '../../data/records'
-import { factionById, SHARED_LIST } from '../../lists/pack'
+import { factionById, LEGIONS_SHARED_LIST } from '../../lists/pack'
 import { ArmyGrid } from '../ArmyGrid'
 import { HH3DataState } from '../DataState'
 import { useHH3Theme } from '../useHH3Theme'
 import { sideOf } from '../words'
-import { boxSize, shelfUnit } from './sizes'
+import { modelsPerBox, shelfUnitOf } from './sizes'
 
 /** Adds models to the shelf of an army list. Asks for the list first if none is given. */
 export function HH3CollectionAddScreen() {
@@ -53,7 +53,7 @@ export function HH3CollectionAddScreen() {
 const listsOf = memoize((data: HH3Data) => [...data.factions].sort(byName).map(({ id }) => id))
 
 function ListChooser({ data }: { data: HH3Data }) {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const wayOf = useCallback((id: string) => wayTo('collection/add', { faction: id }), [wayTo])
   return (
     <Screen>
@@ -86,7 +86,7 @@ const rolesOf = memoize(({ id, units }: HH3Faction) => {
 
 function Shelf({ data, faction }: { data: HH3Data; faction: HH3Faction }) {
   const [sought, setSought] = useState('')
-  const shared = faction.id === SHARED_LIST ? undefined : factionById(data, SHARED_LIST)
+  const shared = faction.id === LEGIONS_SHARED_LIST ? undefined : factionById(data, LEGIONS_SHARED_LIST)
   const groups = useMemo(() => {
     const query = normalizeSearch(sought)
     const groupsOf = (list: HH3Faction): CatalogGroup<ListedUnit>[] =>
@@ -125,11 +125,11 @@ const keyOf = ({ factionId, unit }: ListedUnit) => `${factionId}/${unit.id}`
 
 const renderUnit = (listed: ListedUnit) => {
   const { factionId, unit } = listed
-  const box = boxSize(unit)
+  const box = modelsPerBox(unit)
   return (
     <UnitShelfRow
       key={keyOf(listed)}
-      unit={shelfUnit(unit)}
+      unit={shelfUnitOf(unit)}
       shelf={factionId}
       edition={HH3}
       accent={hh3ThemeForMode(factionId).accent}

@@ -22,10 +22,10 @@ import { LinkButton } from '@/ui/LinkButton'
 import { ListPage } from '@/ui/ListScreen'
 import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { shareMessage } from '@/ui/shareMessage'
 import { Text } from '@/ui/Text'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import { useHH3Data } from '../../data/pack'
 import type { HH3Data } from '../../data/records'
 import { factionById } from '../../lists/pack'
@@ -81,7 +81,7 @@ function Shelves({ data }: { data: HH3Data }) {
   const shelves = useShelves(game)
   const { collection, groups } = shelves
   const [choices, setChoices] = useState(DEFAULT_START_CHOICES)
-  const starting = useSheetOf<string>()
+  const starting = useSheetController<string>()
   const [leftOut, setLeftOut] = useState<readonly LeftOutUnit[]>([])
 
   const { paintedOnly } = choices
@@ -145,7 +145,7 @@ function Shelves({ data }: { data: HH3Data }) {
 }
 
 function AddMore({ shelf, name }: { shelf: string; name: string }) {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   return (
     <View style={styles.more}>
       <LinkButton
@@ -165,7 +165,7 @@ interface HeadProps {
 }
 
 function Head({ data, isEmpty, leftOut }: HeadProps) {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const { accent } = useFactionTheme().faction
   const collection = useCollection((state) => state.collection)
   const copies = leftOut.reduce((sum, row) => sum + row.copies, 0)

@@ -10,7 +10,7 @@ import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { Labelled } from '@/ui/Labelled'
 import { Text } from '@/ui/Text'
 import { HH3_ALLEGIANCES, type HH3Allegiance, type HH3Data, type HH3Faction } from '../../data/records'
-import { allegiancesOf, canFormForce, drawsSharedAstartes, SHARED_LIST } from '../../lists/pack'
+import { allegiancesOf, canFormForce, drawsSharedAstartes, LEGIONS_SHARED_LIST } from '../../lists/pack'
 import { forces } from '../../lists/useHH3Rosters'
 import { useWayToForce } from '../useWayToForce'
 import { sideOf } from '../words'
@@ -50,7 +50,7 @@ export function StartForceSheet(props: StartForceSheetProps) {
   const { data, faction, fieldable, choices, onChoose, onStarted, onClose } = props
   const wayToForce = useWayToForce()
   const { size, paintedOnly } = choices
-  const isShared = faction.id === SHARED_LIST
+  const isShared = faction.id === LEGIONS_SHARED_LIST
   const legion = isShared ? choices.legion : faction.id
   const sides = allegiancesOf(data, legion)
   const allegiance = sides.find((side) => side === choices.allegiance) ?? sides[0]!
@@ -104,7 +104,7 @@ export function StartForceSheet(props: StartForceSheetProps) {
               onPress={() => onChoose({ ...choices, legion: undefined })}
             />
             {data.factions
-              .filter(({ id }) => id !== SHARED_LIST && drawsSharedAstartes(data, id))
+              .filter(({ id }) => id !== LEGIONS_SHARED_LIST && drawsSharedAstartes(data, id))
               .map(({ id, name }) => (
                 <Chip
                   key={id}

@@ -3,7 +3,7 @@ import { HH3 } from '@/collection/records'
 import { findCsvFaction, normalizeCell, singular, uniqueByKey } from '@/collection/spreadsheet/names'
 import type { CsvNameLookup } from '@/collection/spreadsheet/reading'
 import type { HH3Data, HH3Faction } from '../../data/records'
-import { drawsSharedAstartes, factionById, SHARED_LIST } from '../../lists/pack'
+import { drawsSharedAstartes, factionById, LEGIONS_SHARED_LIST } from '../../lists/pack'
 
 /** Shortens a name, so that "Seekers" matches "Seeker Squad". */
 const shortNameOf = (name: string): string => singular(singular(name).replace(/ squad$/, ''))
@@ -29,7 +29,7 @@ export const hh3CsvNames = (data: HH3Data | undefined): CsvNameLookup => {
       const name = normalizeCell(unitText)
       if (!data || !legion || !name) return undefined
       // Look in the shared list as well: a Legion's Rhinos, for example, are listed there.
-      const shared = drawsSharedAstartes(data, legion.id) ? factionById(data, SHARED_LIST) : undefined
+      const shared = drawsSharedAstartes(data, legion.id) ? factionById(data, LEGIONS_SHARED_LIST) : undefined
       for (const faction of shared ? [legion, shared] : [legion]) {
         const { exact, loose, short, byId } = unitsByName(faction)
         const unit = exact.has(name)

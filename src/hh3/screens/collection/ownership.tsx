@@ -20,7 +20,7 @@ import { forceCoverage } from './forceCoverage'
 /**
  * How far the player's models cover the force. Undefined if no models are recorded, or if the player has hidden this.
  */
-export function useCoverage(data: HH3Data, force: HH3Roster) {
+export function useForceCoverage(data: HH3Data, force: HH3Roster) {
   const [shown] = usePref(showOwned)
   const isCollector = useHasCollection(HH3)
   const collection = useCollection((state) => state.collection)
@@ -45,7 +45,7 @@ interface ForceShelfPanelProps {
 export function ForceShelfPanel({ data, force }: ForceShelfPanelProps) {
   const [shown, show] = usePref(showOwned)
   const isCollector = useHasCollection(HH3)
-  const coverage = useCoverage(data, force)
+  const coverage = useForceCoverage(data, force)
   if (!isCollector) return null
   const { units = 0, ownedUnits, modelsMissing = 0, pointsMissing, shopping = [] } = coverage ?? {}
 
@@ -109,7 +109,7 @@ export function OwnedFilter({ isEmpty }: { isEmpty: boolean }) {
 }
 
 /** Whether a unit passes the filter for owned units. */
-export function useOwnedTest(): (unitId: string) => boolean {
+export function usePassesOwnedFilter(): (unitId: string) => boolean {
   const [on] = usePref(ownedOnly)
   const isFiltering = useHasCollection(HH3) && on
   const collection = useCollection((state) => state.collection)

@@ -10,7 +10,7 @@ import { TEST_PACK } from '../../testing/pack'
 import { hh3CsvNames } from './csvNames'
 import { forceCoverage } from './forceCoverage'
 import { heresyShelves } from './shelfGame'
-import { boxSize, sizeRange, unitAtSize } from './sizes'
+import { modelsPerBox, sizeRange, unitAtSize } from './sizes'
 import { createForceFromShelf, fieldableForce } from './startForce'
 
 const SHARED = factionById(TEST_PACK, 'legiones-astartes')!
@@ -23,7 +23,7 @@ const own = (name: string, models: number, factionId = 'legiones-astartes') => {
 
 test('models are added to a unit in the order of the data, each type up to its limit', () => {
   const squad = named('Line Squad')
-  expect([sizeRange(squad), boxSize(squad)]).toEqual([{ min: 5, max: 20 }, 5])
+  expect([sizeRange(squad), modelsPerBox(squad)]).toEqual([{ min: 5, max: 20 }, 5])
   expect(unitAtSize(squad, 8)).toEqual({
     config: { modelCounts: { 'Line Sergeant': 1, 'Line Trooper': 7 } },
     points: 90,

@@ -5,7 +5,7 @@ import { hh3ThemeForMode } from '@/theme/hh3Banners'
 import type { HH3Data } from '../../data/records'
 import { listName } from '../../lists/editorRows'
 import { factionById, unitById } from '../../lists/pack'
-import { shelfUnit } from './sizes'
+import { shelfUnitOf } from './sizes'
 
 /** Gives the collection the army lists of the Horus Heresy, each of which has a shelf. */
 export const heresyShelves = memoize(
@@ -15,8 +15,8 @@ export const heresyShelves = memoize(
     accent: (id) => hh3ThemeForMode(id).accent,
     unit(factionId, unitId) {
       const unit = unitById(data, factionId, unitId)
-      return unit && shelfUnit(unit)
+      return unit && shelfUnitOf(unit)
     },
-    units: (factionId) => (factionById(data, factionId)?.units ?? []).map(shelfUnit).sort(byName),
+    units: (factionId) => (factionById(data, factionId)?.units ?? []).map(shelfUnitOf).sort(byName),
   }),
 )

@@ -50,10 +50,10 @@ export function unitAtSize(unit: HH3Unit, size: number): UnitAtSize {
 }
 
 /** How many models one tap adds. */
-export const boxSize = (unit: HH3Unit): number => Math.max(1, sizeRange(unit).min)
+export const modelsPerBox = (unit: HH3Unit): number => Math.max(1, sizeRange(unit).min)
 
 /** The unit for its shelf, with the points of its smallest and its largest size. */
-export const shelfUnit = memoize((unit: HH3Unit): ShelfUnit => {
+export const shelfUnitOf = memoize((unit: HH3Unit): ShelfUnit => {
   const { min, max } = sizeRange(unit)
   const sizes = [...new Set([min, max])]
   return {

@@ -4,7 +4,7 @@ import type { HH3BattleSession } from '../../battle/records'
 import { setCondition } from '../../battle/session'
 import type { HH3SheetMark } from '../../battle/sheetMarks'
 import { toggleMark } from '../../battle/statuses'
-import { conditionOf, unitsOfBothSides } from '../../battle/units'
+import { unitConditionOf, unitsOfBothSides } from '../../battle/units'
 import { hh3Battle } from '../../battle/useHH3Battle'
 import { getHH3 } from '../../data/pack'
 import { changeAndLog, nameOf } from '../battle/changes'
@@ -31,7 +31,7 @@ export function DestroyedToggle({ mark: { key, destroyed }, name, writes }: Dest
   const said = destroyed ? trk('{unit} returns to play.') : trk('{unit} is removed as a casualty.')
   const press = () =>
     changeAndLog(
-      (session) => setCondition(key, toggleMark(conditionOf(session, key), 'destroyed'))(session),
+      (session) => setCondition(key, toggleMark(unitConditionOf(session, key), 'destroyed'))(session),
       said,
       { unit: nameIn(hh3Battle.data.getState().session, key) ?? { tg: name } },
     )

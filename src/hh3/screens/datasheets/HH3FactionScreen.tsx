@@ -14,7 +14,7 @@ import { Screen } from '@/ui/Screen'
 import { SearchBox } from '@/ui/SearchField'
 import { FocusedDetail, SplitView, useSplit } from '@/ui/SplitView'
 import { Text } from '@/ui/Text'
-import { type PressHandlers, useWayTo } from '@/ui/wayTo'
+import { type PressHandlers, useWayToPage } from '@/ui/wayTo'
 import { useHH3Data } from '../../data/pack'
 import type { HH3Faction, HH3Unit } from '../../data/records'
 import { type ArmyGroup, armyGroups } from '../../datasheets/armyGroups'
@@ -54,7 +54,7 @@ const typeOf = (row: Row) => (isGroup(row) ? 'role' : 'unit')
 
 function Book({ faction }: { faction: HH3Faction }) {
   const { id, name, units } = faction
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const split = useSplit()
   const [picked, setPicked] = useState<string>()
   const [sought, setSought] = useState('')

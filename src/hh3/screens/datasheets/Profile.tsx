@@ -10,12 +10,12 @@ import type { HH3Model } from '../../data/records'
 import {
   deriveModelProfile,
   HH3_STAT_COLS,
-  type HH3Chip,
+  type HH3Characteristic,
   type HH3ModelProfile,
   statRows,
   unitTypeLines,
 } from '../../datasheets/profiles'
-import { SideTable } from './SideTable'
+import { ProfileTable } from './SideTable'
 
 interface ModelsProps {
   /** The unit's models, followed by those of its crews. */
@@ -38,7 +38,7 @@ function StatTable({ models }: ModelsProps) {
   const rows = statRows(models)
   if (!rows.length) return null
   return (
-    <SideTable
+    <ProfileTable
       columns={HH3_STAT_COLS}
       columnWidth={21}
       rows={rows.map(({ label, statline, variant }) => ({
@@ -104,7 +104,7 @@ function Vehicles({ models }: ModelsProps) {
   ))
 }
 
-function Chips({ chips }: { chips: readonly HH3Chip[] }) {
+function Chips({ chips }: { chips: readonly HH3Characteristic[] }) {
   const { accent } = useFactionTheme().faction
   return (
     <View style={styles.chips}>
@@ -127,7 +127,7 @@ function Chips({ chips }: { chips: readonly HH3Chip[] }) {
 
 /** A row for each part of a model such as a Titan. The first part determines the columns. */
 const Structures = ({ parts }: { parts: NonNullable<HH3ModelProfile['structures']> }) => (
-  <SideTable
+  <ProfileTable
     columns={parts[0]!.cells.map(({ label }) => label)}
     columnWidth={52}
     rows={parts.map(({ label, cells }) => ({ label: tg(label), values: cells.map(({ value }) => value) }))}

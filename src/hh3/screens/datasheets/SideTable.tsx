@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { View } from 'react-native'
-import { spokenAs } from '@/platform/spokenAs'
+import { screenReaderLabelProps } from '@/platform/spokenAs'
 import { TextScales } from '@/theme/appearance'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme, useTextScale, useThemeRepaint } from '@/theme/ThemeProvider'
@@ -8,7 +8,7 @@ import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { SideScroll } from '@/ui/SideScroll'
 import { Text } from '@/ui/Text'
 
-interface SideTableProps {
+interface ProfileTableProps {
   columns: readonly string[]
   rows: readonly TableRow[]
   /** The width that a column needs at the usual text size. */
@@ -31,7 +31,7 @@ let lastWidth = 0
  * A table with each row's name beside its figures, or above them if all columns only fit that way. If they never fit,
  * the figures scroll sideways beside the names.
  */
-export function SideTable({ columns, rows, columnWidth }: SideTableProps) {
+export function ProfileTable({ columns, rows, columnWidth }: ProfileTableProps) {
   useThemeRepaint()
   const textScale = useTextScale()
   const [width, setWidth] = useState(lastWidth)
@@ -133,7 +133,10 @@ const Name = ({ row: { label, muted } }: { row: TableRow }) => (
 )
 
 const Figures = ({ columns, row: { values, muted } }: { columns: readonly string[]; row: TableRow }) => (
-  <View {...spokenAs(columns.map((column, at) => `${column} ${values[at]}`).join(', '))} style={styles.row}>
+  <View
+    {...screenReaderLabelProps(columns.map((column, at) => `${column} ${values[at]}`).join(', '))}
+    style={styles.row}
+  >
     {columns.map((column, at) => (
       <Text
         key={column}

@@ -17,22 +17,22 @@ import { Screen } from '@/ui/Screen'
 import { SplitPane } from '@/ui/SplitView'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import { powersFromOptions, powersInSlot, printedPowers } from '../../battle/powers'
 import { hh3SheetBattle, hh3SheetMark } from '../../battle/sheetMarks'
 import { useHH3Battle } from '../../battle/useHH3Battle'
 import { getHH3Faction, getHH3Unit, hh3DisplayRoles, useHH3Data } from '../../data/pack'
 import type { HH3Data, HH3Model, HH3Unit } from '../../data/records'
-import { modelsInForce, modelsPrintedFor } from '../../datasheets/profiles'
+import { modelsForLegion, modelsInForce } from '../../datasheets/profiles'
 import { detachmentOf, detLegion, fillOf, setFillNotes } from '../../lists/force'
 import { offerCtxFor } from '../../lists/gates'
 import { withCurrentNames } from '../../lists/nameChanges'
 import { rulesWithForceTraits, rulesWithListTraits } from '../../lists/openTraits'
-import { SHARED_LIST } from '../../lists/pack'
+import { LEGIONS_SHARED_LIST } from '../../lists/pack'
 import { effectiveRules } from '../../lists/rulesInEffect'
 import { fieldedIn } from '../../lists/slotRescue'
 import { choicesChangingUnit } from '../../lists/statMods'
-import { conditionalRulesChanging, unearnedRules } from '../../lists/unearnedRules'
+import { unappliedConditionalRules, unearnedRules } from '../../lists/unearnedRules'
 import { unitCost, unitMinCost } from '../../lists/unitCost'
 import type { UnitInSlot } from '../../lists/unitInSlot'
 import { forces, useForce } from '../../lists/useHH3Rosters'
@@ -102,7 +102,7 @@ export const HH3UnitDatasheet = memo(function HH3UnitDatasheet(props: UnitDatash
   const fill = fillOf(detachment, slot)
   // Ignore the slot if another unit has taken it since.
   const seat = force && detachment && fill?.unitId === unit.id ? { force, detachment, fill } : undefined
-  const printedFor = params.legion ?? (faction === SHARED_LIST ? undefined : faction)
+  const printedFor = params.legion ?? (faction === LEGIONS_SHARED_LIST ? undefined : faction)
   const legion = seat ? detLegion(seat.force, seat.detachment) : printedFor
   const photoKey = hh3PhotoKey(faction, unit.id, legion)
   return (
@@ -163,7 +163,7 @@ interface TagsProps {
 
 function Tags({ data, unit, faction, seat }: TagsProps) {
   useThemeRepaint()
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const { id, maxPerArmy } = unit
   const changers = seat ? choicesChangingUnit({ data, ...seat, unit }) : []
   const opened = { f: faction, u: id, ...(changers.length && { p: changers.join(',') }) }
@@ -223,7 +223,7 @@ function UnitBody({ data, unit, legion, seat, photoKey, inBattle }: UnitBodyProp
     () =>
       force && detachment && fill
         ? modelsInForce({ data, force, detachment, fill, unit })
-        : modelsPrintedFor(unit, legion),
+        : modelsForLegion(unit, legion),
     [data, force, detachment, fill, unit, legion],
   )
   return (
@@ -288,7 +288,7 @@ function FightingProfile({ models, unit, seat: { force, detachment, fill } }: Fi
 function rulesOf(data: HH3Data, unit: HH3Unit, legion: string | undefined, seat: Place | undefined) {
   if (!seat) {
     const { rules, gambits } = printedPowers(data, unit)
-    const others = [...conditionalRulesChanging(unit, unit.rules), ...powersFromOptions(data, unit, legion)]
+    const others = [...unappliedConditionalRules(unit, unit.rules), ...powersFromOptions(data, unit, legion)]
     return { rules: [...rulesWithListTraits(data, unit, legion), ...rules], others, gambits }
   }
   const here = { data, ...seat, unit }

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { StyleSheet, View } from 'react-native'
-import { plainWords } from '@/basics/names'
+import { wordsWithoutPunctuation } from '@/basics/names'
 import { RulesText } from '@/datasheets/RulesText'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
@@ -33,7 +33,7 @@ export function WeaponBlock({ weapon, label, tags }: WeaponBlockProps) {
     label !== undefined &&
     only &&
     !others.length &&
-    plainWords(nameOf(only)) === plainWords(weapon!.name)
+    wordsWithoutPunctuation(nameOf(only)) === wordsWithoutPunctuation(weapon!.name)
   ) {
     return <ProfileLine name={label} mode={only} tags={tags} />
   }

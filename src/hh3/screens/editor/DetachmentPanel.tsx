@@ -9,14 +9,19 @@ import { Panel } from '@/ui/Panel'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import type { HH3Data } from '../../data/records'
-import { fullSlotKey } from '../../datasheets/sheetRows'
-import { detachmentName, listName, nextWarlordCourt, slotsToList } from '../../lists/editorRows'
+import { slotKeyInForce } from '../../datasheets/sheetRows'
+import { detachmentName, listName, nextWarlordCourt, slotsInEditor } from '../../lists/editorRows'
 import { detLegion, fillOf, unitOfFill } from '../../lists/force'
 import { detachmentDef } from '../../lists/pack'
-import { type HH3Detachment, type HH3Roster, PRIMARY_KEY, WARLORD_KEY } from '../../lists/records'
+import {
+  type HH3Detachment,
+  type HH3Roster,
+  PRIMARY_DETACHMENT_KEY,
+  WARLORD_DETACHMENT_KEY,
+} from '../../lists/records'
 import { warlordDetachmentShown } from '../../lists/slotFilling'
 import { fillKey } from '../collection/forceCoverage'
-import { useCoverage } from '../collection/ownership'
+import { useForceCoverage } from '../collection/ownership'
 import { askToRemoveDetachment, type SlotRef, swapWarlordCourt } from './questions'
 import { type SlotActions, SlotRow } from './SlotRow'
 
@@ -24,7 +29,7 @@ interface DetachmentPanelProps {
   data: HH3Data
   force: HH3Roster
   detachment: HH3Detachment
-  /** The slots that a search has found, as `fullSlotKey` writes them. */
+  /** The slots that a search has found, as `slotKeyInForce` writes them. */
   found: ReadonlySet<string> | undefined
   isChosen: (place: SlotRef) => boolean
   actions: SlotActions
@@ -34,11 +39,11 @@ interface DetachmentPanelProps {
 export function DetachmentPanel(props: DetachmentPanelProps) {
   const { data, force, detachment, found, isChosen, actions } = props
   useThemeRepaint()
-  const owned = useCoverage(data, force)
+  const owned = useForceCoverage(data, force)
   if (!warlordDetachmentShown(data, force, detachment)) return null
   const { key, legion } = detachment
-  const slots = slotsToList(data, force, detachment).filter(
-    ({ slotKey }) => !found || (fillOf(detachment, slotKey) && found.has(fullSlotKey(key, slotKey))),
+  const slots = slotsInEditor(data, force, detachment).filter(
+    ({ slotKey }) => !found || (fillOf(detachment, slotKey) && found.has(slotKeyInForce(key, slotKey))),
   )
   if (found && !slots.length) return null
   const name = tg(detachmentName(data, detachment))
@@ -80,7 +85,7 @@ type HeadActionProps = Pick<DetachmentPanelProps, 'data' | 'force' | 'detachment
 /** Removes the detachment or changes the warlord court; if neither is possible, shows what kind it is. */
 function HeadAction({ data, force, detachment }: HeadActionProps) {
   const { key, defId } = detachment
-  if (key !== PRIMARY_KEY && key !== WARLORD_KEY) {
+  if (key !== PRIMARY_DETACHMENT_KEY && key !== WARLORD_DETACHMENT_KEY) {
     return (
       <AccentButton
         size="sm"
@@ -93,7 +98,7 @@ function HeadAction({ data, force, detachment }: HeadActionProps) {
     )
   }
   const kind = detachmentDef(data, defId)?.kind
-  const court = key === WARLORD_KEY ? nextWarlordCourt(data, force) : undefined
+  const court = key === WARLORD_DETACHMENT_KEY ? nextWarlordCourt(data, force) : undefined
   if (court) {
     return (
       <AccentButton

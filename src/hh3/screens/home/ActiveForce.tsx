@@ -9,10 +9,10 @@ import { HQBanner } from '@/ui/home/HQBanner'
 import { HQFigure } from '@/ui/home/HQFigure'
 import { Icon, type IconName } from '@/ui/Icon'
 import { Panel } from '@/ui/Panel'
-import { type PressHandlers, useWayTo } from '@/ui/wayTo'
+import { type PressHandlers, useWayToPage } from '@/ui/wayTo'
 import type { HH3Data } from '../../data/records'
 import { USUAL_POINTS_LIMIT, unitCount } from '../../lists/force'
-import { factionById, SHARED_LIST } from '../../lists/pack'
+import { factionById, LEGIONS_SHARED_LIST } from '../../lists/pack'
 import type { HH3Roster } from '../../lists/records'
 import { rosterTotals } from '../../lists/rosterTotals'
 import { warlordDetachmentShown } from '../../lists/slotFilling'
@@ -38,7 +38,7 @@ export function ActiveForce({ data }: { data: HH3Data }) {
               ? tr('Forge a new force to begin the Heresy.')
               : ''
         }
-        art={active && getHH3Banner(active.legion ?? SHARED_LIST)}
+        art={active && getHH3Banner(active.legion ?? LEGIONS_SHARED_LIST)}
         tint={accent}
         tintBright={accentBright}
         {...(active && wayToForce(active.id))}
@@ -84,7 +84,7 @@ interface WayButtonProps {
 }
 
 function WayButton({ title, path, icon }: WayButtonProps) {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const { accent } = useFactionTheme().faction
   return (
     <AccentButton

@@ -1,6 +1,6 @@
 import { View } from 'react-native'
 import type { DownloadProgress } from '@/backend/timeLimits'
-import { decimalsLocal, tr } from '@/i18n/tr'
+import { tr, withLocalDecimals } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -18,7 +18,7 @@ const percentOf = (progress: DownloadProgress | undefined): number | undefined =
 
 const sizeOf = (progress: DownloadProgress | undefined): string =>
   progress && progress.total > 0
-    ? tr('{toFixed} MB', { toFixed: decimalsLocal((progress.total / 1024 / 1024).toFixed(1)) })
+    ? tr('{toFixed} MB', { toFixed: withLocalDecimals((progress.total / 1024 / 1024).toFixed(1)) })
     : tr('about 6 MB')
 
 export function DownloadPanel({ progress, error, start }: Download) {

@@ -12,7 +12,7 @@ import { SystemsPanel } from '@/ui/home/SystemsPanel'
 import type { IconName } from '@/ui/Icon'
 import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import { useLayout } from '@/ui/windowLayout'
 import { useHH3Battle } from '../../battle/useHH3Battle'
 import type { HH3Data } from '../../data/records'
@@ -20,20 +20,20 @@ import { useHH3Rosters } from '../../lists/useHH3Rosters'
 import { BattleUnderway } from '../BattleUnderway'
 import { ActiveForce } from './ActiveForce'
 import { DownloadPanel } from './DownloadPanel'
-import { useDownload } from './useDownload'
+import { useHH3DataDownload } from './useDownload'
 
 /** The home page of the Horus Heresy: the active force, and links to the other pages and games. */
 export function HH3HomeScreen() {
   const signedIn = useSignedIn()
   const { accent } = useFactionTheme().faction
-  const download = useDownload()
+  const download = useHH3DataDownload()
   const { data, progress, error } = download
   const { isUnderway, hydrated } = useHH3Battle(({ session, hydrated }) => ({
     isUnderway: session !== null,
     hydrated,
   }))
   const ready = useHH3Rosters((state) => state.ready) && hydrated
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   return (
     <Screen>
       <HQBrandRow accent={accent} isNarrow={useLayout().isNarrow} signedIn={signedIn} />
@@ -54,7 +54,7 @@ export function HH3HomeScreen() {
 }
 
 function Simulator() {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const { accent, accentBright } = useFactionTheme().faction
   return (
     <Panel accent padded={false} title={tr('Combat Simulator')}>
@@ -106,7 +106,7 @@ const TILES: readonly Tile[] = [
 ]
 
 function Tiles({ data }: { data: HH3Data }) {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const { accent } = useFactionTheme().faction
   const { columnsFor, gridCellWidth } = useLayout()
   const rostersCount = useHH3Rosters(({ rosters }) => rosters.length)

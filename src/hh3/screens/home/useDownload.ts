@@ -15,7 +15,7 @@ export interface Download {
 }
 
 /** The game data, with the state of its download. */
-export function useDownload(): Download {
+export function useHH3DataDownload(): Download {
   useHH3Swap()
   const [progress, setProgress] = useState<DownloadProgress>()
   const [error, setError] = useState<string>()

@@ -4,7 +4,7 @@ import { tr, trn } from '@/i18n/tr'
 import { ROSTER_SORTS } from '@/lists/listSort'
 import { NewAndImport } from '@/lists/NewAndImport'
 import { NewListsActiveToggle } from '@/lists/NewListsActiveToggle'
-import { StoreTrouble } from '@/lists/StoreTrouble'
+import { UnreadableListsNotice } from '@/lists/StoreTrouble'
 import { useRosterSort } from '@/prefs/commonPrefs'
 import { hh3ThemeForMode } from '@/theme/hh3Banners'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
@@ -16,7 +16,7 @@ import { ScreenHeader } from '@/ui/ScreenHeader'
 import { ChoiceToggle } from '@/ui/Toggle'
 import { useOpenGroups } from '@/ui/useOpenGroups'
 import { useHH3Data } from '../../data/pack'
-import { armyListOf, type ForceGroup, forceSort, groupForces } from '../../lists/forceGroups'
+import { armyListOf, type ForceGroup, groupForces, sortOrderForForces } from '../../lists/forceGroups'
 import type { HH3Roster } from '../../lists/records'
 import { useHH3Rosters } from '../../lists/useHH3Rosters'
 import { CollectionPanel } from '../collection/CollectionPanel'
@@ -96,7 +96,7 @@ function Head() {
       <ScreenHeader showBack={false} title={tr('Forces')} />
       <NewAndImport title={tr('New Force')} newPage="/hh3/force/new" importPage="/hh3/force/import" />
       <CollectionPanel />
-      <StoreTrouble trouble={trouble} />
+      <UnreadableListsNotice trouble={trouble} />
       {count > 0 ? (
         <Controls count={count} />
       ) : (
@@ -120,7 +120,9 @@ function Controls({ count }: { count: number }) {
   return (
     <View style={styles.controls}>
       <NewListsActiveToggle label={tr('New forces become active')} />
-      {count > 1 && <ChoiceToggle options={ROSTER_SORTS} value={forceSort(sort)} onChange={setSort} />}
+      {count > 1 && (
+        <ChoiceToggle options={ROSTER_SORTS} value={sortOrderForForces(sort)} onChange={setSort} />
+      )}
     </View>
   )
 }

@@ -1,7 +1,7 @@
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import type { HH3Allegiance, HH3Data, HH3OathSystem, HH3SubFactionSystem } from '../../data/records'
-import { primaryDefsFor, swapPrimaryDef } from '../../lists/detachments'
+import { primaryDetachmentDefs, swapPrimaryDetachment } from '../../lists/detachments'
 import { detachmentName, slotsInWords } from '../../lists/editorRows'
 import { detachmentOf } from '../../lists/force'
 import {
@@ -30,7 +30,7 @@ import {
   toggledWithLimit,
 } from '../../lists/muster'
 import { detachmentDef } from '../../lists/pack'
-import { type HH3Detachment, type HH3Roster, PRIMARY_KEY } from '../../lists/records'
+import { type HH3Detachment, type HH3Roster, PRIMARY_DETACHMENT_KEY } from '../../lists/records'
 import { maxSubFactions } from '../../lists/swornOaths'
 import { askIfUnitsLost } from '../editor/questions'
 import { PickRow } from '../PickRow'
@@ -81,9 +81,9 @@ export function MusterPicks(props: MusterProps) {
 
 /** The choice of the primary detachment. Asks first if units are in slots that the new one lacks. */
 function Primaries({ data, force }: MusterProps) {
-  const defs = primaryDefsFor(data, force)
+  const defs = primaryDetachmentDefs(data, force)
   if (defs.length < 2) return null
-  const current = detachmentOf(force, PRIMARY_KEY)?.defId
+  const current = detachmentOf(force, PRIMARY_DETACHMENT_KEY)?.defId
   return (
     <ChoicePanel
       title={tr('Primary Detachment')}
@@ -97,7 +97,7 @@ function Primaries({ data, force }: MusterProps) {
           label={tg(def.name)}
           caption={[slotsInWords(def), def.terms && tg(def.terms.effect)].filter(Boolean).join('\n')}
           chosen={def.id === current}
-          onPress={() => askIfUnitsLost(force, (now) => swapPrimaryDef(data, now, def.id))}
+          onPress={() => askIfUnitsLost(force, (now) => swapPrimaryDetachment(data, now, def.id))}
         />
       ))}
     </ChoicePanel>

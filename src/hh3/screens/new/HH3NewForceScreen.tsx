@@ -8,13 +8,13 @@ import { ThemeScope } from '@/theme/ThemeProvider'
 import { confirm } from '@/ui/confirm'
 import { FactionBanner } from '@/ui/FactionBanner'
 import { Screen } from '@/ui/Screen'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { useHH3Data } from '../../data/pack'
 import type { HH3Data } from '../../data/records'
 import { listName } from '../../lists/editorRows'
 import { newHH3Roster, USUAL_POINTS_LIMIT } from '../../lists/force'
-import { canFormForce, SHARED_LIST } from '../../lists/pack'
+import { canFormForce, LEGIONS_SHARED_LIST } from '../../lists/pack'
 import { forces } from '../../lists/useHH3Rosters'
 import { ArmyGrid } from '../ArmyGrid'
 import { HH3DataState } from '../DataState'
@@ -26,7 +26,7 @@ export function HH3NewForceScreen() {
   const { data, ...load } = useHH3Data()
   const router = useRouter()
   const [listId, setListId] = useState<string>()
-  const muster = useSheetOf<string>()
+  const muster = useSheetController<string>()
   const [draft, setDraft] = useState<ForceDraft>({
     name: '',
     allegiance: 'loyalist',
@@ -69,7 +69,7 @@ export function HH3NewForceScreen() {
           overline={tr('Horus Heresy · Forge New Force')}
           title={data && listId ? listName(data, listId) : tr('Choose Your Army List')}
           subtitle={tr('Pick a list to name and muster it')}
-          image={getHH3Banner(listId ?? SHARED_LIST)}
+          image={getHH3Banner(listId ?? LEGIONS_SHARED_LIST)}
         />
         {data ? (
           <>
@@ -106,5 +106,5 @@ export function HH3NewForceScreen() {
 /** Ids of the army lists, with the shared list first. */
 const listsOf = memoize((data: HH3Data) => {
   const ids = data.factions.map(({ id }) => id).filter((id) => canFormForce(data, id))
-  return ids.sort((a, b) => Number(b === SHARED_LIST) - Number(a === SHARED_LIST))
+  return ids.sort((a, b) => Number(b === LEGIONS_SHARED_LIST) - Number(a === LEGIONS_SHARED_LIST))
 })

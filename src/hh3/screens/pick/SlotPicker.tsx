@@ -19,15 +19,15 @@ import { useGoBack } from '@/ui/ScreenHeader'
 import { SearchBox } from '@/ui/SearchField'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import { useHH3Data } from '../../data/pack'
 import { detachmentOf, detLegion } from '../../lists/force'
-import { SHARED_LIST } from '../../lists/pack'
+import { LEGIONS_SHARED_LIST } from '../../lists/pack'
 import { fillSlot, type SlotCandidate, slotCandidates } from '../../lists/slotFilling'
 import { detSlots, type HH3Slot, slotOf } from '../../lists/slots'
 import { unitMinCost } from '../../lists/unitCost'
 import { forces, useForce } from '../../lists/useHH3Rosters'
-import { OwnedCount, OwnedFilter, useOwnedTest } from '../collection/ownership'
+import { OwnedCount, OwnedFilter, usePassesOwnedFilter } from '../collection/ownership'
 import { IssuePanel } from '../IssuePanel'
 import { UnitNotLoaded } from '../UnitNotLoaded'
 import { useHH3Theme } from '../useHH3Theme'
@@ -62,7 +62,7 @@ export function SlotPicker({ rosterId, detKey, slotKey, embedded = false }: Slot
     [data, force, detKey, slotKey],
   )
   const query = normalizeSearch(sought)
-  const isOffered = useOwnedTest()
+  const isOffered = usePassesOwnedFilter()
   const rows = useMemo(
     () => candidates.filter(({ unit }) => nameMatches(searchable(unit.name), query) && isOffered(unit.id)),
     [candidates, query, isOffered],
@@ -104,7 +104,7 @@ export function SlotPicker({ rosterId, detKey, slotKey, embedded = false }: Slot
         subtitle={trn(rows.length, '{n} eligible unit{v}', '{n} eligible units{v}', {
           v: restrictionText(slot),
         })}
-        image={getHH3Banner(legion ?? SHARED_LIST)}
+        image={getHH3Banner(legion ?? LEGIONS_SHARED_LIST)}
       />
       <SearchBox sought={sought} onSearch={setSought} placeholder={tr('Search {role} choices', { role })} />
       <OwnedFilter isEmpty={candidates.length > 0 && !rows.length && query === ''} />
@@ -147,7 +147,7 @@ interface CandidateRowProps {
 
 const CandidateRow = memo(function CandidateRow({ candidate, legion, onPick }: CandidateRowProps) {
   const { factionId, unitId, unit, legionUnit, listName } = candidate
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const { accent } = useFactionTheme().faction
   const picture = useOwnPicture(hh3PhotoKey(factionId, unitId, legion))
   const name = tg(unit.name)

@@ -1,12 +1,12 @@
 import { useRef } from 'react'
 import { View } from 'react-native'
 import { DraftNotice } from '@/account/DraftNotice'
-import { type ChangeForm, useGameDraft } from '@/account/useDraft'
+import { type FormUpdater, useGameDraft } from '@/account/useDraft'
 import { resultFromScores } from '@/basics/gameResult'
 import { DatePlayed } from '@/battle/DatePlayed'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import { CreateFirst, useCreateFirst } from '@/lists/CreateFirst'
+import { CreateFirstItem, useCreateFirstItem } from '@/lists/CreateFirst'
 import { hh3Theme } from '@/theme/factionThemes'
 import { getHH3Banner } from '@/theme/hh3Banners'
 import { ThemeScope, useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
@@ -23,7 +23,7 @@ import { rowStyles } from '@/ui/rowStyles'
 import { Screen } from '@/ui/Screen'
 import { useGoBack } from '@/ui/ScreenHeader'
 import { Segments } from '@/ui/Segments'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
 import { type HH3LogForm, loggedGameRecord } from '../../battle/log/records'
@@ -32,7 +32,7 @@ import { battleLog } from '../../battle/log/useHH3Log'
 import { useHH3Data } from '../../data/pack'
 import type { HH3Allegiance, HH3Data } from '../../data/records'
 import { HH3_POINTS_LIMITS, USUAL_POINTS_LIMIT } from '../../lists/force'
-import { SHARED_LIST } from '../../lists/pack'
+import { LEGIONS_SHARED_LIST } from '../../lists/pack'
 import type { HH3Roster } from '../../lists/records'
 import { useHH3Rosters } from '../../lists/useHH3Rosters'
 import { PickRow } from '../PickRow'
@@ -51,7 +51,7 @@ interface Form
   theirVp: string
 }
 
-type Change = ChangeForm<Form>
+type Change = FormUpdater<Form>
 
 /** The fields that are set when a force is chosen: the size, and the opponent's allegiance. */
 const fieldsOfForce = (force: HH3Roster | undefined) =>
@@ -81,7 +81,7 @@ function LogForm() {
   })
   const { form, change } = draft
   const force = rosters.find(({ id }) => id === form.forceId)
-  const legion = force?.legion ?? SHARED_LIST
+  const legion = force?.legion ?? LEGIONS_SHARED_LIST
   return (
     <ThemeScope theme={useHH3Theme(force?.legion)}>
       <Screen>
@@ -116,11 +116,11 @@ interface ForcePanelProps {
 function ForcePanel({ data, force, rosters, change }: ForcePanelProps) {
   useThemeRepaint()
   const { accent } = useFactionTheme().faction
-  const sheet = useSheetOf<'forces'>()
-  const legionOf = ({ legion = SHARED_LIST }: HH3Roster) => legionName(data, legion)
+  const sheet = useSheetController<'forces'>()
+  const legionOf = ({ legion = LEGIONS_SHARED_LIST }: HH3Roster) => legionName(data, legion)
   const none = rosters.length ? undefined : tr('No forces saved yet')
   const pick = (roster: HH3Roster) => change(fieldsOfForce(roster))
-  const make = useCreateFirst(rosters, pick)
+  const make = useCreateFirstItem(rosters, pick)
   return (
     <Panel title={tr('Your Force')}>
       <FieldButton
@@ -139,7 +139,7 @@ function ForcePanel({ data, force, rosters, change }: ForcePanelProps) {
             title={tr('Your Force')}
           >
             {!rosters.length && (
-              <CreateFirst
+              <CreateFirstItem
                 text={tr('No forces yet. Forge a force first.')}
                 title={tr('New Force')}
                 onMake={() => {
@@ -181,7 +181,7 @@ const LONGEST_NAME = 40
 
 function OpponentPanel({ data, form, change }: DataPartProps) {
   useThemeRepaint()
-  const sheet = useSheetOf<'lists'>()
+  const sheet = useSheetController<'lists'>()
   const { opponentName, theirLegion, theirAllegiance } = form
   const pick = (legion?: string) => {
     change({ theirLegion: legion })

@@ -10,7 +10,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Dialog } from '@/ui/Dialog'
 import { QrPicture } from '@/ui/QrPicture'
 import { SheetHeader } from '@/ui/SheetHeader'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { shareMessage } from '@/ui/shareMessage'
 import { Text } from '@/ui/Text'
 import { showExportError, tryShare } from '@/ui/tryShare'
@@ -57,7 +57,7 @@ export function ForceExports({ data, force }: ForceExportsProps) {
 
 /** The button that shows the code with which another phone imports the force. */
 export function ForceCode({ force, title }: { force: HH3Roster; title: string }) {
-  const code = useSheetOf<'code'>()
+  const code = useSheetController<'code'>()
   return (
     <>
       <AccentButton fullWidth variant="outline" title={title} {...code.way('code')} />

@@ -1,5 +1,5 @@
 import { View } from 'react-native'
-import { decimalsLocal, tr, trn } from '@/i18n/tr'
+import { tr, trn, withLocalDecimals } from '@/i18n/tr'
 import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -10,7 +10,7 @@ import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import { computeHH3Stats, type HH3Stats, type HH3StatsRow } from '../../battle/log/records'
 import { useHH3Log } from '../../battle/log/useHH3Log'
 import type { HH3BattleRecord } from '../../battle/records'
@@ -46,7 +46,7 @@ function Heading({ text }: { text: string }) {
 }
 
 function NoGames() {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   return (
     <>
       <Heading text={tr('Your record in the Age of Darkness.')} />
@@ -65,7 +65,7 @@ function NoGames() {
 }
 
 function LogButton() {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   return (
     <AccentButton
       fullWidth
@@ -120,7 +120,7 @@ function Stats({ battles }: { battles: readonly HH3BattleRecord[] }) {
 
 const percent = (rate: number) => `${Math.round(rate)}%`
 /** Rounds halves up, which `toFixed` alone doesn't always do. */
-const oneDecimal = (value: number) => decimalsLocal((Math.round(value * 10) / 10).toFixed(1))
+const oneDecimal = (value: number) => withLocalDecimals((Math.round(value * 10) / 10).toFixed(1))
 
 function Overall({ stats: { overall, averageVp } }: { stats: HH3Stats }) {
   const { accentBright } = useFactionTheme().faction

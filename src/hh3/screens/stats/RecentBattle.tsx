@@ -8,7 +8,7 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Icon } from '@/ui/Icon'
 import { Text } from '@/ui/Text'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import { outcomeOf, victoryPointsOf } from '../../battle/log/records'
 import { OUTCOME_WORDS } from '../../battle/log/summaryPicture'
 import type { HH3BattleRecord } from '../../battle/records'
@@ -16,7 +16,7 @@ import type { HH3BattleRecord } from '../../battle/records'
 /** One battle of the log; a tap opens its record. */
 export function RecentBattle({ record }: { record: HH3BattleRecord }) {
   useThemeRepaint()
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const { id, date, myForceName, theirForceName, completed, suddenDeath } = record
   const { tone } = OUTCOME_WORDS[outcomeOf(record)]
   const colour = Palette[tone]

@@ -10,7 +10,7 @@ import { Panel } from '@/ui/Panel'
 import { usePageEffect } from '@/ui/pageOpening'
 import { rowStyles } from '@/ui/rowStyles'
 import { Screen } from '@/ui/Screen'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { AddAttackerButton } from '@/ui/simulator/AttackerRow'
 import { SummaryBar } from '@/ui/simulator/SummaryBar'
 import { SwapSides } from '@/ui/simulator/SwapSides'
@@ -99,7 +99,7 @@ interface SimulatorProps extends OpenedUnit {
 
 function Simulator({ data, ...opened }: SimulatorProps) {
   const [state, change] = useThreatState(opened)
-  const picker = useSheetOf<`${AttackRole} ${PickerKind}`>()
+  const picker = useSheetController<`${AttackRole} ${PickerKind}`>()
   const { atk, def, toggles } = state
   const attackerTheme = useHH3Theme(atk.faction)
   const defenderTheme = useHH3Theme(def.faction)

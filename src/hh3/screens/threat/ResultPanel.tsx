@@ -1,11 +1,11 @@
 import { View } from 'react-native'
-import { decimalsLocal, tr, trc } from '@/i18n/tr'
+import { tr, trc, withLocalDecimals } from '@/i18n/tr'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import type { HH3AttackResult } from '../../threat/resolver'
 
-export const twoDecimals = (value: number) => decimalsLocal(value.toFixed(2))
+export const twoDecimals = (value: number) => withLocalDecimals(value.toFixed(2))
 
 export function summaryOf(result: HH3AttackResult, vehicle: boolean) {
   const figures: [string, number][] = vehicle

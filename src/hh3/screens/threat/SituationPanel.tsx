@@ -5,10 +5,10 @@ import { Pill } from '@/ui/Pill'
 import { rowStyles } from '@/ui/rowStyles'
 import { StepLine } from '@/ui/StepLine'
 import type { HH3WeaponMode } from '../../data/records'
-import { type HH3AttackToggles, type HH3DefenderProfile, modelsCovered } from '../../threat/resolver'
-import { type HH3Switch, hh3LiveToggles } from '../../threat/weapons'
+import { type HH3AttackToggles, type HH3DefenderProfile, modelsHitByTemplate } from '../../threat/resolver'
+import { type HH3AttackSwitch, hh3LiveToggles } from '../../threat/weapons'
 
-const SWITCHES: readonly { key: HH3Switch; label: string }[] = [
+const SWITCHES: readonly { key: HH3AttackSwitch; label: string }[] = [
   { key: 'snapShots', label: trk('Snap Shots') },
   { key: 'stationary', label: trk('Stationary') },
   { key: 'charged', label: trk('Charged') },
@@ -45,9 +45,9 @@ export function SituationPanel({ mode, toggles, defender, onChange }: SituationP
         {coverage && (
           <StepLine
             label={coverage === 'template' ? tr('Models under the template') : tr('Models under the marker')}
-            value={modelsCovered(defender, toggles.modelsUnderTemplate)}
+            value={modelsHitByTemplate(defender, toggles.modelsUnderTemplate)}
             least={1}
-            most={modelsCovered(defender, 15)}
+            most={modelsHitByTemplate(defender, 15)}
             onChange={(modelsUnderTemplate) => onChange({ modelsUnderTemplate })}
           />
         )}

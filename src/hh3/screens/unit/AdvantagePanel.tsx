@@ -12,7 +12,7 @@ import type { HH3Data, HH3PrimeAdvantage, HH3Unit } from '../../data/records'
 import { primeAdvantageChoices, setFillAdvantage, setFillAdvantageRole } from '../../lists/advantages'
 import { advantageNamed } from '../../lists/pack'
 import type { HH3Detachment, HH3Fill, HH3Roster } from '../../lists/records'
-import { grantRoleChoices, isPrimeFill, slotChoiceOf } from '../../lists/slots'
+import { grantRoleChoices, isInPrimeSlot, slotChoiceOf } from '../../lists/slots'
 import { askIfUnitsLost } from '../editor/questions'
 import { PickRow } from '../PickRow'
 
@@ -33,7 +33,7 @@ export function AdvantagePanel({ data, force, detachment, fill, unit }: Advantag
   const advantage = advantageNamed(data, held)
   const asksForRole = !!advantage && !!slotChoiceOf(advantage) && !fill.advantageRole
   // If the slot is no longer prime, the unit's advantage can only be given up.
-  const isPrime = isPrimeFill(data, force, detachment, fill)
+  const isPrime = isInPrimeSlot(data, force, detachment, fill)
   const choices = primeAdvantageChoices({ data, force, detachment, fill, unit }).filter(
     ({ advantage: { name } }) => isPrime || name === held,
   )

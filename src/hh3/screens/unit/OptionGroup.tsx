@@ -1,5 +1,5 @@
 import { View } from 'react-native'
-import { ownValue } from '@/basics/ownValue'
+import { ownPropertyOf } from '@/basics/ownValue'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
@@ -62,7 +62,7 @@ export function OptionGroup({ unit, config, offer, edit }: OptionGroupProps) {
           groupKey={key}
           single={single}
           once={isTakenOnceAtMost(offer, option)}
-          count={ownValue(picks, option.name) ?? 0}
+          count={ownPropertyOf(picks, option.name) ?? 0}
           max={single ? 1 : optionHeadroom(unit, config, offer, option.name)}
           edit={edit}
         />

@@ -13,7 +13,7 @@ import { useOwnPicture } from '@/ui/factionArt'
 import { Screen } from '@/ui/Screen'
 import { useGoBack } from '@/ui/ScreenHeader'
 import { SplitPane } from '@/ui/SplitView'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import { useHH3Data } from '../../data/pack'
 import type { HH3Data, HH3Unit } from '../../data/records'
 import { mixedArmouryIssues } from '../../lists/armouries'
@@ -22,9 +22,9 @@ import { detachmentOf, detLegion, fillOf, unitOfFill } from '../../lists/force'
 import { offerCtxFor } from '../../lists/gates'
 import { subUnitEntries } from '../../lists/modelCounts'
 import { offeredGroups, unarmedIssues } from '../../lists/offers'
-import { advantageNamed, SHARED_LIST } from '../../lists/pack'
+import { advantageNamed, LEGIONS_SHARED_LIST } from '../../lists/pack'
 import type { HH3Detachment, HH3Fill, HH3Roster } from '../../lists/records'
-import { isPrimeFill } from '../../lists/slots'
+import { isInPrimeSlot } from '../../lists/slots'
 import { unitCost } from '../../lists/unitCost'
 import { useForce } from '../../lists/useHH3Rosters'
 import { askToRemoveUnit, duplicateUnit, type SlotRef, unitName } from '../editor/questions'
@@ -34,7 +34,7 @@ import { useHH3Theme } from '../useHH3Theme'
 import { AdvantagePanel } from './AdvantagePanel'
 import { useEditConfig } from './editConfig'
 import { Price } from './Price'
-import { crewHasSizes, modelsWithSizes, SquadSize } from './sizePanels'
+import { isSubUnitCountVariable, modelsWithSizes, SquadSize } from './sizePanels'
 import { FixedLoadout, optionalUpgrades, Wargear } from './Wargear'
 
 interface ConfiguratorProps extends SlotRef {
@@ -70,7 +70,7 @@ export function UnitConfigurator({
     return <UnitNotLoaded embedded={embedded} load={data ? undefined : load} />
   }
   const unit = unitOfFill(data, fill)
-  const image = getHH3Banner(legion ?? SHARED_LIST)
+  const image = getHH3Banner(legion ?? LEGIONS_SHARED_LIST)
   const Frame = embedded ? SplitPane : Screen
   return (
     <ThemeScope theme={theme}>
@@ -78,7 +78,9 @@ export function UnitConfigurator({
         <FactionBanner
           compact
           showBack={!embedded}
-          overline={isPrimeFill(data, force, detachment, fill) ? `${fill.role}${tr(' · Prime')}` : fill.role}
+          overline={
+            isInPrimeSlot(data, force, detachment, fill) ? `${fill.role}${tr(' · Prime')}` : fill.role
+          }
           title={unitName(data, fill)}
           image={image}
           photo={photo}
@@ -129,14 +131,14 @@ function Choices({ data, force, detachment, fill, unit }: ChoicesProps) {
     !offers.length &&
     !upgrades.length &&
     !modelsWithSizes(unit, config).length &&
-    !subUnitEntries(unit).some(({ sub }) => crewHasSizes(sub))
+    !subUnitEntries(unit).some(({ sub }) => isSubUnitCountVariable(sub))
   // Render the panels below the fold a moment later.
   const rest = useDeferredValue(true, false)
   return (
     <>
       <IssuePanel issues={issues} testID="unit-issues" />
       <SquadSize unit={unit} config={config} edit={edit} />
-      {(fill.advantage !== undefined || isPrimeFill(data, force, detachment, fill)) && (
+      {(fill.advantage !== undefined || isInPrimeSlot(data, force, detachment, fill)) && (
         <AdvantagePanel data={data} force={force} detachment={detachment} fill={fill} unit={unit} />
       )}
       {fixed && <FixedLoadout unit={unit} />}
@@ -156,7 +158,7 @@ interface ActionsProps extends Pick<ConfiguratorProps, 'embedded' | 'onDuplicate
 
 function Actions({ data, force, fill, unit, legion, place, embedded, onDuplicated }: ActionsProps) {
   const router = useRouter()
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const goBack = useGoBack()
   const { id } = force
   const name = unitName(data, fill)

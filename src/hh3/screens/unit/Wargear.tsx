@@ -1,5 +1,5 @@
 import { View } from 'react-native'
-import { ownValue } from '@/basics/ownValue'
+import { ownPropertyOf } from '@/basics/ownValue'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
@@ -17,7 +17,7 @@ import type { HH3FillConfig } from '../../lists/records'
 import type { EditConfig } from './editConfig'
 import { OptionGroup } from './OptionGroup'
 import { priceOf, RowFrame } from './OptionRow'
-import { CrewPanel, crewHasSizes } from './sizePanels'
+import { CrewPanel, isSubUnitCountVariable } from './sizePanels'
 
 /** Upgrades that the player can simply take or leave: they aren't fixed, and have no options of their own. */
 export function optionalUpgrades(unit: HH3Unit, context: HH3OfferContext): HH3Upgrade[] {
@@ -66,7 +66,7 @@ export function Wargear(props: WargearProps) {
       })}
       {subUnitEntries(unit).map(({ sub }) => {
         const own = of('sub', sub.name)
-        return own.length || crewHasSizes(sub) ? (
+        return own.length || isSubUnitCountVariable(sub) ? (
           <CrewPanel key={sub.name} unit={unit} config={config} edit={edit} sub={sub}>
             {groups(own)}
           </CrewPanel>
@@ -96,7 +96,7 @@ const Upgrades = ({ config, upgrades, edit }: WargearProps) => (
     <View style={styles.rows}>
       {upgrades.map((upgrade) => {
         const { name, weapon } = upgrade
-        const on = ownValue(config?.upgrades, name) === true
+        const on = ownPropertyOf(config?.upgrades, name) === true
         return (
           <RowFrame
             key={name}

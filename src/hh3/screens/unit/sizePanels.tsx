@@ -51,7 +51,7 @@ function leastCount(unit: HH3Unit, config: HH3FillConfig | undefined, model: HH3
   return min && min === max ? modelMinCount(model) : modelStepMin(unit, config, model.name)
 }
 
-export const crewHasSizes = (sub: HH3SubUnit) => subUnitMaxCount(sub) > subUnitMinCount(sub)
+export const isSubUnitCountVariable = (sub: HH3SubUnit) => subUnitMaxCount(sub) > subUnitMinCount(sub)
 
 /** How many of each model the unit has. */
 export function SquadSize({ unit, config, edit }: SizeProps) {
@@ -118,7 +118,7 @@ export function CrewPanel({
               </Text>
             )}
           </View>
-          {crewHasSizes(sub) && (
+          {isSubUnitCountVariable(sub) && (
             <Stepper
               name={tg(name)}
               value={count}

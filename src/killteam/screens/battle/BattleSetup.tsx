@@ -34,8 +34,8 @@ import {
 } from '../GameParts'
 import { UnfinishedBattles } from '../UnfinishedBattles'
 import { rosterCaption } from '../words'
-import { type ChangeChoices, type RuleChoices, SelectionPicks } from './SelectionPicks'
-import { UncountedEnemiesRow } from './UncountedEnemiesRow'
+import { type ChangeChoices, PreBattlePicks, type RuleChoices } from './SelectionPicks'
+import { UnscoredEnemiesRow } from './UncountedEnemiesRow'
 
 /** The choices that a player makes before a battle. */
 export function BattleSetup() {
@@ -180,7 +180,7 @@ function Setup({ usable, roster }: SetupProps) {
             onPlus={enemies < ENEMIES_MAX ? () => change({ stepped: enemies + 1 }) : undefined}
           />
         </View>
-        <UncountedEnemiesRow
+        <UnscoredEnemiesRow
           teamId={opponent.teamId}
           value={others}
           onMinus={others > 0 ? () => change({ steppedOthers: others - 1 }) : undefined}
@@ -197,7 +197,7 @@ function Setup({ usable, roster }: SetupProps) {
       </MissionPanel>
       {selectionRules(rules).length > 0 && (
         <Panel title={tr('Before the Battle')}>
-          <SelectionPicks rules={rules} choices={choices} onChange={setChoices} />
+          <PreBattlePicks rules={rules} choices={choices} onChange={setChoices} />
         </Panel>
       )}
       <AccentButton fullWidth title={tr('Start Battle')} onPress={begin} />

@@ -1,7 +1,7 @@
 import { memo } from 'react'
 import { View } from 'react-native'
 import { resultFromScores } from '@/basics/gameResult'
-import { staysHidden } from '@/battle/staysHidden'
+import { sheetStaysClosed } from '@/battle/staysHidden'
 import { tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
@@ -72,7 +72,7 @@ export const EndSheet = memo(function EndSheet({ visible, battle, onClose }: End
       </View>
     </CrusadeSheet>
   )
-}, staysHidden)
+}, sheetStaysClosed)
 
 function FinalRow({ name, side, score }: { name: string; side: KTSide; score: KTSideScore }) {
   const { crit, tac, kill, bonus, total } = score

@@ -11,23 +11,23 @@ import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import {
+  addUnscoredEnemy,
   ENEMIES_MAX,
-  enemyFalls,
-  enemyReturns,
   fallsAfterActivating,
+  recordEnemyFall,
+  recordUnscoredEnemyFall,
   setEnemyStart,
   someEnemiesActTwice,
-  uncountedEnemyFalls,
-  uncountedEnemyReturns,
+  undoEnemyFall,
   withLostActivations,
 } from '../../battle/firefight'
 import { killGrade, toNextGrade } from '../../data/game'
 import { ktTeam } from '../../data/teams'
 import type { KTBattle } from '../../lists/records'
 import { rosters } from '../../lists/rosters'
-import { UncountedEnemiesRow } from './UncountedEnemiesRow'
+import { UnscoredEnemiesRow } from './UncountedEnemiesRow'
 
 type EnemyPanelProps = Pick<KTBattle, 'enemyDown' | 'enemyStart' | 'enemyOthers' | 'opponentTeamId'>
 
@@ -58,7 +58,7 @@ function takeOut(falls: (battle: KTBattle) => KTBattle): void {
 /** Counts the enemy operatives: how many there were, and how many have fallen. */
 export const EnemyPanel = memo(function EnemyPanel(props: EnemyPanelProps) {
   useThemeRepaint()
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const { enemyDown, enemyStart, enemyOthers = 0, opponentTeamId } = props
   const grade = killGrade(enemyDown, enemyStart)
   const next = toNextGrade(enemyDown, enemyStart)
@@ -73,8 +73,8 @@ export const EnemyPanel = memo(function EnemyPanel(props: EnemyPanelProps) {
             compact
             label={tr('Incapacitated')}
             value={enemyDown}
-            onMinus={enemyDown > 0 ? () => rosters.editBattle(enemyReturns) : undefined}
-            onPlus={enemyDown < enemyStart ? () => takeOut(enemyFalls) : undefined}
+            onMinus={enemyDown > 0 ? () => rosters.editBattle(undoEnemyFall) : undefined}
+            onPlus={enemyDown < enemyStart ? () => takeOut(recordEnemyFall) : undefined}
           />
         </View>
         <View style={rowStyles.row}>
@@ -92,11 +92,11 @@ export const EnemyPanel = memo(function EnemyPanel(props: EnemyPanelProps) {
             ? tr('Kill grade {g}, the highest.', { g: grade })
             : tr('Kill grade {g}. {n} more for the next.', { g: grade, n: next })}
         </Text>
-        <UncountedEnemiesRow
+        <UnscoredEnemiesRow
           teamId={opponentTeamId}
           value={enemyOthers}
-          onMinus={enemyOthers > 0 ? () => takeOut(uncountedEnemyFalls) : undefined}
-          onPlus={enemyOthers < ENEMIES_MAX ? () => rosters.editBattle(uncountedEnemyReturns) : undefined}
+          onMinus={enemyOthers > 0 ? () => takeOut(recordUnscoredEnemyFall) : undefined}
+          onPlus={enemyOthers < ENEMIES_MAX ? () => rosters.editBattle(addUnscoredEnemy) : undefined}
         />
         {team && (
           <AccentButton

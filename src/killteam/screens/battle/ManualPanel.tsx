@@ -13,15 +13,15 @@ import type { KTBattle } from '../../lists/records'
 import { rosters } from '../../lists/rosters'
 import { counteractText } from '../words'
 import { NextStepButtons, undoHandlerOf } from './NextStepButtons'
-import { InitiativeCards, InitiativePills, PrimaryPills, ReadyReport } from './StrategyParts'
+import { InitiativeCards, InitiativePills, PrimaryPills, ReadyStepReport } from './StrategyParts'
 
-interface ManualPanelProps {
+interface ManualTrackingPanelProps {
   battle: KTBattle
   wayToEnd: PressHandlers
 }
 
 /** The two phases of a turning point, for a battle tracked by hand. */
-export function ManualPanel({ battle, wayToEnd }: ManualPanelProps) {
+export function ManualTrackingPanel({ battle, wayToEnd }: ManualTrackingPanelProps) {
   if (battle.phase === 'strategy') return <StrategyPhase battle={battle} />
   const standing = battle.ops.filter(({ out }) => !out)
   const expended = standing.filter((op) => op.expended)
@@ -71,7 +71,7 @@ const StrategyPhase = ({ battle }: { battle: KTBattle }) => (
     <View style={rowStyles.roomy}>
       <InitiativeCards battle={battle} />
       <InitiativePills battle={battle} />
-      <ReadyReport battle={battle} />
+      <ReadyStepReport battle={battle} />
       {battle.tp === 1 && <PrimaryPills battle={battle} side="us" label={tr('Your Primary Op')} />}
       <NextStepButtons
         battle={battle}

@@ -1,26 +1,32 @@
 import { memo, useRef } from 'react'
 import { type ReminderRow, RemindersSheet } from '@/battle/ReminderList'
-import { staysHidden } from '@/battle/staysHidden'
+import { sheetStaysClosed } from '@/battle/staysHidden'
 import { tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
-import { MOMENT_TITLES, withSpentMarks } from '../../battle/moments'
+import { MOMENT_TITLES, markUsedReminders } from '../../battle/moments'
 import type { KTBattle } from '../../lists/records'
 import { noRemindersText, reminderRows } from './reminderRows'
-import type { KTMomentPopup } from './useKTMomentSheet'
+import type { KTReminderPopup } from './useKTMomentSheet'
 
-interface MomentSheetProps {
+interface KTReminderSheetProps {
   battle: KTBattle
-  popup: KTMomentPopup
+  popup: KTReminderPopup
   visible: boolean
   onClose: () => void
 }
 
 /** Sheet with the reminders for a moment of the battle. */
-export const MomentSheet = memo(function MomentSheet({ battle, popup, visible, onClose }: MomentSheetProps) {
+export const KTReminderSheet = memo(function MomentSheet({
+  battle,
+  popup,
+  visible,
+  onClose,
+}: KTReminderSheetProps) {
   useThemeRepaint()
   // Keep showing the same rows while the closed sheet fades out.
   const rows = useRef<ReminderRow[]>(undefined)
-  if (visible || !rows.current) rows.current = reminderRows(withSpentMarks(popup.reminders, battle), battle)
+  if (visible || !rows.current)
+    rows.current = reminderRows(markUsedReminders(popup.reminders, battle), battle)
   return (
     <RemindersSheet
       visible={visible}
@@ -30,4 +36,4 @@ export const MomentSheet = memo(function MomentSheet({ battle, popup, visible, o
       onClose={onClose}
     />
   )
-}, staysHidden)
+}, sheetStaysClosed)

@@ -10,7 +10,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Chip } from '@/ui/Chip'
 import { Pill } from '@/ui/Pill'
 import { rowStyles } from '@/ui/rowStyles'
-import type { SheetOf } from '@/ui/SheetOf'
+import type { SheetController } from '@/ui/SheetOf'
 import { StepControl } from '@/ui/StepControl'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
@@ -40,7 +40,7 @@ interface OpCardProps {
   isOurTurn: boolean
   mayCounteract: boolean
   reach: ReachMoment
-  datacard: SheetOf<string>
+  datacard: SheetController<string>
 }
 
 const LONG_STEP = 5

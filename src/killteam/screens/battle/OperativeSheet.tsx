@@ -1,7 +1,7 @@
 import { memo } from 'react'
 import { View } from 'react-native'
-import { ownValue } from '@/basics/ownValue'
-import { staysHidden } from '@/battle/staysHidden'
+import { ownPropertyOf } from '@/basics/ownValue'
+import { sheetStaysClosed } from '@/battle/staysHidden'
 import { joinWithColon, tr } from '@/i18n/tr'
 import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
@@ -10,8 +10,8 @@ import { Pill } from '@/ui/Pill'
 import { rowStyles } from '@/ui/rowStyles'
 import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
-import { APL_DELTA_MAX, changeApl, changeForm, setMark } from '../../battle/firefight'
-import { choicesInForce, ploysUsed } from '../../battle/ruleState'
+import { APL_DELTA_MAX, changeApl, changeOperativeForm, setMark } from '../../battle/firefight'
+import { choicesInEffect, ploysUsed } from '../../battle/ruleState'
 import { battleKit } from '../../battle/startBattle'
 import type { KTMark, KTOperative, KTTeam } from '../../data/records'
 import {
@@ -62,7 +62,7 @@ export const OperativeSheet = memo(function OperativeSheet(props: OperativeSheet
       <Card battle={battle} team={team} entry={entry} op={op} />
     </CrusadeSheet>
   )
-}, staysHidden)
+}, sheetStaysClosed)
 
 interface CardProps {
   battle: KTBattle
@@ -76,7 +76,7 @@ function Card({ battle, team, entry, op }: CardProps) {
   const { uid, aplDelta = 0, wounds } = entry
   const rules = ktTeamRules(team.id)
   const { equipment } = battle
-  const choices = choicesInForce(battle)
+  const choices = choicesInEffect(battle)
   const hidden = unpickedOptions(rules, choices)
   const card = effectiveCard(
     { ...op, weapons: battleKit(op, entry, hidden), save: entry.save ?? op.save },
@@ -122,7 +122,7 @@ function Card({ battle, team, entry, op }: CardProps) {
       {rules?.marks && (
         <Labelled tone="muted" label={tr('Marks')}>
           {rules.marks.map((mark) => (
-            <MarkRow key={mark.name} uid={uid} mark={mark} value={ownValue(entry.marks, mark.name)} />
+            <MarkRow key={mark.name} uid={uid} mark={mark} value={ownPropertyOf(entry.marks, mark.name)} />
           ))}
         </Labelled>
       )}
@@ -163,7 +163,7 @@ function Forms({ team, entry, forms = [] }: FormsProps) {
             label={form.name}
             on={form.id === opId}
             disabled={form.wounds <= maxWounds - wounds}
-            onPress={() => rosters.editBattle((now) => changeForm(now, uid, form))}
+            onPress={() => rosters.editBattle((now) => changeOperativeForm(now, uid, form))}
           />
         ))}
       </View>

@@ -1,6 +1,6 @@
 import { useDeferredValue } from 'react'
 import { isManualTracking } from '@/prefs/trackingMode'
-import type { SheetOf } from '@/ui/SheetOf'
+import type { SheetController } from '@/ui/SheetOf'
 import { canCounteract, nextActivationText, turnOf } from '../../battle/firefight'
 import { mayActivate } from '../../battle/steps'
 import type { KTMark } from '../../data/records'
@@ -13,7 +13,7 @@ interface OperativesProps {
   marks?: readonly KTMark[]
   /** `reach` and `datacard` must keep their identity: otherwise every card re-renders. */
   reach: ReachMoment
-  datacard: SheetOf<string>
+  datacard: SheetController<string>
 }
 
 /**

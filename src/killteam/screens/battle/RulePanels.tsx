@@ -1,7 +1,7 @@
 import { memo } from 'react'
 import { View } from 'react-native'
 import { ReminderNames } from '@/battle/ReminderList'
-import { useTrackerFold } from '@/battle/useTrackerFold'
+import { usePanelCollapsed } from '@/battle/useTrackerFold'
 import { joinWithColon, tr, trn } from '@/i18n/tr'
 import { singleTap } from '@/platform/doubleTap'
 import { lazySection } from '@/platform/longPage'
@@ -15,17 +15,17 @@ import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
 import { type KTReminder, type KTReminderSource, reminderOf } from '../../battle/reminders'
 import {
-  changeCounter,
+  changeCounterValue,
   counterValue,
   ploysUsed,
   rerollCount,
   setChoice,
   spentNow,
   unusePloy,
-  withSwapOptions,
+  withUnpickedOptions,
 } from '../../battle/ruleState'
 import type { KTPool, KTRule, KTTeamRules } from '../../data/records'
-import { COMMAND_REROLL, ktUniversalPloys, PLOY_COST, picksOf } from '../../data/rules'
+import { COMMAND_REROLL, ktUniversalPloys, PLOY_COST, rulePicksOf } from '../../data/rules'
 import type { KTBattle } from '../../lists/records'
 import { rosters, useKillTeam } from '../../lists/rosters'
 import { RulePicks } from '../RulePicks'
@@ -46,7 +46,7 @@ function askingNow({ rules, choices, ...battle }: PicksProps): KTRule[] {
   const ploys = rules.strategy.filter(({ name }) => used.includes(name))
   return [
     ...rules.rules.filter(({ when }) => when.includes('gambit')),
-    ...ploys.map((ploy) => withSwapOptions(ploy, rules, choices)),
+    ...ploys.map((ploy) => withUnpickedOptions(ploy, rules, choices)),
   ].filter(({ options, picks }) => options?.length && picks !== 0)
 }
 
@@ -56,10 +56,10 @@ const Picks = (props: PicksProps) => (
       <RulePicks
         key={rule.name}
         rule={rule}
-        picked={picksOf(props.choices, rule.name)}
+        picked={rulePicksOf(props.choices, rule.name)}
         count={rule.picks}
         onChange={(next) =>
-          rosters.editBattle((now) => setChoice(now, rule.name, next(picksOf(now.choices, rule.name))))
+          rosters.editBattle((now) => setChoice(now, rule.name, next(rulePicksOf(now.choices, rule.name))))
         }
       />
     ))}
@@ -70,7 +70,7 @@ const Picks = (props: PicksProps) => (
 export const PicksPanel = memo(function PicksPanel(props: PicksProps) {
   useThemeRepaint()
   const asking = askingNow(props)
-  const picked = ({ name }: KTRule) => picksOf(props.choices, name)
+  const picked = ({ name }: KTRule) => rulePicksOf(props.choices, name)
   return (
     asking.length > 0 && (
       <Panel
@@ -111,7 +111,7 @@ export const CountersPanel = memo(function CountersPanel({ counted = [], ...batt
       <View style={rowStyles.column}>
         {counted.map(({ name }) => {
           const value = counterValue(battle, name)
-          const step = (by: number) => () => rosters.editBattle((now) => changeCounter(now, name, by))
+          const step = (by: number) => () => rosters.editBattle((now) => changeCounterValue(now, name, by))
           return (
             <View key={name} style={rowStyles.row}>
               <Text numberOfLines={2} style={rowStyles.name}>
@@ -140,7 +140,7 @@ interface PloysProps extends RulesProps, Pick<KTBattle, 'tracking'> {
 export const PloysPanel = memo(function PloysPanel(props: PloysProps) {
   useThemeRepaint()
   const isManual = isManualTracking(props)
-  const [changed, toggle] = useTrackerFold(isManual ? 'ktPloysByHand' : 'ktPloys')
+  const [changed, toggle] = usePanelCollapsed(isManual ? 'ktPloysByHand' : 'ktPloys')
   const isOpen = isManual !== changed
   return (
     <Panel

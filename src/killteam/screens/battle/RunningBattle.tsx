@@ -3,7 +3,7 @@ import { type ScrollView, View } from 'react-native'
 import { withFields } from '@/basics/fields'
 import { Abandon } from '@/battle/Abandon'
 import { RememberPanel } from '@/battle/RememberPanel'
-import { SpokenPlace } from '@/battle/SpokenPlace'
+import { BattleStepAnnouncer } from '@/battle/SpokenPlace'
 import { tr } from '@/i18n/tr'
 import { isManualTracking } from '@/prefs/trackingMode'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
@@ -13,7 +13,7 @@ import { Panel } from '@/ui/Panel'
 import { usePageEffect } from '@/ui/pageOpening'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
-import { SheetHost, type SheetOf, useSheetOf } from '@/ui/SheetOf'
+import { type SheetController, SheetHost, useSheetController } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import type { PressHandlers } from '@/ui/wayTo'
 import { MOMENT_TITLES, remindersNow } from '../../battle/moments'
@@ -24,23 +24,23 @@ import { rosters, useKillTeam } from '../../lists/rosters'
 import { ArchetypePills, MissionPanel } from '../GameParts'
 import { EndSheet } from './EndSheet'
 import { EnemyPanel } from './EnemyPanel'
-import { ManualPanel } from './ManualPanel'
-import { MomentSheet } from './MomentSheet'
+import { ManualTrackingPanel } from './ManualPanel'
+import { KTReminderSheet } from './MomentSheet'
 import { OperativeSheet } from './OperativeSheet'
 import { Operatives } from './Operatives'
 import { CountersPanel, PicksPanel, PloysPanel } from './RulePanels'
 import { noRemindersText, reminderRows } from './reminderRows'
 import { ScorePanel, VictoryPointsPanel } from './ScorePanels'
-import { changeChoices, SelectionPicks } from './SelectionPicks'
+import { changeChoices, PreBattlePicks } from './SelectionPicks'
 import { StepPanel } from './StepPanel'
-import { spokenPlace } from './spokenPlace'
-import { type KTMomentPopup, type ReachMoment, useKTMomentSheet } from './useKTMomentSheet'
+import { battleStepAnnouncement } from './spokenPlace'
+import { type KTReminderPopup, type ReachMoment, useKTReminderSheet } from './useKTMomentSheet'
 
 /** A battle on this phone: four turning points, our operatives one by one, the opponent's as a number. */
 export function RunningBattle({ rosterName }: { rosterName: string }) {
-  const { sheet, reach } = useKTMomentSheet()
-  const datacard = useSheetOf<string>()
-  const end = useSheetOf<'end'>()
+  const { sheet, reach } = useKTReminderSheet()
+  const datacard = useSheetController<string>()
+  const end = useSheetController<'end'>()
   const page = useRef<ScrollView>(null)
 
   usePageEffect(() => {
@@ -67,9 +67,9 @@ export function RunningBattle({ rosterName }: { rosterName: string }) {
 const useBattle = () => useKillTeam(({ battle }) => battle)
 
 interface OverlaysProps {
-  sheet: SheetOf<KTMomentPopup>
-  datacard: SheetOf<string>
-  end: SheetOf<'end'>
+  sheet: SheetController<KTReminderPopup>
+  datacard: SheetController<string>
+  end: SheetController<'end'>
 }
 
 function Overlays({ sheet, datacard, end }: OverlaysProps) {
@@ -77,10 +77,10 @@ function Overlays({ sheet, datacard, end }: OverlaysProps) {
   if (!battle) return null
   return (
     <>
-      <SpokenPlace parts={spokenPlace(battle)} />
+      <BattleStepAnnouncer parts={battleStepAnnouncement(battle)} />
       <SheetHost of={sheet}>
         {(popup, isOpen) => (
-          <MomentSheet battle={battle} popup={popup} visible={isOpen} onClose={sheet.close} />
+          <KTReminderSheet battle={battle} popup={popup} visible={isOpen} onClose={sheet.close} />
         )}
       </SheetHost>
       <SheetHost of={datacard}>
@@ -99,7 +99,7 @@ interface PartsProps {
   page: RefObject<ScrollView | null>
   rosterName: string
   reach: ReachMoment
-  datacard: SheetOf<string>
+  datacard: SheetController<string>
   wayToEnd: PressHandlers
 }
 
@@ -126,14 +126,14 @@ function Parts({ page, rosterName, reach, datacard, wayToEnd }: PartsProps) {
         <ScorePanel battle={battle} />
       </View>
       {isManual ? (
-        <ManualPanel battle={battle} wayToEnd={wayToEnd} />
+        <ManualTrackingPanel battle={battle} wayToEnd={wayToEnd} />
       ) : (
         <StepPanel battle={battle} reach={reach} wayToEnd={wayToEnd} datacard={datacard} />
       )}
       {/* Shown during the battle, too, since some equipment swaps picks made before it. */}
       {battle.step !== 'setup' && selectionRules(rules).length > 0 && (
         <Panel collapsible defaultCollapsed title={tr('Team Rules')}>
-          <SelectionPicks rules={rules} choices={choices} onChange={changeChoices} />
+          <PreBattlePicks rules={rules} choices={choices} onChange={changeChoices} />
         </Panel>
       )}
       {battle.step !== 'gambits' && <PicksPanel rules={rules} tp={tp} ploys={ploys} choices={choices} />}

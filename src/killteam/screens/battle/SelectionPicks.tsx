@@ -1,29 +1,29 @@
 import { View } from 'react-native'
 import { rowStyles } from '@/ui/rowStyles'
 import type { KTTeamRules } from '../../data/records'
-import { picksOf, selectionRules } from '../../data/rules'
+import { rulePicksOf, selectionRules } from '../../data/rules'
 import { rosters } from '../../lists/rosters'
 import { RulePicks } from '../RulePicks'
 
 export type RuleChoices = Record<string, string[]>
 export type ChangeChoices = (change: (choices: RuleChoices) => RuleChoices) => void
 
-interface SelectionPicksProps {
+interface PreBattlePicksProps {
   rules: KTTeamRules | undefined
   choices: RuleChoices | undefined
   onChange: ChangeChoices
 }
 
 /** The picks that the team's rules ask for before a battle. They belong to the battle and don't change the roster. */
-export const SelectionPicks = ({ rules, choices, onChange }: SelectionPicksProps) => (
+export const PreBattlePicks = ({ rules, choices, onChange }: PreBattlePicksProps) => (
   <View style={rowStyles.roomy}>
     {selectionRules(rules).map((rule) => (
       <RulePicks
         key={rule.name}
         rule={rule}
-        picked={picksOf(choices, rule.name)}
+        picked={rulePicksOf(choices, rule.name)}
         count={rule.picks}
-        onChange={(next) => onChange((now) => ({ ...now, [rule.name]: next(picksOf(now, rule.name)) }))}
+        onChange={(next) => onChange((now) => ({ ...now, [rule.name]: next(rulePicksOf(now, rule.name)) }))}
       />
     ))}
   </View>

@@ -3,7 +3,7 @@ import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
 import { FactionThemeProvider } from '@/theme/ThemeProvider'
-import { activate, changeForm, endActivation } from '../../battle/firefight'
+import { activate, changeOperativeForm, endActivation } from '../../battle/firefight'
 import { setInitiative } from '../../battle/initiative'
 import { startFirefight } from '../../battle/steps'
 import { ktOperative, ktTeam } from '../../data/teams'
@@ -49,7 +49,7 @@ test('an operative that changes form during its activation has the rules of the 
   const active = activating('chaos-cult', 'chaos-devotee')
   await draw(active)
   expect(page.textContent).toContain('Group Activation')
-  await draw(changeForm(active, 'op0', ktOperative(ktTeam('chaos-cult'), 'chaos-mutant')!))
+  await draw(changeOperativeForm(active, 'op0', ktOperative(ktTeam('chaos-cult'), 'chaos-mutant')!))
   expect(page.textContent).toContain('Accursed Mutant')
 })
 

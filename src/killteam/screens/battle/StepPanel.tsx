@@ -10,7 +10,7 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { AccentButton } from '@/ui/AccentButton'
 import { Labelled } from '@/ui/Labelled'
 import { rowStyles } from '@/ui/rowStyles'
-import type { SheetOf } from '@/ui/SheetOf'
+import type { SheetController } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import type { PressHandlers } from '@/ui/wayTo'
 import {
@@ -33,7 +33,7 @@ import { changeTurningPointScore, currentTurningPointScore } from '../../battle/
 import { endTurningPoint, isLastTurningPoint, leaveStep, startFirefight, stepOf } from '../../battle/steps'
 import type { KTRule } from '../../data/records'
 import { GROUP_ACTIVATION, ktTeamRules, selectionRules } from '../../data/rules'
-import type { KTBattle, KTBattleOp, KTStep } from '../../lists/records'
+import type { KTBattle, KTBattleOp, KTBattleStep } from '../../lists/records'
 import { rosters } from '../../lists/rosters'
 import { counteractText, theirCounteractText } from '../words'
 import { NextStepButtons, undoHandlerOf } from './NextStepButtons'
@@ -41,8 +41,8 @@ import { OrderPills } from './OpCard'
 import { GambitPicks } from './RulePanels'
 import { noRemindersText, reminderRows } from './reminderRows'
 import { SidesHeader, VpRow } from './ScorePanels'
-import { changeChoices, SelectionPicks } from './SelectionPicks'
-import { InitiativeCards, InitiativePills, PrimaryPills, ReadyReport } from './StrategyParts'
+import { changeChoices, PreBattlePicks } from './SelectionPicks'
+import { InitiativeCards, InitiativePills, PrimaryPills, ReadyStepReport } from './StrategyParts'
 import type { ReachMoment } from './useKTMomentSheet'
 
 interface StepPanelProps {
@@ -50,7 +50,7 @@ interface StepPanelProps {
   reach: ReachMoment
   /** Leads to the end of the battle, once the last turning point is scored. */
   wayToEnd: PressHandlers
-  datacard: SheetOf<string>
+  datacard: SheetController<string>
 }
 
 /**
@@ -112,7 +112,7 @@ function Preparation({ battle, reach }: StepPanelProps) {
   return (
     <BattleStep title={tr('Before the Battle')}>
       <StepReminders battle={battle} moments={['setup']} asked={selectionRules(rules)} />
-      <SelectionPicks rules={rules} choices={battle.choices} onChange={changeChoices} />
+      <PreBattlePicks rules={rules} choices={battle.choices} onChange={changeChoices} />
       <AccentButton
         fullWidth
         title={tr('Start Turning Point 1')}
@@ -138,7 +138,7 @@ function Initiative({ battle, reach }: StepPanelProps) {
       </StepCaption>
       {ready?.tp === tp && (
         <>
-          <ReadyReport battle={battle} />
+          <ReadyStepReport battle={battle} />
           <StepReminders
             battle={battle}
             moments={['ready']}
@@ -336,7 +336,7 @@ function Scoring({ battle, reach, wayToEnd }: StepPanelProps) {
   )
 }
 
-const PANELS: Readonly<Record<KTStep, ComponentType<StepPanelProps>>> = {
+const PANELS: Readonly<Record<KTBattleStep, ComponentType<StepPanelProps>>> = {
   setup: Preparation,
   initiative: Initiative,
   gambits: Gambits,

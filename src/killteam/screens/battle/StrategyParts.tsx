@@ -121,7 +121,7 @@ export const InitiativePills = ({ battle }: BattleProps) => (
 )
 
 /** Tells how many command points each side gained in the ready step. */
-export function ReadyReport({ battle: { ready, tp, opponent } }: BattleProps) {
+export function ReadyStepReport({ battle: { ready, tp, opponent } }: BattleProps) {
   if (ready?.tp !== tp) return null
   return (
     <Text variant="bodySm" tone="secondary">

@@ -5,7 +5,7 @@ import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
 import { leftOutOfKillOp } from '../../battle/scoring'
 
-interface UncountedEnemiesRowProps {
+interface UnscoredEnemiesRowProps {
   teamId: string | undefined
   value: number
   onMinus?: () => void
@@ -13,7 +13,7 @@ interface UncountedEnemiesRowProps {
 }
 
 /** Number of standing enemy operatives that never count for the kill op. Most teams have none. */
-export function UncountedEnemiesRow({ teamId, ...stepped }: UncountedEnemiesRowProps) {
+export function UnscoredEnemiesRow({ teamId, ...stepped }: UnscoredEnemiesRowProps) {
   const names = leftOutOfKillOp(teamId).map(({ name }) => name)
   if (!names.length) return null
   return (

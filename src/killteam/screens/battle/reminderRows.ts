@@ -1,7 +1,7 @@
 import type { ReminderAction, ReminderRow, ReminderTag } from '@/battle/ReminderList'
 import { joinWithColon, tr } from '@/i18n/tr'
 import { confirm } from '@/ui/confirm'
-import { pricesOf, rulesMakingFree } from '../../battle/ployPrices'
+import { pricesOf, rulesMakingPloyFree } from '../../battle/ployPrices'
 import type { KTReminder } from '../../battle/reminders'
 import { lastPloyCost, toggleSpent, unusePloy, usePloy } from '../../battle/ruleState'
 import { COMMAND_REROLL } from '../../data/rules'
@@ -62,7 +62,7 @@ function pay(ploy: KTReminder): void {
     use()
     return
   }
-  const reasons = rulesMakingFree(battle, ploy).map((rule) =>
+  const reasons = rulesMakingPloyFree(battle, ploy).map((rule) =>
     joinWithColon(rule.limit ? `${rule.name} (${howOften(rule.limit)})` : rule.name, rule.line),
   )
   confirm({

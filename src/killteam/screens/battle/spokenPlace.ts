@@ -1,11 +1,11 @@
-import { spokenActivation } from '@/battle/SpokenPlace'
+import { activationAnnouncement } from '@/battle/SpokenPlace'
 import { tr, trk } from '@/i18n/tr'
 import { isManualTracking } from '@/prefs/trackingMode'
 import { ourActivations, theirReady, turnOf } from '../../battle/firefight'
 import { stepOf } from '../../battle/steps'
-import type { KTBattle, KTStep } from '../../lists/records'
+import type { KTBattle, KTBattleStep } from '../../lists/records'
 
-const STEP_NAMES: Readonly<Record<KTStep, string>> = {
+const STEP_NAMES: Readonly<Record<KTBattleStep, string>> = {
   setup: trk('Before the Battle'),
   initiative: trk('Strategy Phase'),
   gambits: trk('Gambits'),
@@ -14,7 +14,7 @@ const STEP_NAMES: Readonly<Record<KTStep, string>> = {
 }
 
 /** The step of the turning point, as a screen reader says it. */
-export function spokenPlace(battle: KTBattle): string[] {
+export function battleStepAnnouncement(battle: KTBattle): string[] {
   // With manual tracking, a battle has phases but no steps.
   const step = stepOf(isManualTracking(battle) ? { ...battle, step: undefined } : battle)
   const activation = step === 'firefight' ? activationNow(battle) : []
@@ -23,7 +23,7 @@ export function spokenPlace(battle: KTBattle): string[] {
 
 function activationNow(battle: KTBattle): string[] {
   if (isManualTracking(battle)) return []
-  return spokenActivation({
+  return activationAnnouncement({
     active: battle.ops.find(({ uid }) => uid === battle.activeUid)?.name,
     turn: turnOf(battle),
     ours: ourActivations(battle),

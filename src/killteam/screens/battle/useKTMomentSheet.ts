@@ -5,6 +5,6 @@ import type { KTBattle } from '../../lists/records'
 import { rosters } from '../../lists/rosters'
 
 export type ReachMoment = ReachMomentOf<KTBattle, BattleMoment>
-export type KTMomentPopup = MomentPopup<BattleMoment, KTReminder>
+export type KTReminderPopup = MomentPopup<BattleMoment, KTReminder>
 
-export const useKTMomentSheet = () => useMomentSheet(rosters, reach)
+export const useKTReminderSheet = () => useMomentSheet(rosters, reach)

@@ -7,7 +7,7 @@ import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Icon } from '@/ui/Icon'
 import { Panel } from '@/ui/Panel'
-import type { SheetOf } from '@/ui/SheetOf'
+import type { SheetController } from '@/ui/SheetOf'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import type { KTOperative, KTTeam } from '../../data/records'
@@ -19,8 +19,8 @@ import { operativesText } from '../words'
 
 interface OperativesPanelProps extends Pick<KTRoster, 'ops' | 'choices'> {
   team: KTTeam
-  operative: SheetOf<string>
-  datacards: SheetOf<'all'>
+  operative: SheetController<string>
+  datacards: SheetController<'all'>
 }
 
 export const OperativesPanel = memo(function OperativesPanel(props: OperativesPanelProps) {
@@ -59,7 +59,7 @@ interface OpRowProps {
   op: KTOperative
   entry: KTRosterOp
   picked: string
-  operative: SheetOf<string>
+  operative: SheetController<string>
 }
 
 const OpRow = memo(function OpRow({ op, entry, picked, operative }: OpRowProps) {

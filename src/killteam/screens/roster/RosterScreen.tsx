@@ -5,7 +5,7 @@ import { tallyOf, tallyText } from '@/battle/tally'
 import { joinWithColon, tr } from '@/i18n/tr'
 import { ItemActions } from '@/lists/ItemActions'
 import { LIST_NAME_MAX } from '@/lists/listNames'
-import { StoreTrouble } from '@/lists/StoreTrouble'
+import { UnreadableListsNotice } from '@/lists/StoreTrouble'
 import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -18,7 +18,7 @@ import { usePageEffect } from '@/ui/pageOpening'
 import { rowStyles } from '@/ui/rowStyles'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
-import { SheetHost, type SheetOf, useSheetOf } from '@/ui/SheetOf'
+import { type SheetController, SheetHost, useSheetController } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { useOpenTab } from '@/ui/useOpenTab'
 import type { KTTeam } from '../../data/records'
@@ -60,8 +60,8 @@ export function RosterScreen() {
 
 /** Doesn't subscribe to the roster, so that a change re-renders only the parts and not the page around them. */
 function Roster({ id, team }: { id: string; team: KTTeam }) {
-  const datacards = useSheetOf<'all'>()
-  const operative = useSheetOf<string>()
+  const datacards = useSheetController<'all'>()
+  const operative = useSheetController<string>()
   return (
     <Screen
       overlays={
@@ -90,8 +90,8 @@ function Roster({ id, team }: { id: string; team: KTTeam }) {
 
 interface PartsProps {
   team: KTTeam
-  datacards: SheetOf<'all'>
-  operative: SheetOf<string>
+  datacards: SheetController<'all'>
+  operative: SheetController<string>
 }
 
 /** The content of the page. If a sheet covers it, a change of the roster re-renders the sheet first. */
@@ -111,7 +111,7 @@ const Parts = memo(function Parts({ roster, team, datacards, operative }: PartsP
   return (
     <>
       <Header title={name} overline={team.name} />
-      <StoreTrouble trouble={trouble} />
+      <UnreadableListsNotice trouble={trouble} />
       <Panel accent>
         <View style={styles.column}>
           <Name id={id} name={name} teamName={team.name} />

@@ -3,9 +3,9 @@ import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
-import { ktTeamRules, picksOf, selectionRules } from '../../data/rules'
+import { ktTeamRules, rulePicksOf, selectionRules } from '../../data/rules'
 import type { KTRoster } from '../../lists/records'
-import { pickForTeam } from '../../lists/roster'
+import { changeRulePicks } from '../../lists/roster'
 import { rosters } from '../../lists/rosters'
 import { RulePicks } from '../RulePicks'
 
@@ -25,9 +25,9 @@ export const TeamRulesPanel = memo(function TeamRulesPanel(props: TeamRulesPanel
           <RulePicks
             key={rule.name}
             rule={rule}
-            picked={picksOf(choices, rule.name)}
+            picked={rulePicksOf(choices, rule.name)}
             count={rule.picks}
-            onChange={(next) => rosters.edit(rosterId, (roster) => pickForTeam(roster, rule.name, next))}
+            onChange={(next) => rosters.edit(rosterId, (roster) => changeRulePicks(roster, rule.name, next))}
           />
         ))}
       </View>

@@ -1,6 +1,6 @@
 import { View } from 'react-native'
 import { percent } from '@/basics/percent'
-import { decimalsLocal, tr } from '@/i18n/tr'
+import { tr, withLocalDecimals } from '@/i18n/tr'
 import { FramedFigure } from '@/ui/Figure'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
@@ -16,14 +16,16 @@ export function ResultPanel({ threat }: { threat: KTThreat }) {
       <Panel accent title={tr('Shooting')}>
         <View style={rowStyles.column}>
           <View style={rowStyles.pills}>
-            <FramedFigure label={tr('Expected Damage')} value={decimalsLocal(avgDamage.toFixed(1))} />
+            <FramedFigure label={tr('Expected Damage')} value={withLocalDecimals(avgDamage.toFixed(1))} />
             <FramedFigure label={tr('Incapacitated')} value={percent(pDown)} />
             <FramedFigure label={tr('Left Injured')} value={percent(pInjured)} />
           </View>
           <Spread open shares={spread} height={80} marked={spread.length - 1} />
           {hotSelf > 0 && (
             <Text variant="caption" tone="muted">
-              {tr('Hot: the shooter takes {n} damage on average.', { n: decimalsLocal(hotSelf.toFixed(1)) })}
+              {tr('Hot: the shooter takes {n} damage on average.', {
+                n: withLocalDecimals(hotSelf.toFixed(1)),
+              })}
             </Text>
           )}
         </View>
@@ -41,8 +43,8 @@ export function ResultPanel({ threat }: { threat: KTThreat }) {
         </View>
         <Text variant="bodySm">
           {tr('Damage dealt: {a} to the target, {b} back to the attacker, on average.', {
-            a: decimalsLocal(avgToDefender.toFixed(1)),
-            b: decimalsLocal(avgToAttacker.toFixed(1)),
+            a: withLocalDecimals(avgToDefender.toFixed(1)),
+            b: withLocalDecimals(avgToAttacker.toFixed(1)),
           })}
         </Text>
         <Text variant="caption" tone="muted">

@@ -2,7 +2,7 @@ import { useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { percent } from '@/basics/percent'
 import { toggled } from '@/basics/toggled'
-import { decimalsLocal, tr, trc } from '@/i18n/tr'
+import { tr, trc, withLocalDecimals } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Labelled } from '@/ui/Labelled'
 import { Panel } from '@/ui/Panel'
@@ -10,7 +10,7 @@ import { Pill } from '@/ui/Pill'
 import { rowStyles } from '@/ui/rowStyles'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { rollText, StepLine } from '@/ui/StepLine'
 import { SummaryBar } from '@/ui/simulator/SummaryBar'
 import { Text } from '@/ui/Text'
@@ -83,7 +83,7 @@ function Simulator() {
   const { accent } = useFactionTheme().faction
   const attacker = useFirstAttacker()
   const [setup, setSetup] = useState<Setup>({ ...UNTOUCHED, attacker })
-  const picker = useSheetOf<KTThreatRole>()
+  const picker = useSheetController<KTThreatRole>()
   const change = (fields: Partial<Setup>) => setSetup((now) => ({ ...now, ...fields }))
 
   const team = ktTeam(setup.attacker.teamId)
@@ -284,7 +284,7 @@ function Simulator() {
 function summaryOf(threat: KTThreat) {
   if (threat.kind === 'shoot') {
     return [
-      { label: tr('Damage'), value: decimalsLocal(threat.r.avgDamage.toFixed(1)) },
+      { label: tr('Damage'), value: withLocalDecimals(threat.r.avgDamage.toFixed(1)) },
       { label: tr('Incapacitated'), value: percent(threat.r.pDown) },
       { label: tr('Injured'), value: percent(threat.r.pInjured) },
     ]

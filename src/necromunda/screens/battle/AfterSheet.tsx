@@ -2,7 +2,7 @@ import { memo } from 'react'
 import { View } from 'react-native'
 import { newId } from '@/basics/ids'
 import { ReminderList } from '@/battle/ReminderList'
-import { staysHidden } from '@/battle/staysHidden'
+import { sheetStaysClosed } from '@/battle/staysHidden'
 import { joinWithColon, tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
@@ -109,7 +109,7 @@ export const AfterSheet = memo(function AfterSheet({ visible, battle, fighters, 
       </View>
     </CrusadeSheet>
   )
-}, staysHidden)
+}, sheetStaysClosed)
 
 const fundsOf = ({ credits = 0, reputation = 0 }: NecroAftermath = {}) => ({ credits, reputation })
 

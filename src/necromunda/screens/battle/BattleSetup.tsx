@@ -39,7 +39,7 @@ import {
 } from '../../lists/gang'
 import { gangs, useNecromunda } from '../../lists/gangs'
 import type { NecroFighter, NecroGang, NecroTactic } from '../../lists/records'
-import { AddField } from '../AddField'
+import { FieldWithAddButton } from '../AddField'
 import { FighterChoice } from '../FighterParts'
 import { OpponentFields } from '../OpponentFields'
 import { UnfinishedBattles } from '../UnfinishedBattles'
@@ -287,7 +287,7 @@ function TacticsPanel({ gangId, tactics = [], inHand, onChange }: TacticsPanelPr
             {tr('The tactics your gang can use, by name: those in hand come up as each round begins.')}
           </Text>
         )}
-        <AddField label={tr('Gang Tactics')} placeholder={tr('Add a tactic')} onAdd={add} />
+        <FieldWithAddButton label={tr('Gang Tactics')} placeholder={tr('Add a tactic')} onAdd={add} />
       </View>
     </Panel>
   )

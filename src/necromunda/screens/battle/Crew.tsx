@@ -1,7 +1,7 @@
 import { useDeferredValue } from 'react'
 import { isManualTracking } from '@/prefs/trackingMode'
 import type { FightersById } from '../../battle/crew'
-import { keepsActions } from '../../battle/reminders'
+import { keepsAllActions } from '../../battle/reminders'
 import { mayActivate, turnOf } from '../../battle/rounds'
 import type { NecroBattle } from '../../lists/records'
 import { CrewCard } from './CrewCard'
@@ -42,7 +42,7 @@ export function Crew({ battle: present, fighters, reach }: CrewProps) {
           isManual={isManual}
           active={!isManual && battle.activeId === fighter.id}
           mayActivate={mayActivate(battle, entry, fighters)}
-          allActions={!isManual && keepsActions(battle, entry)}
+          allActions={!isManual && keepsAllActions(battle, entry)}
           isOurTurn={isOurTurn}
           reach={reach}
         />

@@ -30,7 +30,7 @@ import {
 import { liveProfile, profileNotes } from '../../battle/reminders'
 import { activateFighter } from '../../battle/rounds'
 import { dashDistance, type NecroStat } from '../../data/profile'
-import { BATTLE_CONDITIONS, BATTLE_STATUSES, type BattleStatus } from '../../data/statuses'
+import { BATTLE_CONDITIONS, BATTLE_STATUSES, type FighterBattleStatus } from '../../data/statuses'
 import { fighterName } from '../../lists/gang'
 import { gangs } from '../../lists/gangs'
 import type { NecroCrewEntry, NecroFighter, NecroWeapon } from '../../lists/records'
@@ -244,13 +244,13 @@ interface StatusesProps extends Pick<CrewCardProps, 'reach'> {
   /** The fighter's id. */
   id: string
   name: string
-  status: BattleStatus
+  status: FighterBattleStatus
 }
 
 const Statuses = memo(function Statuses({ id: fighterId, name, status: now, reach }: StatusesProps) {
   useThemeRepaint()
   const current = BATTLE_STATUSES.find(({ id }) => id === now)
-  const choose = (status: BattleStatus) => {
+  const choose = (status: FighterBattleStatus) => {
     const change = (battle: Parameters<typeof setStatus>[0]) => setStatus(battle, fighterId, status)
     // If the fighter goes Out of Action, also show the reminders for that moment.
     if (status === 'ooa' && now !== 'ooa') reach('casualty', change, fighterId).onPress()

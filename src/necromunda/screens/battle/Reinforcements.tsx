@@ -1,6 +1,6 @@
 import { memo } from 'react'
 import { View } from 'react-native'
-import { staysHidden } from '@/battle/staysHidden'
+import { sheetStaysClosed } from '@/battle/staysHidden'
 import { tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { AccentButton } from '@/ui/AccentButton'
@@ -8,7 +8,7 @@ import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { Labelled } from '@/ui/Labelled'
 import { Pill } from '@/ui/Pill'
 import { rowStyles } from '@/ui/rowStyles'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { mayToggleCrew, toggleCrew, toggleTacticInHand } from '../../battle/startBattle'
 import { availableFighters } from '../../lists/gang'
 import { gangs } from '../../lists/gangs'
@@ -22,7 +22,7 @@ interface ReinforcementsProps {
 
 /** Button for adding fighters and tactics that were forgotten in the setup or arrive late. */
 export function Reinforcements({ battle, gang }: ReinforcementsProps) {
-  const sheet = useSheetOf<'all'>()
+  const sheet = useSheetController<'all'>()
   return (
     <>
       <AccentButton fullWidth variant="outline" title={tr('Reinforcements')} {...sheet.way('all')} />
@@ -84,4 +84,4 @@ const ReinforcementsSheet = memo(function ReinforcementsSheet(props: SheetProps)
       </View>
     </CrusadeSheet>
   )
-}, staysHidden)
+}, sheetStaysClosed)

@@ -3,8 +3,8 @@ import type { ScrollView } from 'react-native'
 import { Abandon } from '@/battle/Abandon'
 import { RememberPanel } from '@/battle/RememberPanel'
 import { RemindersSheet } from '@/battle/ReminderList'
-import { SpokenPlace } from '@/battle/SpokenPlace'
-import { staysHidden } from '@/battle/staysHidden'
+import { BattleStepAnnouncer } from '@/battle/SpokenPlace'
+import { sheetStaysClosed } from '@/battle/staysHidden'
 import { tr } from '@/i18n/tr'
 import { isManualTracking } from '@/prefs/trackingMode'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
@@ -13,7 +13,7 @@ import { confirm } from '@/ui/confirm'
 import { usePageEffect } from '@/ui/pageOpening'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
-import { SheetHost, type SheetOf, useSheetOf } from '@/ui/SheetOf'
+import { type SheetController, SheetHost, useSheetController } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import type { PressHandlers } from '@/ui/wayTo'
 import { fightersById, startingCrew } from '../../battle/crew'
@@ -28,14 +28,14 @@ import { Reinforcements } from './Reinforcements'
 import { noRemindersText, reminderRows } from './reminderRows'
 import { StepPanel } from './StepPanel'
 import { SummaryPanel } from './SummaryPanel'
-import { spokenPlace } from './spokenPlace'
+import { battleStepAnnouncement } from './spokenPlace'
 import { TacticsPanel } from './TacticsPanel'
-import { type NecroPopup, type ReachMoment, useNecroMomentSheet } from './useNecroMomentSheet'
+import { type NecroPopup, type ReachMoment, useNecroReminderSheet } from './useNecroMomentSheet'
 
 /** The page of a running battle. It tracks each fighter of our crew, but only the number of the opponent's. */
 export function RunningBattle({ gangId }: { gangId: string }) {
-  const { sheet, reach } = useNecroMomentSheet()
-  const after = useSheetOf<'after'>()
+  const { sheet, reach } = useNecroReminderSheet()
+  const after = useSheetController<'after'>()
   // Press handlers of the buttons that open the sheet for ending the battle. Created only once, so that they cause no
   // re-renders.
   const [wayToEnd] = useState(() => after.way('after'))
@@ -64,8 +64,8 @@ const useBattle = () =>
   useNecromunda(({ battle, items }) => ({ battle, gang: items.find(({ id }) => id === battle?.gangId) }))
 
 interface OverlaysProps {
-  sheet: SheetOf<NecroPopup>
-  after: SheetOf<'after'>
+  sheet: SheetController<NecroPopup>
+  after: SheetController<'after'>
 }
 
 function Overlays({ sheet, after }: OverlaysProps) {
@@ -74,7 +74,7 @@ function Overlays({ sheet, after }: OverlaysProps) {
   const fighters = fightersById(gang.fighters)
   return (
     <>
-      <SpokenPlace parts={spokenPlace(battle, fighters)} />
+      <BattleStepAnnouncer parts={battleStepAnnouncement(battle, fighters)} />
       <SheetHost of={sheet}>
         {(popup, isOpen) => (
           <MomentSheet battle={battle} popup={popup} visible={isOpen} onClose={sheet.close} />
@@ -107,7 +107,7 @@ const MomentSheet = memo(function MomentSheet({ battle, popup, visible, onClose 
       onClose={onClose}
     />
   )
-}, staysHidden)
+}, sheetStaysClosed)
 
 interface PartsProps {
   page: RefObject<ScrollView | null>

@@ -14,7 +14,7 @@ import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import type { PressHandlers } from '@/ui/wayTo'
 import { type FightersById, fallenThisRound } from '../../battle/crew'
-import { type NecroMoment, remindersAt } from '../../battle/reminders'
+import { type NecroBattleMoment, remindersAt } from '../../battle/reminders'
 import {
   actionDone,
   activeFighter,
@@ -76,7 +76,7 @@ export const StepPanel = memo(
 
 interface StepRemindersProps extends Pick<StepPanelProps, 'battle' | 'fighters'> {
   /** Moments whose reminders are shown. A reminder that belongs to several of these moments is shown once. */
-  moments: readonly NecroMoment[]
+  moments: readonly NecroBattleMoment[]
   only?: string
   /** Heading above the reminders. If there are no reminders and no `empty`, it is hidden. */
   label?: string

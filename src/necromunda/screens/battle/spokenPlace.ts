@@ -1,4 +1,4 @@
-import { spokenActivation } from '@/battle/SpokenPlace'
+import { activationAnnouncement } from '@/battle/SpokenPlace'
 import { tr } from '@/i18n/tr'
 import { isManualTracking } from '@/prefs/trackingMode'
 import type { FightersById } from '../../battle/crew'
@@ -7,7 +7,7 @@ import { fighterName } from '../../lists/gang'
 import type { NecroBattle } from '../../lists/records'
 
 /** The step of the round, as a screen reader says it. */
-export function spokenPlace(battle: NecroBattle, fighters: FightersById): string[] {
+export function battleStepAnnouncement(battle: NecroBattle, fighters: FightersById): string[] {
   const round = tr('Round {n}', { n: battle.round })
   return isManualTracking(battle) ? [round] : [...stepNow(battle, fighters), round]
 }
@@ -22,7 +22,7 @@ function stepNow(battle: NecroBattle, fighters: FightersById): string[] {
     case 'action':
       return [
         tr('Action Phase'),
-        ...spokenActivation({
+        ...activationAnnouncement({
           active: active && fighterName(active),
           turn: turnOf(battle, fighters),
           ours: ourToActivate(battle, fighters).length,

@@ -10,7 +10,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Labelled } from '@/ui/Labelled'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { StepControl } from '@/ui/StepControl'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
@@ -46,8 +46,8 @@ export const ExperiencePanel = memo(
   function ExperiencePanel({ fighter, edit }: ExperiencePanelProps) {
     useThemeRepaint()
     const { xp, advances } = fighter
-    const advancing = useSheetOf<'new'>()
-    const learning = useSheetOf<NecroAdvance>()
+    const advancing = useSheetController<'new'>()
+    const learning = useSheetController<NecroAdvance>()
     const next = nextAdvanceAt(xp)
     const startXp = startXpOf(fighter)
     const owed = advancesOwed(fighter)

@@ -3,7 +3,7 @@ import { memo, useCallback } from 'react'
 import { View } from 'react-native'
 import { withChangedFields } from '@/basics/repaired'
 import { tr } from '@/i18n/tr'
-import { StoreTrouble } from '@/lists/StoreTrouble'
+import { UnreadableListsNotice } from '@/lists/StoreTrouble'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -59,7 +59,7 @@ export function FighterScreen() {
   return (
     <Screen>
       <ScreenHeader {...shown} />
-      <StoreTrouble trouble={trouble} />
+      <UnreadableListsNotice trouble={trouble} />
       <Fighter key={params.fighter} gangId={params.gang} id={params.fighter} />
     </Screen>
   )

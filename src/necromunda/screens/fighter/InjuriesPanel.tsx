@@ -8,7 +8,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { injuryName } from '../../data/injuries'
@@ -26,7 +26,7 @@ interface InjuriesPanelProps {
 
 export const InjuriesPanel = memo(function InjuriesPanel({ injuries, edit }: InjuriesPanelProps) {
   useFactionTheme()
-  const rolling = useSheetOf<'new'>()
+  const rolling = useSheetController<'new'>()
   return (
     <Panel title={tr('Lasting Injuries')}>
       <View style={rowStyles.column}>

@@ -8,7 +8,7 @@ import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { Field } from '@/ui/Field'
 import { Labelled } from '@/ui/Labelled'
 import { rowStyles } from '@/ui/rowStyles'
-import { SheetHost, type SheetOf } from '@/ui/SheetOf'
+import { type SheetController, SheetHost } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { useHasBeenShown } from '@/ui/useHasBeenShown'
 import { NECRO_SKILLS, SKILL_SETS, skillForTypedName } from '../../data/skills'
@@ -19,7 +19,7 @@ interface LearnSkillSheetProps<T> {
    * The sheet, which is opened with the source of the skill, such as an advance. `onLearn` gets the source as its
    * `reason`.
    */
-  of: SheetOf<T>
+  of: SheetController<T>
   skills: readonly string[]
   onLearn: (skill: string, reason: T) => void
 }

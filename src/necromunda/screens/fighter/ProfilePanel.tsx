@@ -9,7 +9,7 @@ import { rowStyles } from '@/ui/rowStyles'
 import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
 import { atMax, NECRO_STATS, type NecroProfile, statText, stepStat } from '../../data/profile'
-import { stepProfile } from '../../lists/fighter'
+import { changeStatByOne } from '../../lists/fighter'
 import { ProfileGrid } from '../ProfileGrid'
 import type { EditFighter } from './editFighter'
 
@@ -49,7 +49,7 @@ function Editor({ profile, edit }: ProfilePanelProps) {
       {NECRO_STATS.map(({ key, label, name }) => {
         const value = profile[key]
         const step = (by: 1 | -1) =>
-          stepStat(key, value, by) === value ? undefined : () => edit((now) => stepProfile(now, key, by))
+          stepStat(key, value, by) === value ? undefined : () => edit((now) => changeStatByOne(now, key, by))
         return (
           <View key={key} style={rowStyles.row}>
             <Text variant="label" tone="muted" style={{ width: 36 }}>

@@ -8,7 +8,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { IconButton } from '@/ui/IconButton'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
-import { useSheetOf } from '@/ui/SheetOf'
+import { useSheetController } from '@/ui/SheetOf'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { SKILL_SETS, skillById, skillName } from '../../data/skills'
@@ -23,7 +23,7 @@ interface SkillsPanelProps {
 
 export const SkillsPanel = memo(function SkillsPanel({ skills, edit }: SkillsPanelProps) {
   useFactionTheme()
-  const all = useSheetOf<'all'>()
+  const all = useSheetController<'all'>()
   const [open, setOpen] = useState<string>()
   return (
     <Panel title={tr('Skills')}>

@@ -6,7 +6,7 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import { withoutEntry } from '../../lists/fighter'
-import { AddField } from '../AddField'
+import { FieldWithAddButton } from '../AddField'
 import { RemovableChips } from '../RemovableChips'
 import type { EditFighter } from './editFighter'
 
@@ -26,7 +26,7 @@ export const WargearPanel = memo(function WargearPanel({ wargear, edit }: Wargea
             edit((now) => withChangedFields(now, { wargear: withoutEntry(now.wargear, at, item) }))
           }
         />
-        <AddField
+        <FieldWithAddButton
           label={tr('Wargear')}
           placeholder={tr('Armour, a grenade, a gadget')}
           onAdd={(item) => edit((now) => ({ ...now, wargear: [...now.wargear, item] }))}

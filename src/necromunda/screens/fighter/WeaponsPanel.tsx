@@ -9,7 +9,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Icon } from '@/ui/Icon'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { dropWeapon, putWeapon } from '../../lists/fighter'
 import type { NecroWeapon } from '../../lists/records'
@@ -26,7 +26,7 @@ interface WeaponsPanelProps {
 
 export const WeaponsPanel = memo(function WeaponsPanel({ fighterId, weapons, edit }: WeaponsPanelProps) {
   const { accent } = useFactionTheme().faction
-  const sheet = useSheetOf<NecroWeapon>()
+  const sheet = useSheetController<NecroWeapon>()
   return (
     <Panel title={tr('Weapons')}>
       <View style={rowStyles.column}>

@@ -8,10 +8,10 @@ import { Labelled } from '@/ui/Labelled'
 import { PageRow } from '@/ui/PageRow'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
-import type { SheetOf } from '@/ui/SheetOf'
+import type { SheetController } from '@/ui/SheetOf'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import { advancesOwed, FIGHTER_STATES, hasLeftGang } from '../../data/fighters'
 import { injuryName } from '../../data/injuries'
 import { promotionOf } from '../../lists/fighter'
@@ -22,7 +22,7 @@ import { fighterCaption, fightersText } from '../words'
 interface FightersPanelProps {
   gangId: string
   fighters: readonly NecroFighter[]
-  recruits: SheetOf<'new'>
+  recruits: SheetController<'new'>
 }
 
 export const FightersPanel = memo(function FightersPanel(props: FightersPanelProps) {
@@ -58,7 +58,7 @@ export const FightersPanel = memo(function FightersPanel(props: FightersPanelPro
 })
 
 const FighterRow = memo(function FighterRow({ gangId, fighter }: { gangId: string; fighter: NecroFighter }) {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const { id, state } = fighter
   const params = { gang: gangId, fighter: id }
   return (

@@ -2,7 +2,7 @@ import { useLocalSearchParams } from 'expo-router'
 import { View } from 'react-native'
 import { joinWithColon, tr } from '@/i18n/tr'
 import { ItemActions } from '@/lists/ItemActions'
-import { StoreTrouble } from '@/lists/StoreTrouble'
+import { UnreadableListsNotice } from '@/lists/StoreTrouble'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { AutoSaveField } from '@/ui/AutoSaveField'
@@ -14,14 +14,14 @@ import { usePageEffect } from '@/ui/pageOpening'
 import { rowStyles } from '@/ui/rowStyles'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
-import { SheetHost, type SheetOf, useSheetOf } from '@/ui/SheetOf'
+import { type SheetController, SheetHost, useSheetController } from '@/ui/SheetOf'
 import { tradingPoints } from '../../data/campaign'
 import { factionName } from '../../data/factions'
 import { fighterName, type GangCurrency, gangRating, needsDoc, nextCycle } from '../../lists/gang'
 import { gangs, useGang, useNecromunda } from '../../lists/gangs'
 import type { NecroGang } from '../../lists/records'
 import { gangText } from '../../lists/shareCode'
-import { awayText, newLogEntry } from '../words'
+import { awayText, newEntryIdAndTime } from '../words'
 import { EditSheet } from './EditSheet'
 import { FightersPanel } from './FightersPanel'
 import { GangFigure } from './GangFigure'
@@ -46,9 +46,9 @@ export function GangScreen() {
 
 function Gang({ gang }: { gang: NecroGang }) {
   const { id, name, factionId, fighters, territories, stash, tactics, log, notes } = gang
-  const funds = useSheetOf<GangCurrency>()
-  const recruits = useSheetOf<'new'>()
-  const identity = useSheetOf<'edit'>()
+  const funds = useSheetController<GangCurrency>()
+  const recruits = useSheetController<'new'>()
+  const identity = useSheetController<'edit'>()
   const trouble = useNecromunda((state) => state.trouble)
   return (
     <Screen
@@ -80,7 +80,7 @@ function Gang({ gang }: { gang: NecroGang }) {
           />
         }
       />
-      <StoreTrouble trouble={trouble} />
+      <UnreadableListsNotice trouble={trouble} />
       <Standing gang={gang} funds={funds} />
       <FightersPanel gangId={id} fighters={fighters} recruits={recruits} />
       <TextListPanel
@@ -127,7 +127,7 @@ function Gang({ gang }: { gang: NecroGang }) {
   )
 }
 
-function Standing({ gang, funds }: { gang: NecroGang; funds: SheetOf<GangCurrency> }) {
+function Standing({ gang, funds }: { gang: NecroGang; funds: SheetController<GangCurrency> }) {
   const { fighters, credits, reputation, cycle } = gang
   return (
     <Panel accent>
@@ -165,7 +165,7 @@ const askForNextCycle = ({ id, cycle, fighters }: NecroGang) =>
       .join('\n'),
     buttons: [
       { text: tr('Cancel'), style: 'cancel' },
-      { text: tr('Next Cycle'), onPress: () => gangs.edit(id, (now) => nextCycle(now, newLogEntry())) },
+      { text: tr('Next Cycle'), onPress: () => gangs.edit(id, (now) => nextCycle(now, newEntryIdAndTime())) },
     ],
   })
 

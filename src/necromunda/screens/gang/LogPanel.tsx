@@ -11,7 +11,7 @@ import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { injuryBand } from '../../data/injuries'
 import type { NecroGangEvent } from '../../lists/records'
-import { signedText } from '../../lists/statistics'
+import { numberWithSign } from '../../lists/statistics'
 import { resultName } from '../words'
 
 const ENTRIES_SHOWN = 30
@@ -50,7 +50,7 @@ function lineOf(event: NecroGangEvent): string {
   const sentence = sentenceOf(event)
   if (!reputation) return sentence
   const name = tr('Reputation')
-  const change = joinWithColon(name, signedText(reputation))
+  const change = joinWithColon(name, numberWithSign(reputation))
   return sentence === name ? change : `${sentence} · ${change}`
 }
 
@@ -78,7 +78,7 @@ export const LogPanel = memo(function LogPanel({ log }: { log: readonly NecroGan
                   <Tag
                     small
                     color={event.credits > 0 ? Palette.success : Palette.danger}
-                    label={signedText(event.credits)}
+                    label={numberWithSign(event.credits)}
                   />
                 </View>
               ) : null}

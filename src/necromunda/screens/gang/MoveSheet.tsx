@@ -10,8 +10,8 @@ import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
 import { adjust, type GangCurrency } from '../../lists/gang'
 import { gangs } from '../../lists/gangs'
-import { signedText } from '../../lists/statistics'
-import { newLogEntry } from '../words'
+import { numberWithSign } from '../../lists/statistics'
+import { newEntryIdAndTime } from '../words'
 
 const REASON_MAX = 80
 const STEP = { credits: 5, reputation: 1 }
@@ -32,7 +32,7 @@ export function MoveSheet({ visible, gangId, field, onClose }: MoveSheetProps) {
   const step = (steps: number) => () => setAmount((now) => now + steps * STEP[field])
   const apply = () => {
     onClose()
-    gangs.edit(gangId, (gang) => adjust(gang, field, amount, reason.trim() || title, newLogEntry()))
+    gangs.edit(gangId, (gang) => adjust(gang, field, amount, reason.trim() || title, newEntryIdAndTime()))
   }
   return (
     <CrusadeSheet
@@ -46,7 +46,7 @@ export function MoveSheet({ visible, gangId, field, onClose }: MoveSheetProps) {
       <View style={rowStyles.roomy}>
         <View style={rowStyles.row}>
           <Text variant="statLg" style={rowStyles.name}>
-            {signedText(amount)}
+            {numberWithSign(amount)}
           </Text>
           <StepControl
             label={title}

@@ -17,7 +17,7 @@ import { addTactic, NAME_MAX } from '../../lists/gang'
 import { gangs } from '../../lists/gangs'
 import type { NecroTactic } from '../../lists/records'
 import { TACTIC_NOTE_MAX } from '../../lists/shareCode'
-import { AddField } from '../AddField'
+import { FieldWithAddButton } from '../AddField'
 import { RemovableChips } from '../RemovableChips'
 import { RemoveButton } from '../RemoveButton'
 
@@ -44,7 +44,7 @@ export const TextListPanel = memo(function TextsPanel(props: TextsPanelProps) {
             )
           }
         />
-        <AddField
+        <FieldWithAddButton
           label={title}
           placeholder={placeholder}
           onAdd={(item) => gangs.edit(gangId, (gang) => ({ ...gang, [field]: [...gang[field], item] }))}

@@ -15,7 +15,7 @@ import { NAME_MAX, newFighter, recruit, withUniqueName } from '../../lists/gang'
 import { gangs } from '../../lists/gangs'
 import type { NecroGang } from '../../lists/records'
 import { CreditsRow, RolePills } from '../FighterParts'
-import { newLogEntry } from '../words'
+import { newEntryIdAndTime } from '../words'
 
 const USUAL_VALUE = 50
 
@@ -34,7 +34,7 @@ export function RecruitSheet({ visible, gang, onClose }: RecruitSheetProps) {
   const [role, setRole] = useState<FighterRole>('ganger')
   const take = () => {
     onClose()
-    const entry = newLogEntry()
+    const entry = newEntryIdAndTime()
     const fighter = newFighter({ id: newId('f'), role, type: type.trim(), cost, time: entry.at })
     gangs.edit(gang.id, (now) => recruit(now, withUniqueName(fighter, now.fighters), pays, entry))
     router.push({ pathname: '/necromunda/fighter', params: { gang: gang.id, fighter: fighter.id } })

@@ -2,7 +2,7 @@ import { useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { woundThreshold } from '@/basics/dice'
 import { percent } from '@/basics/percent'
-import { decimalsLocal, tr, trc } from '@/i18n/tr'
+import { tr, trc, withLocalDecimals } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { ChoiceRow } from '@/ui/ChoiceRow'
@@ -15,7 +15,7 @@ import { ProportionBar } from '@/ui/ProportionBar'
 import { rowStyles } from '@/ui/rowStyles'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { rollText, StepLine } from '@/ui/StepLine'
 import { SummaryBar } from '@/ui/simulator/SummaryBar'
 import { Text } from '@/ui/Text'
@@ -56,7 +56,7 @@ export function ThreatScreen() {
   const fighters = (gang?.fighters ?? []).filter((each) => !hasLeftGang(each))
   const [fighterId, setFighterId] = useState<string>()
   const [weaponId, setWeaponId] = useState<string>()
-  const picker = useSheetOf<'attacker'>()
+  const picker = useSheetController<'attacker'>()
   const [byHand, setByHand] = useState<Partial<NecroAttack>>({})
   const [target, setTarget] = useState(UNTOUCHED)
 
@@ -270,7 +270,7 @@ export function ThreatScreen() {
 const figuresOf = ({ pHit, pWound, avgWoundsLost }: NecroAttackOdds) => [
   { label: tr('A Hit'), value: percent(pHit) },
   { label: tr('A Wound'), value: percent(pWound) },
-  { label: tr('Wounds Lost'), value: decimalsLocal(avgWoundsLost.toFixed(1)) },
+  { label: tr('Wounds Lost'), value: withLocalDecimals(avgWoundsLost.toFixed(1)) },
 ]
 
 function Odds({ odds }: { odds: NecroAttackOdds }) {

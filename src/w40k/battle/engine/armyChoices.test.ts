@@ -5,8 +5,8 @@ import { getEditionFactions, getFactionData, installEdition } from '@/w40k/data/
 import { deriveUnitView } from '@/w40k/datasheets/derived/unitView'
 import type { BattlePosition, BattleSession } from '../records'
 import {
+  type ArmyMakingChoice,
   activePicks,
-  type ChoosingArmy,
   choiceExhausted,
   choiceWindowOpen,
   repeatOpen,
@@ -23,7 +23,7 @@ import {
   preBattleChoicesFor,
   teamSharesRule,
 } from '../rules/choices/armyChoices'
-import { choiceState, dueChoiceWindow, isEarlierPick, optionState } from '../rules/choices/offeredChoices'
+import { choiceState, isEarlierPick, keyOfDueChoice, optionState } from '../rules/choices/offeredChoices'
 import { battle, myList, army as theirArmy } from '../testing'
 import { table } from './testing'
 
@@ -71,14 +71,14 @@ function picked(rule: string, options: string[]) {
   return game.session
 }
 
-const army = (detachment: string, ...units: string[]): ChoosingArmy => ({
+const army = (detachment: string, ...units: string[]): ArmyMakingChoice => ({
   detachments: [detachment],
   units: units.map((name) => ({ name })),
 })
 const gladius = army('Gladius Task Force')
 const calgar = army('Blade of Ultramar', 'Marneus Calgar')
 
-test.each<[string, ChoosingArmy | undefined, string[], string[]]>([
+test.each<[string, ArmyMakingChoice | undefined, string[], string[]]>([
   ['each once', undefined, [ASSAULT], [ASSAULT]],
   ['one a second time', gladius, [ASSAULT, DEVASTATOR], []],
   ['only one a second time', gladius, [ASSAULT, DEVASTATOR, ASSAULT], [ASSAULT, DEVASTATOR]],
@@ -286,13 +286,13 @@ test.each([
     const { choice, options } = offered!
     const marks = () =>
       options.map((option) => optionState(offered!, choiceState(game.session, offered!), option).mark)
-    expect(dueChoiceWindow(game.session, offered!)).toBeDefined()
+    expect(keyOfDueChoice(game.session, offered!)).toBeDefined()
     // The second pick replaces the first, since both are Deeds.
     for (const at of [0, 1, 3]) game.play('pickArmyChoice', choice.rule, options[at]!.name)
     expect(marks()).toEqual(['free', 'picked', 'free', 'picked', 'free', 'free'])
     for (let turn = 0; turn < 2; turn++) game.play('endTurn')
     expect(choiceState(game.session, offered!).open ? marks()[0] : 'used').toBe(later)
-    expect(dueChoiceWindow(game.session, offered!)).toBeUndefined()
+    expect(keyOfDueChoice(game.session, offered!)).toBeUndefined()
   },
 )
 
@@ -306,11 +306,11 @@ test('Fulgrim’s ability is picked in the opponent’s Command phase and lasts 
   const list = myList('emperors-children', [{ name: 'Fulgrim' }])
   const game = table({ myFactionId: list.factionId }, list)
   const offered = game.query('offeredChoices').find(({ choice }) => choice.card)!
-  expect(dueChoiceWindow(game.session, offered)).toBeUndefined()
+  expect(keyOfDueChoice(game.session, offered)).toBeUndefined()
   game.play('endTurn')
-  expect(dueChoiceWindow(game.session, offered)).toBeDefined()
+  expect(keyOfDueChoice(game.session, offered)).toBeDefined()
   const session = game.play('pickArmyChoice', offered.choice.rule, 'Daemonic Speed', 'me', true)
-  expect(dueChoiceWindow(session, offered)).toBeUndefined()
+  expect(keyOfDueChoice(session, offered)).toBeUndefined()
   expect([inForceAt(session)[0], inForceAt(session).at(-1)]).toEqual(['1 opponent command', '2 me end'])
 })
 

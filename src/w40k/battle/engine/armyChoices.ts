@@ -1,7 +1,7 @@
 import { exhaustiveRecord } from '@/basics/fields'
 import type { Side } from '@/battle/sides'
 import type { ArmyChoicePick } from '../records'
-import { choiceOfPick, isSameOwner } from '../rules/choices/armyChoicePicks'
+import { choiceOfPickedOption, isSameOwner } from '../rules/choices/armyChoicePicks'
 import type { Battle, BattleChange } from './battle'
 
 // The picks that players make when an army rule gives them a choice.
@@ -32,7 +32,7 @@ function pickArmyChoice(
   const isOwn = isOf({ rule, side, owner })
   if (armyChoices.some((pick) => isOwn(pick) && pick.option === option && pick.round === round))
     return undefined
-  const { window, oneOfEachKind } = choiceOfPick({ rule, side }, session) ?? {}
+  const { window, oneOfEachKind } = choiceOfPickedOption({ rule, side }, session) ?? {}
   const isInWindow = (pick: ArmyChoicePick) =>
     pick.round === round && (window === 'round' || pick.turn === turn)
   const isReplaced = (pick: ArmyChoicePick) =>

@@ -22,7 +22,8 @@ export type BattleChange = SessionPatch | undefined
 export const isLinked = ({ roomCode }: BattleSession): boolean => roomCode !== undefined
 
 /** The side whose cards an operation changes. A linked phone only has its own player's cards. */
-export const cardSide = ({ session }: Battle, asked: Side = 'me'): Side => (isLinked(session) ? 'me' : asked)
+export const cardHolderSide = ({ session }: Battle, asked: Side = 'me'): Side =>
+  isLinked(session) ? 'me' : asked
 
 /** The battle as if unlinked, to add command points for both sides until the other phone sends its own. */
 export const asUnlinked = (battle: Battle): Battle => ({
@@ -41,7 +42,7 @@ export const ledgerPatch = ({ session }: Battle, cpLog: CpLogEntry[]): SessionPa
 })
 
 /** Initial fields of a battle in which nothing has been played yet. */
-export const UNPLAYED_FIELDS = {
+export const NEW_BATTLE_FIELDS = {
   round: 1,
   phase: 'command',
   secondaryEvents: [],
@@ -54,7 +55,7 @@ export const UNPLAYED_FIELDS = {
 
 /** Placeholder while no battle is open, so that queries don't have to check for one. */
 export const NO_SESSION: BattleSession = {
-  ...UNPLAYED_FIELDS,
+  ...NEW_BATTLE_FIELDS,
   startedAt: '',
   activeTurn: 'me',
   firstTurn: 'me',

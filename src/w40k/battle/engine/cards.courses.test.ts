@@ -1,7 +1,7 @@
 import { expect } from 'vitest'
 import { shuffle } from '@/basics/shuffle'
 import type { Side } from '@/battle/sides'
-import { type Chance, type CourseMove, playRandomCourses } from '@/platform/testing/courses'
+import { type CourseMove, playRandomCourses, type RandomSource } from '@/platform/testing/courses'
 import { SECONDARY_MISSIONS } from '@/w40k/data/missions'
 import { deckOf, heldBy } from '../rules/cards/secondaryDeck'
 import { roundSecondaries } from '../rules/cards/secondaryRounds'
@@ -53,7 +53,9 @@ interface Leaving {
 
 /** A move in which a card leaves a player's hand, unless the rules refuse it. */
 const leaving =
-  (play: (at: Table, name: string, side: Side, chance: Chance) => Leaving | undefined): CourseMove<Table> =>
+  (
+    play: (at: Table, name: string, side: Side, chance: RandomSource) => Leaving | undefined,
+  ): CourseMove<Table> =>
   (at, chance) => {
     const side = chance.oneIn(3) ? 'opponent' : 'me'
     const cards = at.cards[side]

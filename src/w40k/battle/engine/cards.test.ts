@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import type { Side } from '@/battle/sides'
-import type { BattleSession, SecondaryEvent, TickCounts } from '../records'
+import type { BattleSession, ScoringTickCounts, SecondaryEvent } from '../records'
 import { primaryTicksInRound, scoringWindowKey } from '../rules/cards/primaryWindows'
-import { cardTicks, cardTurnKey } from '../rules/cards/scoringWindows'
+import { cardTurnKey, scoringTicksOfCard } from '../rules/cards/scoringWindows'
 import { newSecondaryEvent, refillHand } from '../rules/cards/secondaryDeck'
 import { FREE_SECONDARY, freePointsIn } from '../rules/cards/secondaryEvents'
 import { maxPointsWithoutCard, roundSecondaries } from '../rules/cards/secondaryRounds'
@@ -158,11 +158,11 @@ test('after a switch to manual tracking, lines already scored in a round stay ti
 test('after a switch to manual tracking, lines already scored for a card stay ticked until its score is cleared', () => {
   const card = { round: 2, side: 'me', name: 'Assassination' } as const
   const game = table({ round: 2, secondaryMode: 'fixed', secondaries: [card.name] })
-  const score = (vp: number, ticks: TickCounts, ended?: Side) =>
+  const score = (vp: number, ticks: ScoringTickCounts, ended?: Side) =>
     game.play('scoreSecondary', card.name, vp, 2, 'me', { ticks, ended })
   const ticked = () => {
     const [row] = roundSecondaries(game.session, 2)
-    return row && cardTicks(game.session, { ...card, ...row })
+    return row && scoringTicksOfCard(game.session, { ...card, ...row })
   }
   score(3, { '0-0': 1 })
   score(7, { '0-0': 1, '0-1': 1 }, 'me')
@@ -175,7 +175,9 @@ test('after a switch to manual tracking, lines already scored for a card stay ti
   game.play('scoreSecondary', card.name, 3, 2)
   expect(ticked()).toEqual({})
   const ofTurns = { [cardTurnKey(card, 'me')]: { '0-0': 1 }, [cardTurnKey(card, 'opponent')]: { '0-0': 2 } }
-  expect(cardTicks({ ...game.session, ticks: ofTurns }, { ...card, id: card.name, scored: 9 })).toEqual({
+  expect(
+    scoringTicksOfCard({ ...game.session, ticks: ofTurns }, { ...card, id: card.name, scored: 9 }),
+  ).toEqual({
     '0-0': 3,
   })
 })

@@ -6,18 +6,18 @@ import { secondaryInfo } from '../rules/cards/secondaryCards'
 import {
   canDrawCard,
   deckOf,
-  deckPatch,
   drawPile,
-  handPatch,
   heldBy,
   newSecondaryEvent,
+  secondaryDeckPatch,
+  secondaryHandPatch,
   secondaryModeFor,
   withoutCard,
 } from '../rules/cards/secondaryDeck'
 import { isActiveCard, withEventChanged } from '../rules/cards/secondaryEvents'
 import { drawsPhysicalCards, pickRandomCard } from '../rules/cards/secondaryHand'
-import { swapBlockers } from '../rules/rows/swapBlockers'
-import { type Battle, type BattleChange, cardSide, isLinked } from './battle'
+import { unitsBlockingCardSwap } from '../rules/rows/swapBlockers'
+import { type Battle, type BattleChange, cardHolderSide, isLinked } from './battle'
 import { asStoredPick } from './choices'
 import { forcesOf } from './forces'
 
@@ -33,12 +33,12 @@ export function recordDraw(
   drawnIn = battle.session.round,
 ): BattleChange {
   const { session } = battle
-  const side = cardSide(battle, asked)
+  const side = cardHolderSide(battle, asked)
   const round = Math.min(session.round, Math.max(1, Math.floor(drawnIn)))
   if (!playsTactical(session, side) || !canDrawCard(session, side, name, round)) return undefined
   return {
-    ...handPatch(side, [...heldBy(session, side), name]),
-    ...deckPatch(side, withoutCard(drawPile(session, side), name)),
+    ...secondaryHandPatch(side, [...heldBy(session, side), name]),
+    ...secondaryDeckPatch(side, withoutCard(drawPile(session, side), name)),
     secondaryEvents: [...session.secondaryEvents, newSecondaryEvent(side, name, round)],
   }
 }
@@ -46,20 +46,20 @@ export function recordDraw(
 /** A random card for a side that usually draws physical cards; null if there is none to draw. */
 export function randomCard(battle: Battle, asked?: Side): string | null {
   const { session } = battle
-  const side = cardSide(battle, asked)
+  const side = cardHolderSide(battle, asked)
   return drawsPhysicalCards(session, side) ? pickRandomCard(deckOf(session, side), session.round) : null
 }
 
 /** Removes a card that was entered by mistake. */
 function putBackSecondary(battle: Battle, id: string, asked?: Side): BattleChange {
   const { session } = battle
-  const side = cardSide(battle, asked)
+  const side = cardHolderSide(battle, asked)
   const card = session.secondaryEvents.find((event) => event.id === id && event.side === side)
   if (!card || !isActiveCard(card) || !drawsPhysicalCards(session, side)) return undefined
   const deck = deckOf(session, side)
   return {
-    ...handPatch(side, withoutCard(heldBy(session, side), card.name)),
-    ...(!deck.includes(card.name) && deckPatch(side, shuffle([...deck, card.name]))),
+    ...secondaryHandPatch(side, withoutCard(heldBy(session, side), card.name)),
+    ...(!deck.includes(card.name) && secondaryDeckPatch(side, shuffle([...deck, card.name]))),
     secondaryEvents: session.secondaryEvents.filter((event) => event !== card),
   }
 }
@@ -92,7 +92,7 @@ function setSecondaryChoice(battle: Battle, name: string, choice: string, asked?
       peerChoices: [...others, { name, choice, ...(event && { event }), at: new Date().toISOString() }],
     }
   }
-  const side = cardSide(battle, asked)
+  const side = cardHolderSide(battle, asked)
   const events = session.secondaryEvents
   const own = events.filter((event) => event.side === side && event.name === name)
   const card = own.find(isActiveCard) ?? own.find((event) => event.choice) ?? own.at(-1)
@@ -107,11 +107,15 @@ function setSecondaryChoice(battle: Battle, name: string, choice: string, asked?
 
 function addOpponentSecondary({ session }: Battle, name: string): BattleChange {
   const held = heldBy(session, 'opponent')
-  return isLinked(session) || held.includes(name) ? undefined : handPatch('opponent', [...held, name])
+  return isLinked(session) || held.includes(name)
+    ? undefined
+    : secondaryHandPatch('opponent', [...held, name])
 }
 
 const removeOpponentSecondary = ({ session }: Battle, name: string): BattleChange =>
-  isLinked(session) ? undefined : handPatch('opponent', withoutCard(heldBy(session, 'opponent'), name))
+  isLinked(session)
+    ? undefined
+    : secondaryHandPatch('opponent', withoutCard(heldBy(session, 'opponent'), name))
 
 export const cardOperations = {
   recordDraw,
@@ -125,7 +129,7 @@ export const cardOperations = {
 const swapBarsFor = (battle: Battle) => (name: string, side: Side) => {
   const swap = secondaryInfo(name)?.swap
   const enemy = flip(side)
-  return swap && swapBlockers(swap, forcesOf(battle)[enemy], battle.session.deadCpUnits?.[enemy])
+  return swap && unitsBlockingCardSwap(swap, forcesOf(battle)[enemy], battle.session.deadCpUnits?.[enemy])
 }
 
 export const cardQueries = { peerChoiceFor, swapBarsFor }

@@ -2,7 +2,7 @@ import { norm } from '@/basics/names'
 import type { BySide, Side } from '@/battle/sides'
 import { flip } from '@/battle/sides'
 import { tr } from '@/i18n/tr'
-import { UNNAMED_EDITION } from '@/w40k/data/editionIds'
+import { EDITION_IF_UNNAMED } from '@/w40k/data/editionIds'
 import type { EditionId, Faction } from '@/w40k/data/records'
 import { dataVersion, getFactionData } from '@/w40k/data/registry'
 import type { SharedArmy, SharedArmyUnit } from '@/w40k/lists/armyRecord'
@@ -10,7 +10,7 @@ import type { Roster } from '@/w40k/lists/records'
 import { rosterToShared } from '@/w40k/sharing/sharedArmy'
 import type { SessionPatch } from '../records'
 import { secondaryInfo } from '../rules/cards/secondaryCards'
-import type { ChoosingArmy } from '../rules/choices/armyChoicePicks'
+import type { ArmyMakingChoice } from '../rules/choices/armyChoicePicks'
 import {
   type ArmyChoice,
   armyChoicesFor,
@@ -40,7 +40,7 @@ export interface OfferedChoice {
   owner?: string
   /** The choice is made on the other phone; this one only shows the result. */
   isElsewhere?: true
-  army: ChoosingArmy
+  army: ArmyMakingChoice
   options: readonly ChoiceOption[]
 }
 
@@ -59,7 +59,7 @@ function chooser(
   edition: EditionId | undefined,
   army: Pick<Chooser, 'detachments' | 'units' | 'owner'>,
 ): Chooser {
-  return { side, factionId, faction: getFactionData(edition ?? UNNAMED_EDITION, factionId), ...army }
+  return { side, factionId, faction: getFactionData(edition ?? EDITION_IF_UNNAMED, factionId), ...army }
 }
 
 const sharedChooser = (side: Side, army: SharedArmy, owner?: string): Chooser =>

@@ -8,21 +8,21 @@ import {
   type CardDeal,
   canDrawCard,
   deckOf,
-  deckPatch,
   drawPile,
-  handPatch,
   heldBy,
   manualDrawsFor,
   newCardId,
   newSecondaryEvent,
   refillHand,
+  secondaryDeckPatch,
+  secondaryHandPatch,
   secondaryModeFor,
   withoutCard,
 } from '../rules/cards/secondaryDeck'
 import { isActiveCard, withEventChanged } from '../rules/cards/secondaryEvents'
 import { NEW_ORDERS_CP } from '../rules/cards/secondaryHand'
 import { bonusUsed, cpTotal, type Ledger, pushCp, undoEntry } from '../rules/ledger'
-import { type Battle, type BattleChange, cardSide, ledgerPatch } from './battle'
+import { type Battle, type BattleChange, cardHolderSide, ledgerPatch } from './battle'
 
 // How tactical cards are discarded, replaced and swapped, and how each of these is taken back.
 
@@ -38,7 +38,7 @@ export const UNDISCARDED_PREFIX = 'Undiscarded: '
 
 function discardSecondary(battle: Battle, name: string, forCp = false, asked?: Side): BattleChange {
   const { session } = battle
-  const side = cardSide(battle, asked)
+  const side = cardHolderSide(battle, asked)
   const card = heldCard(session, side, name)
   if (!card) return undefined
   const { round, cpLog } = session
@@ -47,7 +47,7 @@ function discardSecondary(battle: Battle, name: string, forCp = false, asked?: S
   const ledger = pushCp(cpLog, { side, delta: paid ? 1 : 0, reason, kind: 'discard', round })
   return {
     ...ledgerPatch(battle, ledger),
-    ...handPatch(side, withoutCard(heldBy(session, side), name)),
+    ...secondaryHandPatch(side, withoutCard(heldBy(session, side), name)),
     secondaryEvents: withEventChanged(session.secondaryEvents, card, {
       discarded: true,
       roundDiscarded: round,
@@ -78,7 +78,7 @@ export const hasUsedNewOrders = ({ cpLog }: BattleSession, side: Side): boolean 
 /** Plays New Orders, the stratagem that replaces a card once per battle. */
 function newOrders(battle: Battle, name: string, asked?: Side): BattleChange {
   const { session } = battle
-  const side = cardSide(battle, asked)
+  const side = cardHolderSide(battle, asked)
   const card = heldCard(session, side, name)
   const { round, cpLog } = session
   if (!card || cpTotal(cpLog, side) < NEW_ORDERS_CP || hasUsedNewOrders(session, side)) return undefined
@@ -91,8 +91,8 @@ function newOrders(battle: Battle, name: string, asked?: Side): BattleChange {
     : refillHand('tactical', drawPile(session, side), hand, round, side, 1)
   return {
     ...ledgerPatch(battle, ledger),
-    ...handPatch(side, deal?.secondaries ?? hand),
-    ...(deal && deckPatch(side, deal.deck)),
+    ...secondaryHandPatch(side, deal?.secondaries ?? hand),
+    ...(deal && secondaryDeckPatch(side, deal.deck)),
     secondaryEvents: [
       ...withEventChanged(session.secondaryEvents, card, {
         discarded: true,
@@ -168,7 +168,7 @@ function swapSecondary(
   options: CardSwapOptions = {},
 ): BattleChange {
   const { session } = battle
-  const side = cardSide(battle, asked)
+  const side = cardHolderSide(battle, asked)
   const card = heldCard(session, side, name)
   const deal = card && swapDeal(session, side, name, options)
   if (!deal) return undefined
@@ -176,8 +176,8 @@ function swapSecondary(
   const swapId = newCardId()
   const said = swapNote(name, deal.events[0]?.name, options)
   return {
-    ...handPatch(side, deal.secondaries),
-    ...deckPatch(side, deal.deck),
+    ...secondaryHandPatch(side, deal.secondaries),
+    ...secondaryDeckPatch(side, deal.deck),
     secondaryEvents: [
       ...withEventChanged(session.secondaryEvents, card, { discarded: true, roundDiscarded: round, swapId }),
       ...deal.events.map((drawn) => ({ ...drawn, swapDrawId: swapId })),
@@ -197,7 +197,7 @@ function swapSecondary(
 /** Declines the swap that a drawn card offers. */
 export function keepSecondary(battle: Battle, name: string, asked?: Side): BattleChange {
   const { secondaryEvents } = battle.session
-  const side = cardSide(battle, asked)
+  const side = cardHolderSide(battle, asked)
   const card = secondaryEvents.find(
     (event) => event.side === side && event.name === name && isActiveCard(event) && !event.swapKept,
   )
@@ -231,8 +231,8 @@ export function undiscard(battle: Battle, card: SecondaryEvent | undefined): Bat
   const cameFromDeck = card.swapId !== undefined || returned.length > 0
   return {
     ...ledgerPatch(battle, [...ledger]),
-    ...handPatch(side, [...hand, name]),
-    ...(cameFromDeck && deckPatch(side, [...returned, ...withoutCard(deckOf(session, side), name)])),
+    ...secondaryHandPatch(side, [...hand, name]),
+    ...(cameFromDeck && secondaryDeckPatch(side, [...returned, ...withoutCard(deckOf(session, side), name)])),
     secondaryEvents: withEventChanged(events, card, {
       discarded: undefined,
       roundDiscarded: undefined,
@@ -249,7 +249,7 @@ export function undiscard(battle: Battle, card: SecondaryEvent | undefined): Bat
  */
 function undiscardSecondary(battle: Battle, name: string, asked?: Side): BattleChange {
   const { session } = battle
-  const side = cardSide(battle, asked)
+  const side = cardHolderSide(battle, asked)
   return undiscard(
     battle,
     session.secondaryEvents.findLast(
@@ -283,5 +283,5 @@ export const discardOperations = {
 
 export const discardQueries = {
   newOrdersUsed: (battle: Battle) => (side?: Side) =>
-    hasUsedNewOrders(battle.session, cardSide(battle, side)),
+    hasUsedNewOrders(battle.session, cardHolderSide(battle, side)),
 }

@@ -6,7 +6,7 @@ import { scoringWindowKey } from '../rules/cards/primaryWindows'
 import { cardTurnKey } from '../rules/cards/scoringWindows'
 import { takeOverCards } from '../rules/cards/secondaryDeck'
 import { roundSecondaries } from '../rules/cards/secondaryRounds'
-import { earlierPositions, highWaterOf, positionOf } from '../rules/positions'
+import { battlePositionOf, earlierPositions, furthestPositionOf } from '../rules/positions'
 
 /** A change of the setup, as sent to the other phone. Sides are those of the phone that sends it. */
 export interface SetupWire {
@@ -103,7 +103,7 @@ export const IDLE_LINK: BattleLink = {
 export const unlinkPatch = (session: BattleSession): SessionPatch => ({
   roomCode: undefined,
   linkRoomCode: session.roomCode,
-  linkedRounds: highWaterOf(session).round,
+  linkedRounds: furthestPositionOf(session).round,
   setupAsk: undefined,
   unsentSetup: undefined,
   ...takeOverCards(session),
@@ -116,7 +116,7 @@ export const unlinkPatch = (session: BattleSession): SessionPatch => ({
 export function opponentAnsweredPatch(session: BattleSession, reached: BattlePosition = session) {
   const side = 'opponent'
   const ticks = { ...session.ticks }
-  const last = positionOf(reached)
+  const last = battlePositionOf(reached)
   for (const { round, activeTurn, phase } of [last, ...earlierPositions(last, session.firstTurn)]) {
     const isTheirs = activeTurn === side
     if (isTheirs && phase === 'movement') ticks[scoringWindowKey({ round, side, window: 'command' })] ??= {}

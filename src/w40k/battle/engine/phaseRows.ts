@@ -4,7 +4,7 @@ import type { PhaseId } from '@/w40k/data/phases'
 import type { BattleForce, CardAbility, PhaseTrigger } from '../force'
 import type { BattleSession } from '../records'
 import { battleShockDue, battleShockTrigger } from '../rules/battleShock'
-import { activePicks, choiceOfPick, hasUsedOncePerBattle } from '../rules/choices/armyChoicePicks'
+import { activePicks, choiceOfPickedOption, hasUsedOncePerBattle } from '../rules/choices/armyChoicePicks'
 import { isKotcGame } from '../rules/formats/gameTypes'
 import { kotcTriggers } from '../rules/formats/kotcBattle'
 import { patrolTriggers } from '../rules/formats/patrolBattle'
@@ -78,7 +78,7 @@ function passedOver(session: BattleSession, side: Side, { unit, section, name }:
   if (!section) return false
   const picks = [undefined, 'partner'].flatMap((owner) => activePicks(session, side, owner))
   const ofCard = picks.filter((pick) => {
-    const card = choiceOfPick(pick, session)?.card
+    const card = choiceOfPickedOption(pick, session)?.card
     return card?.unit === unit && card?.section === section
   })
   return ofCard.length > 0 && !ofCard.some(({ option }) => option === name)

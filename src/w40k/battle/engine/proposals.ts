@@ -6,7 +6,7 @@ import type { PhaseId } from '@/w40k/data/phases'
 import { setupChangeLines } from '../link/setupLines'
 import { setupToWire } from '../link/setupWire'
 import type { BattlePosition, BattleSession, PendingSetupChange, SessionPatch } from '../records'
-import { positionOf } from '../rules/positions'
+import { battlePositionOf } from '../rules/positions'
 import { positionPhrase } from '../rules/rows/phaseTexts'
 import type { Battle } from './battle'
 import type { BattleChangeRequest, Verdict } from './link'
@@ -17,7 +17,7 @@ import {
   turnOrderEditable,
   turnOrderFollowable,
 } from './setupChange'
-import { moveNote, moveTo, phaseMove } from './turns'
+import { moveTo, phaseChangeNote, phaseChangeTo } from './turns'
 
 /** The result of a message or an answer: a change of the battle, and a notice for the player. */
 export interface LinkOutcome {
@@ -68,7 +68,7 @@ function placeFor(session: BattleSession, position: BattlePosition): Phrase {
 
 function phaseProposal(battle: Battle, phase: PhaseId): ChangeProposal | undefined {
   const { session } = battle
-  const move = phaseMove(battle, phase)
+  const move = phaseChangeTo(battle, phase)
   if (!move) return undefined
   const target = placeFor(session, move.target)
   const said: Said = {
@@ -76,13 +76,13 @@ function phaseProposal(battle: Battle, phase: PhaseId): ChangeProposal | undefin
       ? phrase('Go back to {target}', { target })
       : phrase('Move on to {target}', { target }),
     lines: [
-      phrase('The game is at {here} now.', { here: placeFor(session, positionOf(session)) }),
+      phrase('The game is at {here} now.', { here: placeFor(session, battlePositionOf(session)) }),
       phrase('Nothing already scored is undone: the rounds you have played stay complete.'),
     ],
   }
   return {
     request: requestOf(session, said, { kind: 'rewind', position: move.target }),
-    outcome: (now) => ({ patch: moveTo(now, move.target, moveNote(move.isBack, target)) }),
+    outcome: (now) => ({ patch: moveTo(now, move.target, phaseChangeNote(move.isBack, target)) }),
   }
 }
 

@@ -1,6 +1,6 @@
 import { isSameJson } from '@/basics/fields'
 import type { Side } from '@/battle/sides'
-import type { BattleSession, CpLogEntry, SecondaryEvent, SessionPatch, TickCounts } from '../records'
+import type { BattleSession, CpLogEntry, ScoringTickCounts, SecondaryEvent, SessionPatch } from '../records'
 import { missionOf } from '../rules/cards/primaryMissions'
 import {
   countedRoundPoints,
@@ -12,19 +12,19 @@ import {
   primaryTicksInRound,
   type ScoringWindow,
   scoringWindowKey,
-  wholeRoundPatch,
+  wholeRoundScorePatch,
 } from '../rules/cards/primaryWindows'
-import { cardTurnKey, ticksAfterScoring } from '../rules/cards/scoringWindows'
+import { cardTurnKey, ticksAfterCardScore } from '../rules/cards/scoringWindows'
 import {
-  handPatch,
   heldBy,
   newSecondaryEvent,
+  secondaryHandPatch,
   secondaryModeFor,
   withoutCard,
 } from '../rules/cards/secondaryDeck'
 import {
-  discardRound,
   isFreeSecondary,
+  roundOfDiscard,
   secondaryTotal,
   withEventChanged,
 } from '../rules/cards/secondaryEvents'
@@ -32,7 +32,7 @@ import { secondaryCardMax } from '../rules/cards/secondaryRounds'
 import { missionLimits } from '../rules/formats/gameTypes'
 import { pushPrimary, pushSecondary } from '../rules/ledger'
 import { applySessionPatch } from '../rules/sessionPatch'
-import { type Battle, type BattleChange, cardSide, isLinked } from './battle'
+import { type Battle, type BattleChange, cardHolderSide, isLinked } from './battle'
 import { undiscard } from './discards'
 
 // How victory points are scored and cleared.
@@ -43,7 +43,7 @@ interface WholeRound {
   /** Ignores the round's cap; only the battle's cap applies. */
   uncapRound?: boolean
   /** The boxes ticked for the points. Omit it for points typed as a number: the ticks then stay as they were. */
-  ticks?: TickCounts
+  ticks?: ScoringTickCounts
 }
 
 /** Sets the points of the side's primary mission for a whole round. */
@@ -59,12 +59,17 @@ function scorePrimary(
   const ticked = ticks ?? (vp > 0 ? primaryTicksInRound(session, side, round) : {})
   return {
     ...primaryPatch(session, Math.min(vp, roundCap), round, side),
-    ...wholeRoundPatch(session, { round, side }, ticked, ticks ? undefined : vp),
+    ...wholeRoundScorePatch(session, { round, side }, ticked, ticks ? undefined : vp),
   }
 }
 
 /** Sets the points and the ticks of one scoring window. If it is scored again, the new points replace its old ones. */
-function scoreWindow({ session }: Battle, vp: number, at: ScoringWindow, counts: TickCounts): BattleChange {
+function scoreWindow(
+  { session }: Battle,
+  vp: number,
+  at: ScoringWindow,
+  counts: ScoringTickCounts,
+): BattleChange {
   const { round, side } = at
   const base = primaryBaseFor(session, at)
   const total = Math.max(base, Math.min(base + vp, primaryRoundLimit(session, at)))
@@ -130,12 +135,12 @@ const discardedLater = ({ secondaryEvents }: BattleSession, side: Side, name: st
       card.side === side &&
       card.name === name &&
       card.roundDrawn <= round &&
-      (discardRound(card) ?? round) > round,
+      (roundOfDiscard(card) ?? round) > round,
   )
 
 interface CardScore {
   /** The boxes ticked for the points. Omit it for points typed as a number: the ticks then stay as they were. */
-  ticks?: TickCounts
+  ticks?: ScoringTickCounts
   /** The side whose turn has ended, if the ticks are for that turn only. */
   ended?: Side
 }
@@ -150,7 +155,7 @@ function scoreSecondary(
   { ticks, ended }: CardScore = {},
 ): BattleChange {
   const { session } = battle
-  const side = cardSide(battle, askedSide)
+  const side = cardHolderSide(battle, askedSide)
   const mode = secondaryModeFor(session, side)
   const { secondaryEvents: events } = session
   const points = Math.min(asked, secondaryCardMax(session, side, round, name))
@@ -169,7 +174,7 @@ function scoreSecondary(
     (scoresOnce ? cards[0] : undefined)
   const card = { side, round, name }
   if (known?.roundScored === round && known.points === points)
-    return { ticks: ticksAfterScoring(session, card, ticks, ended) }
+    return { ticks: ticksAfterCardScore(session, card, ticks, ended) }
   const before = known?.roundScored ?? round
   const score = { roundScored: round, points }
   const next = known
@@ -180,14 +185,14 @@ function scoreSecondary(
   const left =
     before === round
       ? session
-      : { ...session, ticks: ticksAfterScoring(session, { ...card, round: before }, {}) }
+      : { ...session, ticks: ticksAfterCardScore(session, { ...card, round: before }, {}) }
   return {
     ...scoredPatch(session, side, next, [
       ...(before === round ? [] : [removal(name, before)]),
       { reason: name, vp: points, round },
     ]),
-    ticks: ticksAfterScoring(left, card, ticks, ended),
-    ...(mode === 'tactical' && handPatch(side, hand)),
+    ticks: ticksAfterCardScore(left, card, ticks, ended),
+    ...(mode === 'tactical' && secondaryHandPatch(side, hand)),
   }
 }
 
@@ -203,7 +208,7 @@ function unscoreSecondary(
   ended?: Side,
 ): BattleChange {
   const { session } = battle
-  const side = cardSide(battle, askedSide)
+  const side = cardHolderSide(battle, askedSide)
   const scored = session.secondaryEvents.find(
     (event) => event.side === side && event.name === name && event.roundScored === round,
   )
@@ -217,8 +222,8 @@ function unscoreSecondary(
   const card = { side, round, name }
   return {
     ...scoredPatch(session, side, events, [removal(name, round)]),
-    ticks: { ...ticksAfterScoring(session, card, {}), ...(ended && { [cardTurnKey(card, ended)]: {} }) },
-    ...(returns && handPatch(side, [...hand, name])),
+    ticks: { ...ticksAfterCardScore(session, card, {}), ...(ended && { [cardTurnKey(card, ended)]: {} }) },
+    ...(returns && secondaryHandPatch(side, [...hand, name])),
   }
 }
 

@@ -1,5 +1,5 @@
 import { isManualTracking, type TrackingMode, trackingForSession } from '@/prefs/trackingMode'
-import { dealAfterPhysicalCards } from '../rules/cards/secondaryDeck'
+import { dealAfterSwitchToAppDeck } from '../rules/cards/secondaryDeck'
 import { applySessionPatch } from '../rules/sessionPatch'
 import type { Battle, BattleChange } from './battle'
 
@@ -9,7 +9,7 @@ export const settingOperations = {
     if (isManualTracking(session) === (mode === 'manual')) return undefined
     // Forget which scores the tracker still had to ask for: with manual tracking, the player enters them unasked.
     const patch = { tracking: trackingForSession(mode), unaskedFrom: undefined }
-    return { ...patch, ...dealAfterPhysicalCards(session, applySessionPatch(session, patch)) }
+    return { ...patch, ...dealAfterSwitchToAppDeck(session, applySessionPatch(session, patch)) }
   },
   setBattlePoints: (_: Battle, on: boolean): BattleChange => ({ battlePoints: on || undefined }),
 }

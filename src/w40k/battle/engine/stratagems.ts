@@ -6,11 +6,16 @@ import { editionRules } from '@/w40k/lists/playRules'
 import type { PhaseTrigger } from '../force'
 import type { BattlePosition } from '../records'
 import { pushCp, STRATAGEM_PREFIX } from '../rules/ledger'
-import { positionIndex, positionOf } from '../rules/positions'
+import { battlePositionOf, positionIndex } from '../rules/positions'
 import { coreRulesOf } from '../rules/rows/coreByEdition'
 import { activeStratagems, reactiveStratagems } from '../rules/rows/gathering'
 import type { StratagemLimit } from '../rules/rows/stratagemLimits'
-import { blockingLimit, cpHeld, stratagemLimitsReached, stratagemOnUnit } from '../rules/rows/stratagemUses'
+import {
+  blockingLimit,
+  cpHeld,
+  stratagemLimitsReached,
+  stratagemUsedOnUnit,
+} from '../rules/rows/stratagemUses'
 import {
   type StratagemRules,
   type StratagemVerdict,
@@ -36,7 +41,7 @@ const rulesOf = (battle: Battle, name: string): StratagemRules | undefined => {
 /** The stratagem already used on the unit in that phase, if the edition allows only one. */
 const unitTaken = ({ session }: Battle, side: Side, unit: string, position: BattlePosition) =>
   coreRulesOf(rosterEdition(session)).stratagems.oneForUnit
-    ? stratagemOnUnit(session.cpLog, side, unit, position)
+    ? stratagemUsedOnUnit(session.cpLog, side, unit, position)
     : undefined
 
 /** `position`: when the stratagem was used, if not at the battle's current position. */
@@ -89,7 +94,7 @@ const stratagemState =
     const side = asked && (isLinked(battle.session) ? 'me' : asked)
     const payer = side ?? payingSide(battle, stratagem.turn === 'opponent', position)
     return stratagemAvailability(stratagem, {
-      ...positionOf(position),
+      ...battlePositionOf(position),
       side,
       cp: cpHeld(cpLog, payer),
       reached: stratagemLimitsReached(cpLog, payer, stratagem.name, position),
@@ -142,7 +147,7 @@ export const stratagemQueries = {
   unitStratagemThisPhase:
     (battle: Battle) =>
     (unit: string, reactive = false, position: BattlePosition = battle.session): string | undefined =>
-      stratagemOnUnit(battle.session.cpLog, payingSide(battle, reactive, position), unit, position),
+      stratagemUsedOnUnit(battle.session.cpLog, payingSide(battle, reactive, position), unit, position),
   stratagemUsedThisPhaseBy:
     ({ session }: Battle) =>
     (name: string, side: Side): boolean =>

@@ -5,13 +5,13 @@ import type { BattlePosition, SessionPatch } from '../records'
 import { dealTurnCards } from '../rules/cards/secondaryDeck'
 import { pushCp } from '../rules/ledger'
 import {
+  battlePositionOf,
   earlierPositions,
-  highWaterOf,
-  highWaterPatch,
-  isBeyondHighWater,
+  furthestPositionOf,
+  furthestPositionPatch,
+  isBeyondFurthestPosition,
   LAST_ROUND,
   positionIndex,
-  positionOf,
   stepBack,
   turnAfter,
 } from '../rules/positions'
@@ -40,12 +40,12 @@ function nextTurn(battle: Battle): SessionPatch {
   const { session } = battle
   const target = turnAfter(session, session.firstTurn)
   // If the battle has already been in that turn, its command points and cards were given out then.
-  if (!isBeyondHighWater(session, target)) return { ...target, dismissedTriggers: [] }
+  if (!isBeyondFurthestPosition(session, target)) return { ...target, dismissedTriggers: [] }
   const deals = !isLinked(session) || target.activeTurn === 'me'
   const unlinked = asUnlinked(battle)
   return {
     ...target,
-    ...highWaterPatch(target),
+    ...furthestPositionPatch(target),
     dismissedTriggers: [],
     ...ledgerPatch(unlinked, ledgerWithTurnCp(unlinked, target)),
     ...(deals && dealTurnCards(session, target.activeTurn, target.round)),
@@ -57,8 +57,12 @@ function advancePhase(battle: Battle): BattleChange {
   if (!canAdvance(battle)) return undefined
   const phase = nextPhase(session.phase)
   if (!phase) return isLastTurn(battle) ? undefined : nextTurn(battle)
-  const target = { ...positionOf(session), phase }
-  return { phase, dismissedTriggers: [], ...(isBeyondHighWater(session, target) && highWaterPatch(target)) }
+  const target = { ...battlePositionOf(session), phase }
+  return {
+    phase,
+    dismissedTriggers: [],
+    ...(isBeyondFurthestPosition(session, target) && furthestPositionPatch(target)),
+  }
 }
 
 const endTurn = (battle: Battle): BattleChange =>
@@ -67,7 +71,7 @@ const endTurn = (battle: Battle): BattleChange =>
 const canReach = ({ session, link }: Battle, phase: PhaseId): boolean =>
   !link.outgoingRequest &&
   phase !== session.phase &&
-  !isBeyondHighWater(session, { ...positionOf(session), phase })
+  !isBeyondFurthestPosition(session, { ...battlePositionOf(session), phase })
 
 /**
  * Moves the battle to another round, turn or phase, and logs this. Scores, cards and command points stay as they are.
@@ -86,27 +90,32 @@ export function moveTo(
     round: target.round,
     said: note,
   })
-  return { ...positionOf(target), cpLog, dismissedTriggers: [], ...highWaterPatch(highWaterOf(session)) }
+  return {
+    ...battlePositionOf(target),
+    cpLog,
+    dismissedTriggers: [],
+    ...furthestPositionPatch(furthestPositionOf(session)),
+  }
 }
 
 /** The move to another phase of this turn; undefined if it isn't possible. */
-export function phaseMove(battle: Battle, phase: PhaseId) {
+export function phaseChangeTo(battle: Battle, phase: PhaseId) {
   const { session } = battle
   if (!canReach(battle, phase)) return undefined
-  const target = { ...positionOf(session), phase }
+  const target = { ...battlePositionOf(session), phase }
   const isBack = positionIndex(target, session.firstTurn) < positionIndex(session, session.firstTurn)
   return { target, isBack }
 }
 
-export const moveNote = (isBack: boolean, target: Phrase): Phrase =>
+export const phaseChangeNote = (isBack: boolean, target: Phrase): Phrase =>
   isBack ? phrase('Went back to {target}', { target }) : phrase('Went on to {target}', { target })
 
 function goToPhase(battle: Battle, phase: PhaseId): BattleChange {
-  const move = phaseMove(battle, phase)
+  const move = phaseChangeTo(battle, phase)
   if (!move) return undefined
   const { target, isBack } = move
   const place = positionPhrase(target, target.activeTurn === 'me', battle.session.opponentName)
-  return moveTo(battle, target, moveNote(isBack, place))
+  return moveTo(battle, target, phaseChangeNote(isBack, place))
 }
 
 // ---- Dismissed rows, which come back at the next position ----
@@ -137,8 +146,8 @@ export const turnQueries = {
   midRound: isFirstTurnOfRound,
   roundStart: (battle: Battle): boolean => battle.session.phase === 'command' && isFirstTurnOfRound(battle),
   phaseReachable: (battle: Battle) => (phase: PhaseId) => canReach(battle, phase),
-  previousPosition: ({ session }: Battle) => stepBack(positionOf(session), session.firstTurn),
-  earlierPositions: ({ session }: Battle) => earlierPositions(positionOf(session), session.firstTurn),
+  previousPosition: ({ session }: Battle) => stepBack(battlePositionOf(session), session.firstTurn),
+  earlierPositions: ({ session }: Battle) => earlierPositions(battlePositionOf(session), session.firstTurn),
   dismissedHere: (battle: Battle) => {
     const dismissed = new Set(battle.session.dismissedTriggers)
     return (id: string): boolean => dismissed.has(rowKey(battle, id))

@@ -23,16 +23,16 @@ import { dealTurnCards, heldBy } from '../rules/cards/secondaryDeck'
 import { isActiveCard } from '../rules/cards/secondaryEvents'
 import { sameLosses } from '../rules/modelLosses'
 import {
+  battlePositionOf,
   earlierPositions,
-  highWaterPatch,
-  isBeyondHighWater,
+  furthestPositionPatch,
+  isBeyondFurthestPosition,
   positionIndex,
-  positionOf,
 } from '../rules/positions'
 import { applySessionPatch } from '../rules/sessionPatch'
 import type { CardAnswer, LiveState } from './messages'
 import { setupFromWire } from './setupWire'
-import { canTakeTheirGame, isSetupCorrected } from './snapshot'
+import { canSwitchToTheirGame, isSetupCorrected } from './snapshot'
 import { battleKeyOf, isUnplayed, whoTracks } from './teamTracker'
 
 // Applies the state received from the other phone: it replaces everything known about the opponent, and moves the
@@ -60,7 +60,7 @@ interface Row {
 }
 
 /** Keeps our own rows and replaces the opponent's with those received. Known rows keep their position. */
-export function withOpponentRows<R extends Row>(rows: readonly R[], received: readonly R[]): R[] {
+export function withOpponentEntries<R extends Row>(rows: readonly R[], received: readonly R[]): R[] {
   const own = new Set(rows.filter(({ side }) => side === 'me').map(({ id }) => id))
   const theirs = new Map(received.filter(({ id }) => !own.has(id)).map((row) => [row.id, row]))
   const known = rows.flatMap((row) => {
@@ -94,8 +94,8 @@ function takeSide({ session }: Battle, state: LiveState): SessionPatch {
   const [draws, ownDraws] = [state.setup?.manualDraws === true, session.manualDraws === true]
   return {
     opponent: kept(session.opponent, state.me),
-    cpLog: withOpponentRows(session.cpLog, state.log.map(asOpponentEntry)),
-    secondaryEvents: withOpponentRows(
+    cpLog: withOpponentEntries(session.cpLog, state.log.map(asOpponentEntry)),
+    secondaryEvents: withOpponentEntries(
       session.secondaryEvents,
       state.secondaryEvents.map((event): SecondaryEvent => ({ ...event, side: 'opponent' })),
     ),
@@ -146,7 +146,7 @@ function takeOrder({ session }: Battle, { setup }: LiveState): SessionPatch {
  * played.
  */
 function givesWay(session: BattleSession, state: LiveState, begun: string): boolean {
-  if (!canTakeTheirGame(session) || isSetupCorrected({ cpLog: state.log })) return false
+  if (!canSwitchToTheirGame(session) || isSetupCorrected({ cpLog: state.log })) return false
   if (!state.mayFollow) return true
   const tracker = whoTracks(session, state, begun)
   return tracker === 'both' ? begun < battleKeyOf(session) : tracker === 'partner'
@@ -258,7 +258,7 @@ function dropOutdatedAnswers(before: BattleSession, { session }: Battle): Sessio
 
 // ---- The battle's position ----
 
-export const theirPosition = ({ round, activeTurn, phase }: LiveState): BattlePosition => ({
+export const theirBattlePosition = ({ round, activeTurn, phase }: LiveState): BattlePosition => ({
   round,
   activeTurn: flip(activeTurn),
   phase,
@@ -272,13 +272,13 @@ function lead({ session }: Battle, state: LiveState): number {
   const { firstTurn } = session
   // Neither phone is ahead while they disagree about who begins: one of them is about to follow the other.
   if (state.round === 1 && state.activeTurn === state.firstTurn && state.firstTurn === firstTurn) return 0
-  return positionIndex(theirPosition(state), firstTurn) - positionIndex(session, firstTurn)
+  return positionIndex(theirBattlePosition(state), firstTurn) - positionIndex(session, firstTurn)
 }
 
 /** Whether the other phone has gone beyond the turn that this player is still playing. */
 export function isOpponentPastMyTurn(battle: Battle, state: LiveState): boolean {
   const { session } = battle
-  const isAhead = lead(battle, state) > 0 && !isSameTurn(theirPosition(state), session)
+  const isAhead = lead(battle, state) > 0 && !isSameTurn(theirBattlePosition(state), session)
   return session.activeTurn === 'me' && isAhead
 }
 
@@ -297,7 +297,7 @@ const turnOpened =
 const rememberUnasked = (session: BattleSession): SessionPatch =>
   session.unaskedFrom || isManualTracking(session)
     ? {}
-    : { unaskedFrom: { ...positionOf(session), hand: [...heldBy(session, 'me')] } }
+    : { unaskedFrom: { ...battlePositionOf(session), hand: [...heldBy(session, 'me')] } }
 
 /**
  * Catches up with the position that the other phone has reached: adds the command points and cards of every turn that
@@ -305,20 +305,20 @@ const rememberUnasked = (session: BattleSession): SessionPatch =>
  */
 export function catchUpPatch(battle: Battle, position: BattlePosition): SessionPatch {
   const { session } = battle
-  if (!isBeyondHighWater(session, position)) return {}
+  if (!isBeyondFurthestPosition(session, position)) return {}
   // There can be several new turns if this phone was offline.
   const turns = [position, ...earlierPositions(position, session.firstTurn)]
-    .filter((at) => at.phase === 'command' && isBeyondHighWater(session, at))
+    .filter((at) => at.phase === 'command' && isBeyondFurthestPosition(session, at))
     .reverse()
   return {
-    ...highWaterPatch(position),
+    ...furthestPositionPatch(position),
     ...(turns.length > 0 && rememberUnasked(session)),
     ...inOrder(battle, turns.map(turnOpened)),
   }
 }
 
 function followPosition(battle: Battle, state: LiveState): SessionPatch {
-  const position = theirPosition(state)
+  const position = theirBattlePosition(state)
   if (lead(battle, state) <= 0 || isOpponentPastMyTurn(battle, state)) return {}
   // During this player's own turn, only this phone changes the phase.
   return { ...(battle.session.activeTurn === 'opponent' && position), ...catchUpPatch(battle, position) }
@@ -351,7 +351,7 @@ function sharesRows(battle: Rows, of: Side, state: Pick<LiveState, 'log' | 'seco
 }
 
 /** Whether the state comes from another window of this device: its entries must not count as the opponent's. */
-export const isOwnState = (battle: Rows, state: Pick<LiveState, 'log' | 'secondaryEvents'>): boolean =>
+export const isFromOwnDevice = (battle: Rows, state: Pick<LiveState, 'log' | 'secondaryEvents'>): boolean =>
   sharesRows(battle, 'me', state)
 
 /**

@@ -1,7 +1,7 @@
 import { expect, vi } from 'vitest'
 import { flip, type Side } from '@/battle/sides'
-import { RELIABLE_DELIVERY, receivedWithClockBehind, unreliableDelivery } from '@/battle/testing/channels'
-import { type Chance, type CourseMove, playRandomCourses } from '@/platform/testing/courses'
+import { RELIABLE_DELIVERY, unreliableDelivery, withShiftedTimes } from '@/battle/testing/channels'
+import { type CourseMove, playRandomCourses, type RandomSource } from '@/platform/testing/courses'
 import { appInTwoWindows, type InWindow } from '@/platform/testing/windows'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import type { BattleRecord, BattleSession } from '../records'
@@ -49,7 +49,7 @@ const WAYS: Partial<BattleSession>[] = [
   { tracking: 'manual' },
 ]
 
-async function begin(chance: Chance) {
+async function begin(chance: RandomSource) {
   // In some games, the phones may hear nothing of each other until one of them has ended the battle.
   const isSilent = chance.oneIn(5)
   const way = { ...chance.oneOf(WAYS), myBattleReady: true }
@@ -77,7 +77,7 @@ async function begin(chance: Chance) {
 }
 
 type Table = Awaited<ReturnType<typeof begin>>
-type Act = (player: Player, chance: Chance) => string | undefined | Promise<string | undefined>
+type Act = (player: Player, chance: RandomSource) => string | undefined | Promise<string | undefined>
 
 /** A move in which one of the players does something, and some time passes. */
 const byOne =
@@ -309,7 +309,7 @@ async function expectOneBattle({ channels, players }: Table) {
   const [ana, bo] = players.map(({ phone }) => phone.session) as [BattleSession, BattleSession]
   const { ahead } = players[0]!.phone.device
   const told = (session: BattleSession, behind: number) =>
-    JSON.parse(receivedWithClockBehind(JSON.stringify(sideOf(session, 'me')), behind))
+    JSON.parse(withShiftedTimes(JSON.stringify(sideOf(session, 'me')), behind))
   expect(sideOf(bo, 'opponent')).toEqual(told(ana, ahead))
   expect(sideOf(ana, 'opponent')).toEqual(told(bo, -ahead))
   const played = ({ name, units }: { name: string; units: readonly { uid?: string }[] }) =>

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla'
 import type { ChannelClient } from '@/battle/channel'
-import { syncLog } from '@/battle/syncLog'
+import { syncLogStore } from '@/battle/syncLog'
 import type { TextStore } from '@/platform/textStore'
 import { onForeground } from '@/sync/times'
 import { isLinked } from '../engine/battle'
@@ -10,12 +10,12 @@ import { type BattleLink, IDLE_LINK } from '../engine/link'
 import type { BattleSession } from '../records'
 import { applySessionPatch } from '../rules/sessionPatch'
 import type { BattleStore } from '../store/battleStore'
-import { adoptState, isOpponentPastMyTurn, isOwnState, theirPosition } from './adopt'
+import { adoptState, isFromOwnDevice, isOpponentPastMyTurn, theirBattlePosition } from './adopt'
 import { createChangeRequests } from './changeRequests'
 import { createFarewell } from './farewell'
 import { createLiveSync } from './liveSync'
 import type { LiveState, TeamAction } from './messages'
-import { partingOutcome, type WayOfLeaving } from './partings'
+import { opponentLeftOutcome, type WayOfLeaving } from './partings'
 import { gameNotice } from './setupLines'
 import { listTime, liveSnapshot } from './snapshot'
 import { teamActionPatch } from './teamActions'
@@ -134,7 +134,7 @@ export function createBattleLink(
 
   function receive(state: LiveState, begun?: string): void {
     engine.carryOut((battle) => {
-      if (!isLinked(battle.session) || isOwnState(battle.session, state)) return {}
+      if (!isLinked(battle.session) || isFromOwnDevice(battle.session, state)) return {}
       const isAsking = link.getState().outgoingRequest !== undefined
       const { patch: turnOrder = {}, notice } = followTurnOrder(battle, state, isAsking)
       const now = { ...battle, session: applySessionPatch(battle.session, turnOrder) }
@@ -154,7 +154,7 @@ export function createBattleLink(
   }
 
   const part = (how: WayOfLeaving) =>
-    engine.carryOut((battle) => partingOutcome(battle, how, waiting && theirPosition(waiting)))
+    engine.carryOut((battle) => opponentLeftOutcome(battle, how, waiting && theirBattlePosition(waiting)))
 
   /** Runs each teammate's action once. Ids are unique only per client: a reopened page counts from the start again. */
   function recordOnce(action: TeamAction, from: string): void {
@@ -178,7 +178,7 @@ export function createBattleLink(
       link.setState(now)
       if (now.connected && !before.connected) welcome()
     }),
-    syncLog.subscribe((log) => link.setState({ log })),
+    syncLogStore.subscribe((log) => link.setState({ log })),
     link.subscribe((now) => engine.surround({ link: now })),
   ]
   const { propose, clearOutgoing } = changeRequests

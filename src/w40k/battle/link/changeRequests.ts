@@ -8,7 +8,7 @@ import type { BattleStore } from '../store/battleStore'
 import { isSameTurn } from './adopt'
 import { approvedPositionPatch, requestOutcome, verdictOn } from './answers'
 import { normalizeChangeRequest } from './readers'
-import { lateVerdict } from './turnOrder'
+import { lateApprovalOutcome } from './turnOrder'
 
 /** Sends messages to the other phone. */
 interface MessageSender {
@@ -140,7 +140,7 @@ export function createChangeRequests(
         askAgain()
         return
       }
-      if (isAsk) engine.carryOut((battle) => lateVerdict(battle, ask, verdict, engine.rosterOf))
+      if (isAsk) engine.carryOut((battle) => lateApprovalOutcome(battle, ask, verdict, engine.rosterOf))
       // If the other player has agreed to a request that was already withdrawn here, send our state, in case their
       // phone has to return to the current position.
       if (verdict.approved) say.state()

@@ -1,6 +1,6 @@
 import { expect, vi } from 'vitest'
 import { RELIABLE_DELIVERY, unreliableDelivery } from '@/battle/testing/channels'
-import { type Chance, type CourseMove, playRandomCourses } from '@/platform/testing/courses'
+import { type CourseMove, playRandomCourses, type RandomSource } from '@/platform/testing/courses'
 import type { Roster } from '@/w40k/lists/records'
 import { crusadeForce } from '@/w40k/lists/testing'
 import { crusadeGameOf } from '../rules/formats/crusade'
@@ -31,7 +31,7 @@ interface Player {
   fallen: Set<string>
 }
 
-async function begin(chance: Chance) {
+async function begin(chance: RandomSource) {
   const { channels, ana, bo } = await createLinkedPhones(wait, {}, RELIABLE_DELIVERY, forces)
   const player = (phone: Phone, force: Roster): Player => ({ phone, force, fallen: new Set() })
   channels.weather = unreliableDelivery(chance)
@@ -40,7 +40,7 @@ async function begin(chance: Chance) {
 
 type Table = Awaited<ReturnType<typeof begin>>
 
-type Act = (player: Player, chance: Chance) => string | undefined | Promise<string | undefined>
+type Act = (player: Player, chance: RandomSource) => string | undefined | Promise<string | undefined>
 
 const byOne =
   (act: Act): CourseMove<Table> =>

@@ -1,6 +1,6 @@
 import { exhaustiveRecord } from '@/basics/fields'
 import { randomText } from '@/basics/ids'
-import { asRecord, asText, finiteNumber, keepOnly } from '@/basics/readers'
+import { asRecord, asText, finiteNumber, validEntries } from '@/basics/readers'
 import type { ChannelClient } from '@/battle/channel'
 import { createRoomLink } from '@/battle/roomLink'
 import { createTextQueue } from '@/platform/textQueue'
@@ -42,7 +42,7 @@ function readFarewell(text: string | null | undefined): Farewell | undefined {
       seat: asRoomTeam(stored.seat),
       begun: asText(stored.begun),
       state,
-      partings: keepOnly(stored.partings, isWayOfLeaving),
+      partings: validEntries(stored.partings, isWayOfLeaving),
       until: finiteNumber(stored.until),
     })
   } catch {

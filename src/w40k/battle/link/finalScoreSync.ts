@@ -11,7 +11,7 @@ import { LAST_ROUND } from '../rules/positions'
 import { resultOf } from '../rules/results'
 import { MAX_LEDGER_ENTRIES } from '../store/battleRecord'
 import type { BattleStore } from '../store/battleStore'
-import { asOpponentEntry, isOfThisBattle, isOwnState, withOpponentRows } from './adopt'
+import { asOpponentEntry, isFromOwnDevice, isOfThisBattle, withOpponentEntries } from './adopt'
 import type { BattleEnding } from './messages'
 import { readEnding } from './readers'
 
@@ -76,7 +76,7 @@ export function withEnding(record: BattleRecord, ending: BattleEnding): Partial<
   const lost = ending.destroyedLog
     ?.filter(({ round }) => round <= last)
     .map((row): DestroyedLogEntry => ({ ...row, side: 'opponent', turn: flip(row.turn) }))
-  const events = withOpponentRows(secondaryEvents, cards)
+  const events = withOpponentEntries(secondaryEvents, cards)
   const scored = { primaryByRound: { ...primaryByRound, opponent: rounds }, secondaryEvents: events }
   const scores = {
     me: record.myScore,
@@ -92,7 +92,7 @@ export function withEnding(record: BattleRecord, ending: BattleEnding): Partial<
     opponentScore: scores.opponent,
     conceded,
     result: resultOf({ ...record, conceded }, scores),
-    cpLog: withOpponentRows(cpLog, entries).slice(-MAX_LEDGER_ENTRIES),
+    cpLog: withOpponentEntries(cpLog, entries).slice(-MAX_LEDGER_ENTRIES),
     destroyedLog: lost ? [...(record.destroyedLog ?? []).filter(isMine), ...lost] : record.destroyedLog,
   }
 }
@@ -153,7 +153,7 @@ export function createFinalScoreSync(store: BattleStore, client: ChannelClient) 
   }
 
   function hear(ending: BattleEnding): void {
-    if (!record || isOwnState(record, ending) || !isOfThisBattle(record, ending)) return
+    if (!record || isFromOwnDevice(record, ending) || !isOfThisBattle(record, ending)) return
     // If neither side has any entries, the message may come from another window of this player.
     if (!hasRows(ending) && !hasRows(endingOf(record))) return
     const { id, awaitsOpponent, followsOpponent } = record

@@ -1,5 +1,5 @@
 import { randomText } from '@/basics/ids'
-import { asRecord, asText, type Fields } from '@/basics/readers'
+import { asRecord, asText, type UnknownRecord } from '@/basics/readers'
 import type { ChannelClient } from '@/battle/channel'
 import { createRoomLink } from '@/battle/roomLink'
 import { logSync } from '@/battle/syncLog'
@@ -96,19 +96,19 @@ export function createLiveSync(client: ChannelClient, events: LiveSyncEvents) {
     }
   }
 
-  const isTheirs = ({ _from, _team, _begun }: Fields) => isOpposing(_from, _team, _begun)
+  const isTheirs = ({ _from, _team, _begun }: UnknownRecord) => isOpposing(_from, _team, _begun)
 
   /**
    * Whether the farewell comes from the other side. It may be that phone's first message, so look at the state in it.
    */
-  function isTheirParting({ _from, last }: Fields): boolean {
+  function isTheirParting({ _from, last }: UnknownRecord): boolean {
     const { _team, _begun } = asRecord(last) ?? {}
     return isOpposing(_from, _team, _begun)
   }
 
-  const readLast = ({ last }: Fields) => asRecord(last) && handlers.state?.(asRecord(last)!)
+  const readLast = ({ last }: UnknownRecord) => asRecord(last) && handlers.state?.(asRecord(last)!)
 
-  const handlers: Record<string, (payload: Fields) => void> = {
+  const handlers: Record<string, (payload: UnknownRecord) => void> = {
     state(payload) {
       if (sentByMe(payload, clientId))
         return logSync('drop: my own state came back (sent before the channel joined)')

@@ -51,7 +51,11 @@ function noticeOf(how: WayOfLeaving, { session }: Battle): LinkOutcome['notice']
  * What changes on this phone after the opponent's phone has left the battle. `reached`: the position of the opponent's
  * phone, if it was ahead.
  */
-export function partingOutcome(battle: Battle, how: WayOfLeaving, reached?: BattlePosition): LinkOutcome {
+export function opponentLeftOutcome(
+  battle: Battle,
+  how: WayOfLeaving,
+  reached?: BattlePosition,
+): LinkOutcome {
   const { session } = battle
   if (!isLinked(session)) return {}
   const { ticks } = opponentAnsweredPatch(session, reached)

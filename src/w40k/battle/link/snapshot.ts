@@ -5,7 +5,7 @@ import type { BattleSession } from '../records'
 import { secondaryModeFor } from '../rules/cards/secondaryDeck'
 import { drawsPhysicalCards } from '../rules/cards/secondaryHand'
 import { isKotcGame, isPatrolGame } from '../rules/formats/gameTypes'
-import { positionOf } from '../rules/positions'
+import { battlePositionOf } from '../rules/positions'
 import type { LiveSetup, LiveState } from './messages'
 
 // The state that a phone sends about its own player.
@@ -40,7 +40,7 @@ export const isSetupCorrected = ({ cpLog }: Pick<BattleSession, 'cpLog'>): boole
   cpLog.some(({ kind }) => kind === 'change')
 
 /** Whether this phone can still take over the game that the other player has begun. */
-export const canTakeTheirGame = (session: BattleSession): boolean =>
+export const canSwitchToTheirGame = (session: BattleSession): boolean =>
   turnOrderFollowable(session) && !isSetupCorrected(session)
 
 /** When a list was last edited. It tells the other phone whether its copy is up to date. */
@@ -51,7 +51,7 @@ const isMine = ({ side }: { side: string }) => side === 'me'
 export const liveSnapshot = (session: BattleSession, list?: Roster): LiveState =>
   exhaustiveRecord<LiveState>({
     me: session.me,
-    ...positionOf(session),
+    ...battlePositionOf(session),
     firstTurn: session.firstTurn,
     log: session.cpLog.filter(isMine),
     primaryRounds: session.primaryByRound.me,
@@ -65,7 +65,7 @@ export const liveSnapshot = (session: BattleSession, list?: Roster): LiveState =
     tracking: session.tracking,
     oppTracked: session.oppTracked,
     setup: wireSetup(session),
-    mayFollow: canTakeTheirGame(session) || undefined,
+    mayFollow: canSwitchToTheirGame(session) || undefined,
     // Left out for a list that the other player hasn't agreed to: their phone would request it and show it.
     listAt: list && list.id === (session.agreedList ?? list.id) ? listTime(list) : undefined,
     destroyed: session.deadCpUnits?.me ?? [],

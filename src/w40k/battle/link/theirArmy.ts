@@ -17,14 +17,14 @@ export const hasTheirList = (session: BattleSession, { listAt }: LiveState): boo
  * The army with its player's latest edits to the list. Its other fields belong to the setup, on which the players
  * agree.
  */
-export const editedArmy = (
+export const withListEdits = (
   army: SharedArmy,
   { name, points, order, units, crusade, editedAt }: SharedArmy,
 ): SharedArmy => withFields(army, { name, points, order, units, crusade, editedAt })
 
 export function editedArmyPatch(session: BattleSession, army: SharedArmy): SessionPatch {
   const place = ARMIES.find((one) => session[one] && session[one].listId === army.listId)
-  if (place) return { [place]: editedArmy(session[place]!, army) }
+  if (place) return { [place]: withListEdits(session[place]!, army) }
   // Ignore an unknown list without the time of its last edit: it comes from a phone that only watches this doubles
   // game.
   if (!army.editedAt) return {}

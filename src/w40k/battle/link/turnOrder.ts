@@ -47,7 +47,7 @@ export function followTurnOrder(battle: Battle, { firstTurn }: LiveState, isWait
  * If the other player approves a setup change that was withdrawn, or forgotten in a restart, applies it on this phone
  * all the same: the other phone has already done so.
  */
-export function lateVerdict(
+export function lateApprovalOutcome(
   battle: Battle,
   { firstTurn, fields }: PendingSetupChange,
   verdict: Verdict,

@@ -56,7 +56,7 @@ export type PlayedAt = Pick<
 >
 
 /** The data on which the choices in the form depend. */
-export interface FormSurroundings {
+export interface GameFormInputs {
   /** Applies until a list is chosen. */
   edition: EditionId
   lists: readonly Roster[]
@@ -170,7 +170,7 @@ export interface EnteredGame {
   canSave: boolean
 }
 
-export function gameOf(form: GameForm, { lists, ...surroundings }: FormSurroundings): EnteredGame {
+export function gameOf(form: GameForm, { lists, ...surroundings }: GameFormInputs): EnteredGame {
   const { army, disposition, opponentDisposition } = form
   const edition = army?.edition ?? surroundings.edition
   const format = playRulesOf({ edition, gameType: form.gameType }).format && form.gameType
@@ -208,7 +208,7 @@ export const opponentDetachmentsOffered = (factionId: string, edition: EditionId
 
 // ---- The record ----
 
-export function recordOfForm(form: GameForm, surroundings: FormSurroundings): NewBattleRecord {
+export function recordOfForm(form: GameForm, surroundings: GameFormInputs): NewBattleRecord {
   const { army, scores, opponentName } = form
   const { format, list, boxes, missions, doubles } = gameOf(form, surroundings)
   const isPatrolGame = format === 'combat-patrol'

@@ -2,8 +2,8 @@ import { exhaustiveRecord, withFields } from '@/basics/fields'
 import { groupBy } from '@/basics/grouping'
 import { randomText } from '@/basics/ids'
 import { DEFAULT_POINTS_LIMIT } from '@/basics/pointsLimit'
-import { asRecord, asText, type Fields, isCount, isName } from '@/basics/readers'
-import { UNNAMED_EDITION } from '@/w40k/data/editionIds'
+import { asRecord, asText, isCount, isName, type UnknownRecord } from '@/basics/readers'
+import { EDITION_IF_UNNAMED } from '@/w40k/data/editionIds'
 import { asEdition } from '@/w40k/lists/readers'
 import type { BattleRecord, BattleResult, TournamentRun, TournamentTag } from '../records'
 import { asGameType } from '../rules/formats/gameTypes'
@@ -22,7 +22,7 @@ const isDate = (value: unknown): value is string => typeof value === 'string' &&
 export const newRunId = (): string => `tr-${Date.now().toString(36)}-${randomText(6)}`
 
 export function healTournamentRun(value: unknown): TournamentRun | undefined {
-  const run = asRecord(value) ?? ({} as Fields)
+  const run = asRecord(value) ?? ({} as UnknownRecord)
   const { id, name, date, rounds, pointsLimit, gameType } = run
   const isRun =
     isName(id, 64) &&
@@ -42,7 +42,7 @@ export function healTournamentRun(value: unknown): TournamentRun | undefined {
     gameType: asGameType(gameType),
     mode: run.mode === 'fixed' ? 'fixed' : 'tactical',
     rounds,
-    edition: asEdition(run.edition) ?? UNNAMED_EDITION,
+    edition: asEdition(run.edition) ?? EDITION_IF_UNNAMED,
     createdAt: asText(run.createdAt) ?? new Date(0).toISOString(),
     finishedAt: asText(run.finishedAt),
     updatedAt: asText(run.updatedAt),
@@ -114,7 +114,7 @@ function rebuiltView(tag: TournamentTag, games: readonly BattleRecord[]): Tourna
     pointsLimit: oldest.pointsLimit ?? DEFAULT_POINTS_LIMIT,
     gameType: oldest.gameType,
     mode: 'tactical',
-    edition: UNNAMED_EDITION,
+    edition: EDITION_IF_UNNAMED,
     createdAt: oldest.createdAt,
   })
   return viewOf(run, games, false)

@@ -1,13 +1,13 @@
 import { backend } from '@/backend/client'
 import { isNetworkFailure, messageOf } from '@/backend/errors'
 import { portionsOf } from '@/backend/portions'
-import { dataOf, recordOf } from '@/backend/rows'
+import { dataOrThrow, recordOf } from '@/backend/rows'
 import { exhaustiveRecord, withFields } from '@/basics/fields'
 import { asRecord, asText, asTexts, finiteNumber } from '@/basics/readers'
 import { playerName } from '@/events/records'
-import { attempt, type EventServiceResult } from '@/events/service/answers'
+import { type EventServiceResult, resultOrError } from '@/events/service/answers'
 import { Factions } from '@/theme/factionThemes'
-import { UNNAMED_EDITION } from '@/w40k/data/editionIds'
+import { EDITION_IF_UNNAMED } from '@/w40k/data/editionIds'
 import { type ArchivedList, archiveRoster } from '@/w40k/lists/archive'
 import { rosterPoints } from '@/w40k/lists/loadout/points'
 import type { Roster } from '@/w40k/lists/records'
@@ -38,7 +38,7 @@ export async function publishList(list: ArchivedList | undefined): Promise<strin
     units: list.units,
   }
   try {
-    await dataOf(backend.from('army_lists').upsert(row, { onConflict: 'id', ignoreDuplicates: true }))
+    await dataOrThrow(backend.from('army_lists').upsert(row, { onConflict: 'id', ignoreDuplicates: true }))
     return list.id
   } catch (error) {
     return log('publishList', error)
@@ -57,7 +57,9 @@ export async function syncOwnedLists(userId: string, rosters: readonly Roster[])
   try {
     const found: { id: string }[] = []
     for (const ids of portionsOf([...rosterOf.keys()], ADDRESS_LETTERS))
-      found.push(...(await dataOf<{ id: string }[]>(backend.from('army_lists').select('id').in('id', ids))))
+      found.push(
+        ...(await dataOrThrow<{ id: string }[]>(backend.from('army_lists').select('id').in('id', ids))),
+      )
     if (!found.length) return
     const rows = found.map(({ id }) => ({
       user_id: userId,
@@ -65,7 +67,7 @@ export async function syncOwnedLists(userId: string, rosters: readonly Roster[])
       roster_id: rosterOf.get(id) ?? null,
     }))
     const options = { onConflict: 'user_id,list_id', ignoreDuplicates: true }
-    await dataOf(backend.from('army_list_owners').upsert(rows, options))
+    await dataOrThrow(backend.from('army_list_owners').upsert(rows, options))
   } catch (error) {
     log('syncOwnedLists', error)
   }
@@ -114,7 +116,7 @@ function readList(value: unknown): ArchivedList | undefined {
   } = recordOf<Partial<ArchivedList>>(row)
   const list = exhaustiveRecord<Partial<ArchivedList>>({
     id,
-    edition: edition ?? UNNAMED_EDITION,
+    edition: edition ?? EDITION_IF_UNNAMED,
     faction: faction ?? '',
     // Prefer the app's own name: the stored one comes from whoever published the list first.
     factionName: Factions[faction ?? '']?.name ?? factionName ?? '',
@@ -154,8 +156,8 @@ export interface ArchiveOptions {
 
 /** Returns the newest games first. */
 export const browseBattles = (options: ArchiveOptions = {}): Promise<EventServiceResult<PublicBattle[]>> =>
-  attempt(async () => {
-    const rows = await dataOf<Record<string, unknown>[] | null>(
+  resultOrError(async () => {
+    const rows = await dataOrThrow<Record<string, unknown>[] | null>(
       backend.rpc('browse_battles', {
         p_limit: options.limit ?? 50,
         p_before: options.before ?? null,
@@ -174,6 +176,8 @@ export interface ArchiveSummary {
 }
 
 export async function browseBattlesSummary(): Promise<ArchiveSummary> {
-  const { data } = await attempt(() => dataOf<object | null>(backend.rpc('browse_battles_summary')))
+  const { data } = await resultOrError(() =>
+    dataOrThrow<object | null>(backend.rpc('browse_battles_summary')),
+  )
   return { battles: 0, lists: 0, ...(data && recordOf<Partial<ArchiveSummary>>(data)) }
 }

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla'
 import { withTimeout } from '@/backend/session'
-import { isWithin } from '@/basics/isWithin'
+import { isRecent } from '@/basics/isWithin'
 import { fetchGameClaims } from '@/events/service/gameStats'
 import { ANON } from '@/sync/signedOut'
 import type { BattleRecord } from '../records'
@@ -37,7 +37,7 @@ export function createClaimStore(battles: BattleStore) {
   const linkedGames = () => battles.data.getState().battles.filter((battle) => canBeDisputed(battle))
 
   async function refresh(force = false): Promise<void> {
-    if (!player || (!force && isWithin(askedAt, FRESH_MS))) return
+    if (!player || (!force && isRecent(askedAt, FRESH_MS))) return
     askedAt = Date.now()
     const asker = player
     const keys = new Set(linkedGames().map(gameKeyFor))

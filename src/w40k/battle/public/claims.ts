@@ -1,6 +1,6 @@
 import { withFields } from '@/basics/fields'
 import { resultFromScores } from '@/basics/gameResult'
-import { asRecord, type Fields, isListOf, isNumber, isText, rowOf } from '@/basics/readers'
+import { asRecord, isListOf, isNumber, isText, rowOf, type UnknownRecord } from '@/basics/readers'
 import type { BySide, Side } from '@/battle/sides'
 import type { ScoredSecondary } from '@/events/gameStats'
 import type { GameClaims } from '@/events/service/gameStats'
@@ -77,7 +77,7 @@ function mergeCards(own: readonly SecondaryEvent[], told: BySide<ScoredSecondary
   return [...known, ...others('me'), ...others('opponent')]
 }
 
-function readBreakdown(claim: Fields, own: readonly SecondaryEvent[] = []): GameClaim['breakdown'] {
+function readBreakdown(claim: UnknownRecord, own: readonly SecondaryEvent[] = []): GameClaim['breakdown'] {
   const rounds = [claim.primary_rounds_b, claim.primary_rounds_a]
   // If this phone has no cards either, missing cards count as an empty list.
   const none = own.length ? undefined : []

@@ -10,7 +10,7 @@ import { createMemoryStore } from '@/platform/testing/memoryStore'
 import type { BattleRecord } from '../records'
 import { createOutbox } from './outbox'
 
-vi.mock('@/backend/client', async () => (await import('@/events/service/testing')).backendOfPlayers)
+vi.mock('@/backend/client', async () => (await import('@/events/service/testing')).backendClientMock)
 
 const { host, ann, bob } = signUpPlayers('host', 'ann', 'bob')
 const offline = <T>(operation: () => Promise<T>) => asPlayer(ann, operation, 'none')

@@ -1,10 +1,10 @@
 import { backend } from '@/backend/client'
 import { readAllPages } from '@/backend/readAllPages'
-import { dataOf, recordOf } from '@/backend/rows'
+import { dataOrThrow, recordOf } from '@/backend/rows'
 import { groupBy } from '@/basics/grouping'
 import { asRecord, asTexts, finiteNumber } from '@/basics/readers'
-import { attempt, type EventServiceResult } from '@/events/service/answers'
-import { decimalsLocal, tr } from '@/i18n/tr'
+import { type EventServiceResult, resultOrError } from '@/events/service/answers'
+import { tr, withLocalDecimals } from '@/i18n/tr'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { readSharedArmy } from '@/w40k/sharing/sharedArmy'
 import type { FactionStats } from '../log/publicStats'
@@ -27,8 +27,8 @@ let enabled = false
  * last known value is returned.
  */
 export async function fetchTournamentsEnabled(): Promise<boolean> {
-  const { data, error } = await attempt(() =>
-    dataOf<{ value: unknown } | null>(
+  const { data, error } = await resultOrError(() =>
+    dataOrThrow<{ value: unknown } | null>(
       backend.from('app_config').select('value').eq('key', 'tournament_results').maybeSingle(),
     ),
   )
@@ -53,7 +53,7 @@ export interface MetaFactionRow {
 type Row = Record<string, unknown>
 
 const rowsOf = async (request: PromiseLike<{ data: unknown; error: unknown }>): Promise<Row[]> =>
-  (await attempt(() => dataOf<Row[] | null>(request))).data ?? []
+  (await resultOrError(() => dataOrThrow<Row[] | null>(request))).data ?? []
 
 const isOverall = ({ disposition }: MetaFactionRow) => disposition === ''
 
@@ -233,7 +233,7 @@ export const matchupGameCount = (rows: readonly FactionMatchup[]): number => gam
 export function marginLabel(value: number | undefined): string {
   if (value === undefined || !Number.isFinite(value)) return ''
   const margin = Math.round(value * 10) / 10
-  return tr('{vp} VP', { vp: `${margin > 0 ? '+' : ''}${decimalsLocal(margin.toFixed(1))}` })
+  return tr('{vp} VP', { vp: `${margin > 0 ? '+' : ''}${withLocalDecimals(margin.toFixed(1))}` })
 }
 
 // ---- Tournaments and their best lists ----
@@ -280,10 +280,10 @@ const DAY_MS = 86_400_000
 
 /** Tournaments of the last `days` days, the newest first. */
 export const recentEvents = (days = 30): Promise<EventServiceResult<TourneyEvent[]>> =>
-  attempt(async () => {
+  resultOrError(async () => {
     const since = new Date(Date.now() - days * DAY_MS).toISOString().slice(0, 10)
     const columns = `id,name,event_date,rounds,player_count,source_url,tourney_placings(${PLACING_COLUMNS})`
-    const rows = await dataOf<Row[]>(
+    const rows = await dataOrThrow<Row[]>(
       backend
         .from('tourney_events')
         .select(columns)
@@ -303,14 +303,16 @@ const placingArgs = (eventId: string, slot: number) => ({ p_event_id: eventId, p
 
 /** The army list of a player in a tournament's final ranking, with the units that could be recognised. */
 export const placingList = (eventId: string, slot: number): Promise<EventServiceResult<SharedArmy | null>> =>
-  attempt(async () => {
-    const rows = await dataOf<Row | Row[] | null>(backend.rpc('tourney_list', placingArgs(eventId, slot)))
+  resultOrError(async () => {
+    const rows = await dataOrThrow<Row | Row[] | null>(
+      backend.rpc('tourney_list', placingArgs(eventId, slot)),
+    )
     return readSharedArmy([rows].flat()[0]?.list_shared)
   })
 
 /** The list as it was submitted. */
 export const placingListRaw = (eventId: string, slot: number): Promise<EventServiceResult<string | null>> =>
-  attempt(async () => {
-    const text = await dataOf(backend.rpc('tourney_list_raw', placingArgs(eventId, slot)))
+  resultOrError(async () => {
+    const text = await dataOrThrow(backend.rpc('tourney_list_raw', placingArgs(eventId, slot)))
     return typeof text === 'string' ? text : null
   })

@@ -2,7 +2,7 @@ import { withFields } from '@/basics/fields'
 import type { Side } from '@/battle/sides'
 import type { GameSource, GameStatsRow, ScoredSecondary } from '@/events/gameStats'
 import { EVENT_KIND_LABEL, type EventKind } from '@/events/kinds'
-import { UNNAMED_EDITION } from '@/w40k/data/editionIds'
+import { EDITION_IF_UNNAMED } from '@/w40k/data/editionIds'
 import type { ArchivedList } from '@/w40k/lists/archive'
 import type { BattleRecord } from '../records'
 import { isFreeSecondary } from '../rules/cards/secondaryEvents'
@@ -44,7 +44,7 @@ const SIDES = { me: 'a', opponent: 'b' } as const
 export const toStatsRow = (battle: BattleRecord): GameStatsRow =>
   withFields<GameStatsRow>({
     source: sourceOf(battle),
-    edition: editionOfRecord(battle) ?? UNNAMED_EDITION,
+    edition: editionOfRecord(battle) ?? EDITION_IF_UNNAMED,
     pointsLimit: battle.pointsLimit,
     factionA: battle.myFactionId,
     detachmentsA: battle.myDetachments?.length ? battle.myDetachments : (battle.myList?.detachments ?? []),

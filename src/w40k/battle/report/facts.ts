@@ -51,7 +51,7 @@ export function outcomeLines(battle: BattleRecord, isDisputed = false): string[]
 }
 
 /** Where the battle was played, and who organized it; empty if neither is known. */
-export function placeLine({ venueName, organizerKind, organizerName }: BattleRecord): string {
+export function venueAndOrganizerLine({ venueName, organizerKind, organizerName }: BattleRecord): string {
   const parts: string[] = []
   if (venueName) parts.push(tr('Played at {venue}', { venue: venueName }))
   if (organizerKind === 'me') parts.push(tr('Organized by you'))

@@ -142,7 +142,7 @@ export const fullReport = memoize((battle: BattleRecord): FullReport => {
 
 export const sideName = (side: Side): string => (side === 'me' ? tr('You') : tr('Opponent'))
 
-export function groupTitle({ place }: ReportGroup, seats: Partial<BySide<string>> = {}): string {
+export function reportGroupTitle({ place }: ReportGroup, seats: Partial<BySide<string>> = {}): string {
   if (place === 'scoring') return tr('Round scoring')
   if (place === 'other') return tr('Also this round')
   return `${seats[place.turn] || sideName(place.turn)} · ${phaseTitle(place.phase)}`
@@ -170,7 +170,7 @@ export function moveDetail(move: ReportMove): string {
 }
 
 /** The victory points of a scoring move, or the command points of any other; undefined where a move has none. */
-export function moveAmount(move: ReportMove): { vp: number } | { cp: number } | undefined {
+export function pointsOfMove(move: ReportMove): { vp: number } | { cp: number } | undefined {
   if (move.kind !== 'cp') return undefined
   if (isScore(move.entry)) return { vp: finiteNumber(move.entry.vp) }
   const cp = finiteNumber(move.entry.delta)
@@ -178,4 +178,4 @@ export function moveAmount(move: ReportMove): { vp: number } | { cp: number } | 
 }
 
 /** Puts a plus sign before positive numbers: "+2", "-1". */
-export const signed = (amount: number): string => `${amount > 0 ? '+' : ''}${amount}`
+export const numberWithSign = (amount: number): string => `${amount > 0 ? '+' : ''}${amount}`

@@ -4,7 +4,7 @@ import type { BattleRecord, CpLogEntry, DestroyedLogEntry, SecondaryEvent } from
 import { migrateBattleRecord } from '../store/battleRecord'
 import { army } from '../testing'
 import { withListAfterGame, withoutListAfterGame } from './armies'
-import { fullReport, groupTitle, moveAmount, moveDetail, moveText } from './moves'
+import { fullReport, moveDetail, moveText, pointsOfMove, reportGroupTitle } from './moves'
 import { scoresByRound, secDetail } from './scores'
 import { summaryPicture } from './summaryPicture'
 import { reportTranscript } from './transcript'
@@ -60,7 +60,7 @@ describe('the full report', () => {
   /** The moves of each turn as text, such as "1 You · Shooting Phase: Grenade -1, …". */
   const told = (battle: BattleRecord) =>
     fullReport(battle).rounds.flatMap(({ round, groups }) =>
-      groups.map((group) => `${round} ${groupTitle(group)}: ${group.moves.map(moveText).join(', ')}`),
+      groups.map((group) => `${round} ${reportGroupTitle(group)}: ${group.moves.map(moveText).join(', ')}`),
     )
 
   test('a round lists its scores first, then moves without a phase, then the turns in the order of play', () => {
@@ -83,7 +83,7 @@ describe('the full report', () => {
       '1 You · Shooting Phase: Stratagem: Grenade',
       '8 You · Command Phase: Oath: Boyz',
     ])
-    expect(fullReport(battle).rounds[0]?.groups.map(({ moves }) => moveAmount(moves[0]!))).toEqual([
+    expect(fullReport(battle).rounds[0]?.groups.map(({ moves }) => pointsOfMove(moves[0]!))).toEqual([
       { vp: 0 },
       { cp: 1 },
       { cp: -1 },

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { FeedItem } from '@/community/records'
 import { readGamePayload } from '@/community/sharedGames'
 import type { BattleRecord } from '../records'
-import { gamePayloadFor, readSharedRecord, sharedWords } from './sharedGame'
+import { gamePayloadFor, readSharedRecord, sharedGameTexts } from './sharedGame'
 
 const battle: BattleRecord = {
   id: 'b1',
@@ -89,7 +89,9 @@ test('valid fields of the full record replace those of the shared card, and long
 
 test('a shared game is described from its reader’s side', () => {
   const words = (viewer: string | undefined, more: Partial<FeedItem> = {}, full: object = {}) =>
-    sharedWords({ ...item, ...more }, readSharedRecord(full, card, item), viewer, (id) => id.toUpperCase())
+    sharedGameTexts({ ...item, ...more }, readSharedRecord(full, card, item), viewer, (id) =>
+      id.toUpperCase(),
+    )
   expect(words('sam')).toEqual({
     own: true,
     author: 'Sam',

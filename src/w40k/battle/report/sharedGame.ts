@@ -1,11 +1,11 @@
 import { withFields } from '@/basics/fields'
 import { asGameResult, resultFromScores } from '@/basics/gameResult'
-import { asRecord, type Fields, finiteNumber, type ValueCheck, within } from '@/basics/readers'
+import { asRecord, finiteNumber, type UnknownRecord, type ValueCheck, within } from '@/basics/readers'
 import type { BySide, Side } from '@/battle/sides'
 import { playerLabel } from '@/community/labels'
 import type { FeedItem } from '@/community/records'
 import {
-  placeText,
+  gamePlaceText,
   readDate,
   readDetachments,
   readFactionId,
@@ -22,7 +22,7 @@ import { dayOfTime } from '@/ui/dates'
 import type { BattleRecord, SecondaryEvent } from '../records'
 import { asGameType, isPatrolGame } from '../rules/formats/gameTypes'
 import { RESULT_META } from '../rules/results'
-import { isDestroyedRow, isLedgerRow, isPickRow } from '../store/readers'
+import { isArmyChoicePick, isDestroyedLogEntry, isLedgerRow } from '../store/readers'
 
 // Logged battles in the community's feed: what leaves the phone, and how others read it.
 
@@ -117,7 +117,7 @@ const rows = <T>(value: unknown, check: ValueCheck, most: number): T[] | undefin
 const score = (value: unknown) => (Number.isFinite(value) ? readScore(value) : undefined)
 
 /** The valid fields; anything missing or invalid is taken from the shared card instead. */
-const readFields = (full: Fields): Partial<BattleRecord> =>
+const readFields = (full: UnknownRecord): Partial<BattleRecord> =>
   withFields<Partial<BattleRecord>>({
     date: readDate(full.date),
     myName: readText(full.myName, 80),
@@ -145,8 +145,8 @@ const readFields = (full: Fields): Partial<BattleRecord> =>
     primaryByRound: readPrimary(full.primaryByRound),
     secondaryEvents: readSecondaries(full.secondaryEvents),
     cpLog: rows(full.cpLog, isLedgerRow, 3000),
-    destroyedLog: rows(full.destroyedLog, isDestroyedRow, 1000),
-    armyChoices: rows(full.armyChoices, isPickRow, 400),
+    destroyedLog: rows(full.destroyedLog, isDestroyedLogEntry, 1000),
+    armyChoices: rows(full.armyChoices, isArmyChoicePick, 400),
   })
 
 /** The shared battle in full, as far as its author's log could be read. */
@@ -162,7 +162,7 @@ export function readSharedRecord(full: unknown, card: SharedGamePayload, item: F
 
 // ---- Texts ----
 
-export interface SharedWords {
+export interface SharedGameTexts {
   /** Whether the reader has shared the game. */
   own: boolean
   /** Who shared the game. In doubles, `left` names their side. */
@@ -192,17 +192,17 @@ const byAudience = ({ visibility }: FeedItem): string => {
 }
 
 function placeOf(item: FeedItem): string | undefined {
-  const place = placeText(item)
+  const place = gamePlaceText(item)
   return (venueNameOf(item) ? tr('Played at {venue}', { venue: place }) : place) || undefined
 }
 
 /** The texts that describe a shared game to its reader, who is called "You" if they have shared it themselves. */
-export function sharedWords(
+export function sharedGameTexts(
   item: FeedItem,
   battle: BattleRecord,
   viewerId: string | null | undefined,
   factionName: (id: string) => string | undefined,
-): SharedWords {
+): SharedGameTexts {
   const own = !!viewerId && viewerId === item.authorId
   const author = playerLabel({ displayName: item.authorName, username: item.authorHandle }, tr('A player'))
   const opponent = battle.opponentName || factionName(battle.opponentFactionId) || tr('Opponent')
@@ -216,7 +216,7 @@ export function sharedWords(
   const gaveUp = (oppName: string) => tr('By concession: {oppName} conceded the battle.', { oppName })
   const mine = () => (own ? tr('By concession: you conceded the battle.') : gaveUp(left))
   const named = !battle.doubles && battle.opponentName && !own
-  return withFields<SharedWords>({
+  return withFields<SharedGameTexts>({
     own,
     author,
     left,

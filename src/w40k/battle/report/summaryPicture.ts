@@ -4,12 +4,12 @@ import {
   ART_BAND_HEIGHT,
   CELL_HEIGHT,
   drawCell,
-  drawHead,
+  drawHeader,
   finished,
-  PICTURE_EDGES,
   type PictureDraft,
   SMALL_LINE_HEIGHT,
   type SummaryPicture,
+  TEXT_EDGE_X,
   write,
 } from '@/battle/summaryPicture'
 import { tg } from '@/i18n/content'
@@ -67,7 +67,7 @@ export function summaryPicture(battle: BattleRecord): SummaryPicture {
 function drawBand(draft: Draft): void {
   const { battle, names, factions } = draft
   const { result, myScore, opponentScore } = battle
-  drawHead(draft, {
+  drawHeader(draft, {
     title: tr('BATTLE REPORT'),
     date: battle.date,
     size: battleSizeText(battle),
@@ -143,10 +143,10 @@ function drawScores(draft: Draft, top: number): number {
   if (!rounds.length) return top
   rules.push({ y: top, colour: STRONG })
   const heading = { size: 14, spacing: 2, colour: textMuted }
-  write(draft, tr('Scores by Round').toUpperCase(), PICTURE_EDGES.me, top + 32, heading)
+  write(draft, tr('Scores by Round').toUpperCase(), TEXT_EDGE_X.me, top + 32, heading)
 
   const head = { size: 13, spacing: 1 }
-  write(draft, tr('RND'), PICTURE_EDGES.me, top + 62, { ...head, colour: textMuted })
+  write(draft, tr('RND'), TEXT_EDGE_X.me, top + 62, { ...head, colour: textMuted })
   for (const side of SIDES) {
     const name = fittedText(names[side].toUpperCase(), COLUMN_WIDTH, 13, { bold: true, spacing: 1 })
     write(draft, name, COLUMNS[side], top + 62, { ...head, weight: 600, colour: accents[side] })
@@ -161,7 +161,7 @@ function drawScores(draft: Draft, top: number): number {
   }
 
   rules.push({ y, colour: STRONG })
-  write(draft, tr('TOT'), PICTURE_EDGES.me, y + 26, { ...head, colour: textMuted })
+  write(draft, tr('TOT'), TEXT_EDGE_X.me, y + 26, { ...head, colour: textMuted })
   const lines = {
     me: totalLines(totals.me, withSecondaries),
     opponent: totalLines(totals.opponent, withSecondaries),

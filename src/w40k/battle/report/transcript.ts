@@ -11,19 +11,19 @@ import {
   myFactionName,
   outcomeLines,
   partnerFactionName,
-  placeLine,
   playerNames,
+  venueAndOrganizerLine,
 } from './facts'
 import {
   fullReport,
-  groupTitle,
   isUndone,
-  moveAmount,
   moveDetail,
   moveText,
+  numberWithSign,
+  pointsOfMove,
   type ReportMove,
+  reportGroupTitle,
   sideName,
-  signed,
 } from './moves'
 import {
   bonusLabel,
@@ -62,7 +62,7 @@ const fact = (indent: string, label: string, value: string | undefined): string[
 function headline(battle: BattleRecord): string[] {
   const { me, opponent } = playerNames(battle)
   const result = tr((RESULT_META[battle.result] ?? RESULT_META.draw).label)
-  const place = placeLine(battle)
+  const place = venueAndOrganizerLine(battle)
   return [
     `${tr('Battle Report')} · ${formatBattleDate(battle.date)}`,
     `${me} ${battle.myScore} : ${battle.opponentScore} ${opponent} · ${result}`,
@@ -171,12 +171,12 @@ export const noLogText = (battle: BattleRecord): string =>
       )
 
 /** A shorter `noLogText`, for the collapsed report. */
-export const noLogSummary = (battle: BattleRecord): string =>
+export const shortNoLogText = (battle: BattleRecord): string =>
   isEntered(battle)
     ? enteredText()
     : tr('Recorded before the full report existed: no move-by-move log for this battle.')
 
-export function reportCounts(battle: BattleRecord): string {
+export function reportCountsText(battle: BattleRecord): string {
   const { moves, stratagems, destroyed } = fullReport(battle)
   return tr('Moves {moves} · Stratagems {stratagems} · Units destroyed {destroyed}', {
     moves,
@@ -189,20 +189,21 @@ function moves(battle: BattleRecord): string[] {
   const { hasLog, rounds } = fullReport(battle)
   if (!hasLog) return [noLogText(battle)]
   return [
-    reportCounts(battle),
+    reportCountsText(battle),
     ...rounds.flatMap(({ round, groups }) => [
       '',
       tr('Round {v}', { v: round }),
       ...(groups.length
-        ? groups.flatMap((group) => [`  ${groupTitle(group)}`, ...group.moves.map(moveLine)])
+        ? groups.flatMap((group) => [`  ${reportGroupTitle(group)}`, ...group.moves.map(moveLine)])
         : [`  ${tr('Nothing recorded this round.')}`]),
     ]),
   ]
 }
 
 function moveLine(move: ReportMove): string {
-  const amount = moveAmount(move)
-  const told = amount && ('vp' in amount ? vpText(amount.vp) : tr('{cost} CP', { cost: signed(amount.cp) }))
+  const amount = pointsOfMove(move)
+  const told =
+    amount && ('vp' in amount ? vpText(amount.vp) : tr('{cost} CP', { cost: numberWithSign(amount.cp) }))
   const undone = isUndone(move) ? `(${tr('undone')}) ` : ''
   const what = joined([moveText(move), moveDetail(move)])
   return `    ${joinWithColon(sideName(move.side), `${undone}${told ? `${told}  ` : ''}${what}`)}`

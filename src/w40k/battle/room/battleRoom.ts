@@ -2,7 +2,7 @@ import type { RealtimeChannel } from '@supabase/supabase-js'
 import { createStore } from 'zustand/vanilla'
 import { exhaustiveRecord, isSameJson, withFields } from '@/basics/fields'
 import { randomText } from '@/basics/ids'
-import { asRecord, asText, type Fields } from '@/basics/readers'
+import { asRecord, asText, type UnknownRecord } from '@/basics/readers'
 import { type ChannelClient, freshChannel, leaveChannel, listen, retryDelay } from '@/battle/channel'
 import { genRoomCode, tidyRoomCode } from '@/battle/roomCode'
 import type { Side } from '@/battle/sides'
@@ -13,12 +13,12 @@ import type { RoomTeam } from '../link/messages'
 import { asRoomTeam } from '../link/readers'
 import type { GameType } from '../records'
 import { statedSide } from '../rules/sides'
-import type { TableChoices } from '../setup/setup'
+import type { GamingTableChoices } from '../setup/setup'
 import { createDoublesHandshake } from './doublesHandshake'
 import { type GameSize, sameGameSize } from './gameSizes'
 import type { Handshake, OwnSide, RoomServices } from './handshake'
 import type { BeginProposal, IncomingProposal, RoomSeat } from './messages'
-import { readPrepPayload, readProposal, readSizePayload, readTablePayload } from './readers'
+import { readPrepPayload, readProposal, readSizePayload, readTableChoicesPayload } from './readers'
 import { createTwoPhoneHandshake } from './twoPhoneHandshake'
 
 // Links the phones at one table during the battle setup. Nothing is stored: a phone that joins is told everything
@@ -59,7 +59,7 @@ export interface RoomState {
   seatSizes: ReadonlyMap<string, GameSize>
   /** Who goes first, as the other side sees it. */
   theirFirstTurn?: Side
-  theirTable?: TableChoices
+  theirTable?: GamingTableChoices
   /** Ids of the pre-battle moves that are ticked on other phones. */
   peerDone: ReadonlySet<string>
   /** When another phone last had this phone's proposal on its screen; 0 for never. */
@@ -115,7 +115,7 @@ export function createBattleRoom(client: ChannelClient, events: RoomEvents) {
   /** This phone's announcements, repeated for every phone that joins. */
   let firstTurn: Side | undefined
   let gameSize: GameSize | undefined
-  let table: TableChoices | undefined
+  let table: GamingTableChoices | undefined
   let prepared: readonly string[] | undefined
 
   // ---- Sending ----
@@ -175,7 +175,7 @@ export function createBattleRoom(client: ChannelClient, events: RoomEvents) {
     data.setState({ phase: 'connected', formatsClash: false })
   }
 
-  function hearClash({ from }: Fields): void {
+  function hearClash({ from }: UnknownRecord): void {
     clashing.set(asText(from) ?? '', performance.now())
     data.setState({ formatsClash: true })
   }
@@ -205,7 +205,7 @@ export function createBattleRoom(client: ChannelClient, events: RoomEvents) {
     resending ??= setTimeout(sendArmy, resendDelay())
   }
 
-  const others: Record<string, (payload: Fields) => void> = {
+  const others: Record<string, (payload: UnknownRecord) => void> = {
     hello(payload) {
       const from = asText(payload.from)
       if (!from || from === clientId) return
@@ -247,7 +247,7 @@ export function createBattleRoom(client: ChannelClient, events: RoomEvents) {
       sendFirst()
     },
     table(payload) {
-      const told = readTablePayload(payload)
+      const told = readTableChoicesPayload(payload)
       if (!told || told.from === clientId) return
       hear(told.from)
       if (isDoubles && payload.team === data.getState().myTeam) return
@@ -425,7 +425,7 @@ export function createBattleRoom(client: ChannelClient, events: RoomEvents) {
       firstTurn = side
       sendFirst()
     },
-    announceTable(next: TableChoices): void {
+    announceTable(next: GamingTableChoices): void {
       if (isSameJson(table, next)) return
       table = next
       sendTable()

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla'
 import { randomText } from '@/basics/ids'
-import { isWithin } from '@/basics/isWithin'
+import { isRecent } from '@/basics/isWithin'
 import { logSync } from '@/battle/syncLog'
 import type { LiveState } from '../link/messages'
 import { myDisposition } from '../setup/missions'
@@ -16,7 +16,7 @@ import {
   SEEN_HEARTBEAT_MS,
   setupAnswersProposal,
   withProposedGame,
-  withSharedTerms,
+  withSharedGameSettings,
   withTheirDisposition,
 } from './proposals'
 
@@ -39,9 +39,9 @@ const LATE_OFFER_MS = 6000
 /** Proposals that follow each other faster than this may have crossed. */
 const CROSSING_MS = 5000
 
-export type BeginNegotiation = ReturnType<typeof createBeginNegotiation>
+export type BattleProposals = ReturnType<typeof createBattleProposals>
 
-export function createBeginNegotiation(setup: SetupStore, room: BattleRoom, beginBattle: () => void) {
+export function createBattleProposals(setup: SetupStore, room: BattleRoom, beginBattle: () => void) {
   const data = createStore<BeginState>(() => ({ declined: false }))
   let proposal: BeginProposal | undefined
   /** All of this phone's proposals by id, since an answer can be to an earlier one. Older apps answer without an id. */
@@ -65,7 +65,7 @@ export function createBeginNegotiation(setup: SetupStore, room: BattleRoom, begi
   function beginAsProposed(disposition?: string, terms = proposal): void {
     if (hasBegun || !terms || isRunning()) return
     setup.change(({ choices, list }) => ({
-      ...withTheirDisposition({ choices: withSharedTerms(choices, terms), list }, disposition),
+      ...withTheirDisposition({ choices: withSharedGameSettings(choices, terms), list }, disposition),
       proposer: room.clientId,
     }))
     begin()
@@ -133,7 +133,7 @@ export function createBeginNegotiation(setup: SetupStore, room: BattleRoom, begi
       if (trackedIn || isShown || isRunning()) return
       // If both players have proposed, only one proposal stays valid, even if its player has stopped waiting:
       // confirming both would begin two different games.
-      const stands = askedAt !== undefined || isWithin(sentAt, CROSSING_MS)
+      const stands = askedAt !== undefined || isRecent(sentAt, CROSSING_MS)
       if (proposal && stands && room.clientId < incoming.from) room.sendBeginRequest(proposal)
       else show(incoming)
     },

@@ -1,5 +1,5 @@
 import { isSameJson } from '@/basics/fields'
-import { isWithin } from '@/basics/isWithin'
+import { isRecent } from '@/basics/isWithin'
 import { asText } from '@/basics/readers'
 import type { RoomTeam } from '../link/messages'
 import { type Handshake, REPLY_INTERVAL_MS, type RoomServices } from './handshake'
@@ -46,7 +46,7 @@ export function createDoublesHandshake(room: RoomServices, publish: (seats: Room
   }
 
   function reply(to: string): void {
-    if (isWithin(replied.get(to) ?? 0, REPLY_INTERVAL_MS)) return
+    if (isRecent(replied.get(to) ?? 0, REPLY_INTERVAL_MS)) return
     replied.set(to, Date.now())
     sendArmy()
   }

@@ -1,4 +1,4 @@
-import type { Fields } from '@/basics/readers'
+import type { UnknownRecord } from '@/basics/readers'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import type { RoomTeam } from '../link/messages'
 
@@ -39,7 +39,7 @@ export interface RoomServices {
 }
 
 export interface Handshake {
-  handlers: Record<string, (payload: Fields) => void>
+  handlers: Record<string, (payload: UnknownRecord) => void>
   /** Whether another phone is still missing, or doesn't have this phone's army yet. */
   isAwaited(): boolean
   sendArmy(): void

@@ -1,12 +1,12 @@
 import { expect, vi } from 'vitest'
 import { flip } from '@/battle/sides'
 import { RELIABLE_DELIVERY, unreliableDelivery } from '@/battle/testing/channels'
-import { type Chance, type CourseMove, playRandomCourses } from '@/platform/testing/courses'
+import { type CourseMove, playRandomCourses, type RandomSource } from '@/platform/testing/courses'
 import type { BattleSession } from '../records'
 import { armyFromManualEntry } from '../setup/manualArmyEntry'
 import { myList } from '../testing'
 import { ANSWER_WAIT_MS, beginAnywayOffered } from './proposals'
-import { createFourPhones, createTwoPhones, listOf, type SetupPhone } from './testing'
+import { armyListWithId, createFourPhones, createTwoPhones, type SetupPhone } from './testing'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {}, appActivity: () => 'active' }))
@@ -20,7 +20,7 @@ interface Table {
   phones: SetupPhone[]
 }
 
-type Act = (phone: SetupPhone, chance: Chance, table: Table) => string | undefined
+type Act = (phone: SetupPhone, chance: RandomSource, table: Table) => string | undefined
 
 /**
  * A random player does something, then some time passes. With two phones, this can be long enough for a player to begin
@@ -68,7 +68,9 @@ const picksList = inSetup((phone, chance) => {
   const { factionId, units } = phone.setup.list!
   const id = `${phone.setup.myName}${chance.below(3)}`
   const disposition = chance.oneOf(['Take and Hold', 'Reconnaissance', 'Purge the Foe'])
-  phone.setList(listOf(id, factionId, { disposition, units: units.map((unit) => ({ ...unit, uid: id })) }))
+  phone.setList(
+    armyListWithId(id, factionId, { disposition, units: units.map((unit) => ({ ...unit, uid: id })) }),
+  )
   return `picks the list ${id} with ${disposition}`
 })
 
@@ -211,7 +213,7 @@ const MOVES = [
 ] as const
 
 /** Makes messages get lost from now on, and sets each phone's clock to a random time. */
-function tableOf(channels: Table['channels'], phones: SetupPhone[], chance: Chance): Table {
+function tableOf(channels: Table['channels'], phones: SetupPhone[], chance: RandomSource): Table {
   channels.weather = unreliableDelivery(chance)
   for (const phone of phones) phone.setClock(`2026-03-01T10:${10 + chance.below(50)}:00.000Z`)
   return { channels, phones }
@@ -274,8 +276,8 @@ playRandomCourses('of four phones at a doubles game one tracks for each pair, an
     const { channels, ana, ash, bo, bea, code } = await createFourPhones(wait)
     // With Imotekh, a player gains an extra command point in each of their own turns.
     const { units } = myList('necrons', [{ name: 'Imotekh the Stormlord' }])
-    ana.setList(listOf('Ana', 'necrons', { units }))
-    ash.setList(listOf('Ash', 'necrons', { units }))
+    ana.setList(armyListWithId('Ana', 'necrons', { units }))
+    ash.setList(armyListWithId('Ash', 'necrons', { units }))
     ash.linked.room.join(code, 'host')
     bo.linked.room.join(code, 'away')
     bea.linked.room.join(code, 'away')

@@ -16,16 +16,22 @@ import { armyFromManualEntry } from '../setup/manualArmyEntry'
 import { endWatchedBattle, getSetupDraft, loadSetupDraft } from '../store/setupDraft'
 import { army, battle, myList } from '../testing'
 import { createBattleRoom } from './battleRoom'
-import { createLiveWatch } from './liveWatch'
+import { createBattleWatcher } from './liveWatch'
 import { needBeforeConfirming, SEEN_FRESH_MS } from './proposals'
-import { tableNotes } from './table'
-import { createFourPhones, createSetupPhone, createTwoPhones, listOf, type SetupPhone } from './testing'
+import { battlefieldNotes } from './table'
+import {
+  armyListWithId,
+  createFourPhones,
+  createSetupPhone,
+  createTwoPhones,
+  type SetupPhone,
+} from './testing'
 import { proposalWarnings } from './warnings'
 import {
   playedArmy,
-  positionOfWatched,
-  teamActionFor,
-  usableRowsOf,
+  positionOfWatchedBattle,
+  stratagemsAndAbilities,
+  teamActionMessage,
   type WatchedBattle,
   withEditedArmy,
   withReceivedState,
@@ -81,7 +87,7 @@ const armies = (channels: ReturnType<typeof createChannels>) =>
   channels.sent.filter(({ event }) => event.startsWith('army')).length
 
 test('two phones get each other’s army in the first exchange, and store the room', async () => {
-  const { channels, ana, bo, code } = await pair(listOf('Ana', 'orks', { colour: 'necrons' }))
+  const { channels, ana, bo, code } = await pair(armyListWithId('Ana', 'orks', { colour: 'necrons' }))
   expect([ana.room.phase, bo.room.phase]).toEqual(['connected', 'connected'])
   expect(ana.choices).toMatchObject({
     linkedCode: code,
@@ -100,18 +106,18 @@ test('two phones get each other’s army in the first exchange, and store the ro
 
 test('an opponent without a name is shown by the name typed on this phone, or else by their list’s name', async () => {
   const channels = createChannels()
-  const ana = await sit(channels, 'Ana', listOf('Ana'))
-  const bo = await sit(channels, '', listOf('Bo', 'adeptus-custodes'))
+  const ana = await sit(channels, 'Ana', armyListWithId('Ana'))
+  const bo = await sit(channels, '', armyListWithId('Bo', 'adeptus-custodes'))
   ana.choose({ opponentName: 'Bo Miller' })
   bo.linked.room.join(ana.linked.room.create())
   await wait(5000)
   const seen = () => [ana.choices.opponentArmy?.name, ana.choices.opponentName]
   expect(seen()).toEqual(['Bo’s list', 'Bo Miller'])
-  bo.setList(listOf('Next', 'adeptus-custodes'))
+  bo.setList(armyListWithId('Next', 'adeptus-custodes'))
   await wait(5000)
   expect(seen()).toEqual(['Next’s list', 'Bo Miller'])
   ana.choose({ opponentName: 'Next’s list' })
-  bo.setList(listOf('Last', 'adeptus-custodes'))
+  bo.setList(armyListWithId('Last', 'adeptus-custodes'))
   await wait(5000)
   expect(seen()).toEqual(['Last’s list', 'Last’s list'])
 })
@@ -119,20 +125,20 @@ test('an opponent without a name is shown by the name typed on this phone, or el
 test('two players who have each opened a room are linked once one types the other’s code, and see where their tables differ', async () => {
   const channels = createChannels()
   const holds = { disposition: 'Take and Hold' }
-  const ana = await sit(channels, 'Ana', listOf('Ana', 'orks', holds))
-  const bo = await sit(channels, 'Bo', listOf('Bo', 'adeptus-custodes', holds))
+  const ana = await sit(channels, 'Ana', armyListWithId('Ana', 'orks', holds))
+  const bo = await sit(channels, 'Bo', armyListWithId('Bo', 'adeptus-custodes', holds))
   const code = ana.linked.room.create()
   bo.linked.room.create()
   await wait(5000)
   bo.linked.room.join(code)
   await wait()
   expect([ana.room.phase, bo.room.phase, bo.choices.linkedCode]).toEqual(['connected', 'connected', code])
-  expect([ana, bo].map(({ setup }) => tableNotes(setup))).toEqual([[], []])
+  expect([ana, bo].map(({ setup }) => battlefieldNotes(setup))).toEqual([[], []])
 
   const twist = TWISTS[0]!.name
   ana.choose({ terrainLayout: 'B', twist, defender: 'me' })
   await wait()
-  const notes = tableNotes(bo.setup)
+  const notes = battlefieldNotes(bo.setup)
   expect(notes.map(({ text }) => text)).toEqual([
     'The other device is set to Layout B, this one to Layout A. Set both to what you play.',
     `The other device is set to ${twist}, this one to No Twist. Set both to what you play.`,
@@ -141,7 +147,8 @@ test('two players who have each opened a room are linked once one types the othe
 
   bo.choose({ defender: 'me' })
   await wait()
-  for (const { setup } of [ana, bo]) expect(tableNotes(setup)[2]?.text).toMatch(/^You both picked yourselves/)
+  for (const { setup } of [ana, bo])
+    expect(battlefieldNotes(setup)[2]?.text).toMatch(/^You both picked yourselves/)
   ana.choose({ firstTurn: 'me' })
   ana.linked.beginnings.propose()
   await wait()
@@ -151,26 +158,26 @@ test('two players who have each opened a room are linked once one types the othe
   for (const { take } of notes) bo.choose({ ...take?.choices })
   bo.choose({ defender: 'opponent' })
   await wait()
-  expect([ana, bo].map(({ setup }) => tableNotes(setup))).toEqual([[], []])
+  expect([ana, bo].map(({ setup }) => battlefieldNotes(setup))).toEqual([[], []])
   expect(proposalWarnings(bo.setup, bo.beginning.incoming!)).toEqual([])
 })
 
 test('a player without a list waits until one is picked, and a newly picked list replaces the first', async () => {
   const channels = createChannels()
   const ana = await sit(channels, 'Ana', undefined)
-  const bo = await sit(channels, 'Bo', listOf('Bo', 'adeptus-custodes'))
+  const bo = await sit(channels, 'Bo', armyListWithId('Bo', 'adeptus-custodes'))
   bo.linked.room.join(ana.linked.room.create())
   await wait()
   expect([ana.room.phase, bo.room.phase]).toEqual(['waiting', 'waiting'])
-  ana.setList(listOf('first'))
+  ana.setList(armyListWithId('first'))
   await wait()
   expect([ana.room.phase, bo.room.phase]).toEqual(['connected', 'connected'])
-  ana.setList(listOf('second'))
+  ana.setList(armyListWithId('second'))
   await wait()
   expect(bo.choices.opponentArmy?.name).toBe('second’s list')
   ana.setList(undefined)
   await wait()
-  ana.setList(listOf('third'))
+  ana.setList(armyListWithId('third'))
   await wait()
   expect(bo.choices.opponentArmy?.name).toBe('third’s list')
   expect(ana.room.phase).toBe('connected')
@@ -178,7 +185,7 @@ test('a player without a list waits until one is picked, and a newly picked list
 
 test('an army that nobody acknowledges is sent every 3 s, and after a minute every 10 s', async () => {
   const channels = createChannels()
-  const ana = await sit(channels, 'Ana', listOf('Ana'))
+  const ana = await sit(channels, 'Ana', armyListWithId('Ana'))
   ana.linked.room.create()
   await wait(30_010)
   expect(armies(channels)).toBe(11)
@@ -417,8 +424,10 @@ test('a proposal can be put aside to set what is missing, without being refused'
   expect(need()).toMatchObject({ label: 'Set your detachment', step: 'muster' })
   bo.linked.beginnings.putAside('muster')
   const whole = { detachmentNames: ['Lions of the Emperor'], disposition: 'Take and Hold' }
-  bo.setList(listOf('Bo', 'adeptus-custodes', whole))
-  ana.setList(listOf('Ana', 'orks', { detachmentNames: ['War Horde'], disposition: 'Reconnaissance' }))
+  bo.setList(armyListWithId('Bo', 'adeptus-custodes', whole))
+  ana.setList(
+    armyListWithId('Ana', 'orks', { detachmentNames: ['War Horde'], disposition: 'Reconnaissance' }),
+  )
   await wait()
   expect([need(), ana.beginning.declined]).toEqual([undefined, false])
   // "Begin Battle" leads back to the proposal.
@@ -449,8 +458,8 @@ test('a phone that is restarted while a proposal is open gets it again', async (
 
 test('phones set to 1v1 and to doubles report the clash, and are linked once one is corrected', async () => {
   const channels = createChannels()
-  const ana = await sit(channels, 'Ana', listOf('Ana'))
-  const bo = await sit(channels, 'Bo', listOf('Bo', 'adeptus-custodes'))
+  const ana = await sit(channels, 'Ana', armyListWithId('Ana'))
+  const bo = await sit(channels, 'Bo', armyListWithId('Bo', 'adeptus-custodes'))
   bo.choose({ doubles: true })
   bo.linked.room.join(ana.linked.room.create())
   await wait(5000)
@@ -522,7 +531,7 @@ test('of two browser windows, the one that was opened or looked at last is in th
   const channels = createChannels()
   const open = async () => {
     const [windows, activity] = [heard.windows.length, heard.activity.length]
-    const { linked, phone, setList } = await sit(channels, 'Ana', listOf('Ana'))
+    const { linked, phone, setList } = await sit(channels, 'Ana', armyListWithId('Ana'))
     const [own, ownActivity] = [heard.windows.slice(windows), heard.activity.slice(activity)]
     return {
       room: linked.room,
@@ -530,12 +539,12 @@ test('of two browser windows, the one that was opened or looked at last is in th
       comeBack: () => ownActivity.map((listener) => listener('active')),
       play(linkRoomCode: string) {
         phone.store.startSession(battle({ roomCode: linkRoomCode, linkRoomCode }))
-        setList(listOf('Ana'))
+        setList(armyListWithId('Ana'))
       },
     }
   }
   const [first, second] = [await open(), await open()]
-  const bo = await sit(channels, 'Bo', listOf('Bo', 'adeptus-custodes'))
+  const bo = await sit(channels, 'Bo', armyListWithId('Bo', 'adeptus-custodes'))
   const phases = () => [first.room, second.room, bo.linked.room].map(({ data }) => data.getState().phase)
 
   const code = first.room.create()
@@ -558,7 +567,7 @@ test('of two browser windows, the one that was opened or looked at last is in th
 })
 
 test('a link is restored even if it is read from the device only after the setup has opened', async () => {
-  const bo = await sit(createChannels(), 'Bo', listOf('Bo'))
+  const bo = await sit(createChannels(), 'Bo', armyListWithId('Bo'))
   const opponentArmy = army('necrons', [{ name: 'Necron Warriors' }])
   storage.texts.set('quorvel.battleSetup.v1:anon', JSON.stringify({ linkedCode: 'ABCDEF', opponentArmy }))
   await loadSetupDraft('anon')
@@ -574,11 +583,11 @@ test('a link is restored even if it is read from the device only after the setup
 
 test('a setup in a background window takes over the choices made in the other window, and joins the room once it is in front', async () => {
   const channels = createChannels()
-  const bo = await sit(channels, 'Bo', listOf('Bo', 'adeptus-custodes'))
+  const bo = await sit(channels, 'Bo', armyListWithId('Bo', 'adeptus-custodes'))
   const linkedCode = bo.linked.room.create()
   await loadSetupDraft('anon')
   const others = heard.windows.length
-  const ana = await sit(channels, 'Ana', listOf('Ana'))
+  const ana = await sit(channels, 'Ana', armyListWithId('Ana'))
   ana.linked.room.create()
   for (const hear of heard.windows.slice(others)) hear({ battleRoom: linkedCode })
   expect(ana.room.phase).toBe('idle')
@@ -594,9 +603,9 @@ test('a setup in a background window takes over the choices made in the other wi
 
 test('during a battle, joining a room brings in the opponent’s army but doesn’t link the battle', async () => {
   const channels = createChannels()
-  const own = listOf('Ana')
+  const own = armyListWithId('Ana')
   const ana = await sit(channels, 'Ana', own)
-  const bo = await sit(channels, 'Bo', listOf('Bo', 'adeptus-custodes'))
+  const bo = await sit(channels, 'Bo', armyListWithId('Bo', 'adeptus-custodes'))
   ana.phone.store.startSession(battle({ rosterId: own.id, opponentName: 'Bo' }))
   ana.setList(own)
   bo.linked.room.join(ana.linked.room.create())
@@ -612,11 +621,11 @@ test('once its link has ended, a battle’s opponent can be corrected by hand', 
   await wait()
   bo.linked.beginnings.accept()
   await wait(200)
-  ana.setList(listOf('Ana'))
+  ana.setList(armyListWithId('Ana'))
   expect(ana.choices.linkedCode).toBeTruthy()
   bo.phone.now.goSolo()
   await wait()
-  ana.setList(listOf('Ana'))
+  ana.setList(armyListWithId('Ana'))
   expect(ana.choices.linkedCode).toBeUndefined()
 })
 
@@ -626,7 +635,7 @@ test('a player who creates a new room before their phone has rejoined its last o
   bo.linked.rejoin()
   expect(bo.linked.rejoining.getState().code).toBe('ABCDEF')
   const code = bo.linked.room.create()
-  bo.setList(listOf('Bo'))
+  bo.setList(armyListWithId('Bo'))
   await wait()
   expect(bo.room.code).toBe(code)
 })
@@ -708,7 +717,7 @@ test('four phones know each other’s armies, even after one restarts, and a fif
   await wait(4000)
   expect(all.map(({ room }) => [room.phase, room.seats.length])).toEqual(all.map(() => ['connected', 3]))
 
-  const fifth = await sit(channels, 'Cy', listOf('Cy'))
+  const fifth = await sit(channels, 'Cy', armyListWithId('Cy'))
   fifth.choose({ doubles: true })
   fifth.linked.room.join(code, 'host')
   await wait(1000)
@@ -727,7 +736,7 @@ test('a phone that loses its connection right after another phone has rejoined c
   await wait(3000)
   ash.phone.online(false)
   await wait(10_000)
-  ana.setList(listOf('Ana', 'orks', { name: 'Another' }))
+  ana.setList(armyListWithId('Ana', 'orks', { name: 'Another' }))
   ash.phone.online(true)
   await wait(20_000)
   expect(ash.choices.myPartnerArmy?.name).toBe('Another')
@@ -776,7 +785,7 @@ test.each([
   async (_, apart, bosClock) => {
     const { ana, ash, bo, bea, code } = await four()
     const plays = (name: string, disposition: string, detachment: string) =>
-      listOf(name, name[0] === 'A' ? 'orks' : 'adeptus-custodes', {
+      armyListWithId(name, name[0] === 'A' ? 'orks' : 'adeptus-custodes', {
         disposition,
         detachmentNames: [detachment],
       })
@@ -885,7 +894,7 @@ test('if one player is alone on their team, a doubles battle needs only three ph
   // After a restart, the only opponent has a new seat, and is still the opponent.
   bo.restart()
   await wait(6000)
-  bo.setList(listOf('another', 'adeptus-custodes'))
+  bo.setList(armyListWithId('another', 'adeptus-custodes'))
   await wait(3000)
   expect(ana.choices.opponentArmy?.name).toBe('another’s list')
 
@@ -998,7 +1007,7 @@ async function threePlay(before: (table: Awaited<ReturnType<typeof four>>) => vo
 
 test('both phones give a pair the points for painted armies only if both of its armies are painted', async () => {
   const unpainted = { battleReady: false }
-  const { ana, bo } = await threePlay(({ ash }) => ash.setList(listOf('Ash', 'orks', unpainted)))
+  const { ana, bo } = await threePlay(({ ash }) => ash.setList(armyListWithId('Ash', 'orks', unpainted)))
   await wait(5000)
   expect([finalScores(ana.session!), finalScores(bo.session!)]).toEqual([
     { me: 0, opponent: 10 },
@@ -1014,7 +1023,7 @@ test.each([
   await wait(5000)
   expect(ash.beginning.trackedIn).toBe(code)
   if (onPage) {
-    const page = createLiveWatch(ash.phone.client, { onState() {}, onEnd: () => endWatchedBattle(code) })
+    const page = createBattleWatcher(ash.phone.client, { onState() {}, onEnd: () => endWatchedBattle(code) })
     ends.push(() => page.follow(undefined))
     page.follow(code)
     ash.linked.setInFront(false)
@@ -1031,7 +1040,7 @@ test.each([
 test('a phone that watches a battle keeps its player’s army in that battle, even if the list is deleted', async () => {
   const { channels, ash, code } = await threePlay()
   await wait(5000)
-  ash.setList(listOf('Next'))
+  ash.setList(armyListWithId('Next'))
   await wait(20_000)
   expect(ash.choices).toMatchObject({
     army: { id: 'Next' },
@@ -1073,7 +1082,7 @@ test('a watching player sees the lists as they are edited, including edits from 
   edit(ana)
   await wait(5000)
   let watched: WatchedBattle = { ended: false }
-  const page = createLiveWatch(ash.phone.client, {
+  const page = createBattleWatcher(ash.phone.client, {
     onState() {},
     onArmy(army) {
       watched = withEditedArmy(watched, army)
@@ -1145,8 +1154,8 @@ test('if a teammate joined while the tracker’s phone was away, and has entered
   // With Imotekh, a player gains an extra command point in each of their own turns.
   const units = myList('necrons', [{ name: 'Imotekh the Stormlord' }]).units
   const { ana, ash, code } = await threePlay(({ ana, ash }) => {
-    ana.setList(listOf('Ana', 'necrons', { units }))
-    ash.setList(listOf('Ash', 'necrons', { units }))
+    ana.setList(armyListWithId('Ana', 'necrons', { units }))
+    ash.setList(armyListWithId('Ash', 'necrons', { units }))
   })
   await wait(1000)
   ana.phone.online(false)
@@ -1175,7 +1184,7 @@ test('a teammate can follow the battle live and use a stratagem, which then coun
   await wait(1000)
 
   let watched: WatchedBattle = { ended: false }
-  const watch = createLiveWatch(channels.client(), {
+  const watch = createBattleWatcher(channels.client(), {
     onState: (state, { team }) => {
       watched = withReceivedState(watched, state, team, 'host')
     },
@@ -1188,15 +1197,15 @@ test('a teammate can follow the battle live and use a stratagem, which then coun
 
   const force = buildForce(armyFromShared(ash.choices.myPartnerArmy!))!
   const look = () => {
-    const position = positionOfWatched(watched)!
+    const position = positionOfWatchedBattle(watched)!
     return {
       position,
-      play: usableRowsOf(force, watched.mine!, position).find(({ kind }) => kind === 'stratagem')!,
+      play: stratagemsAndAbilities(force, watched.mine!, position).find(({ kind }) => kind === 'stratagem')!,
     }
   }
   const { position, play } = look()
   expect(play).toMatchObject({ isUsed: false, isTooDear: false })
-  expect(watch.sendTeamAction(teamActionFor(play, position, 'host', 1, 'Ash'), 'host')).toBe(true)
+  expect(watch.sendTeamAction(teamActionMessage(play, position, 'host', 1, 'Ash'), 'host')).toBe(true)
   await wait(100)
   expect(look().play).toMatchObject({ isUsed: true })
   expect(ana.session?.me.cp).toBe(1 - (play.row.cost ?? 0))
@@ -1227,7 +1236,7 @@ test.each([
   (_, fields, used) => {
     const mine = liveSnapshot(battle({ round: 3, ...fields }))
     const force = buildForce(armyFromShared(army('orks', [{ name: 'Boyz' }])))!
-    const plays = usableRowsOf(force, mine, positionOfWatched({ mine, ended: false })!)
+    const plays = stratagemsAndAbilities(force, mine, positionOfWatchedBattle({ mine, ended: false })!)
     expect(plays.flatMap(({ row, isUsed }) => (isUsed ? row.name : []))).toEqual(used)
   },
 )
@@ -1236,7 +1245,9 @@ test('in the opponent’s turn, a watching teammate sees only the rules that can
   const force = buildForce(armyFromShared(army('orks', [{ name: 'Warboss' }, { name: 'Boyz' }])))!
   const names = (activeTurn: Side) => {
     const mine = liveSnapshot(battle({ activeTurn }))
-    return usableRowsOf(force, mine, positionOfWatched({ mine, ended: false })!).map(({ row }) => row.name)
+    return stratagemsAndAbilities(force, mine, positionOfWatchedBattle({ mine, ended: false })!).map(
+      ({ row }) => row.name,
+    )
   }
   expect(names('me')).toEqual(expect.arrayContaining(['Waaagh!', 'Da Boss']))
   expect(names('opponent')).toEqual(['Waaagh!'])

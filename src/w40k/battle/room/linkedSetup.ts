@@ -20,9 +20,9 @@ import {
   type SetupDraft,
 } from '../store/setupDraft'
 import { createBattleRoom } from './battleRoom'
-import { createBeginNegotiation } from './beginNegotiation'
-import { createSeatedArmies, teammatesArmy } from './seatedArmies'
-import { tableChoicesOf } from './table'
+import { createBattleProposals } from './beginNegotiation'
+import { createDoublesArmies, teammatesArmy } from './seatedArmies'
+import { gamingTableChoicesOf } from './table'
 import { createTrackedBattle } from './trackedBattle'
 
 // Keeps a setup in sync with the other phones at the table, and brings in their armies.
@@ -82,7 +82,7 @@ export function createLinkedSetup(setup: SetupStore, client: ChannelClient, begi
   let hasRestored = false
   let announcedFirst = ''
 
-  const seated = createSeatedArmies()
+  const seated = createDoublesArmies()
   const room = createBattleRoom(client, {
     onArmy: takeOpponent,
     onHello: () => beginnings.askAgain(),
@@ -90,7 +90,7 @@ export function createLinkedSetup(setup: SetupStore, client: ChannelClient, begi
     onBeginAnswer: (...answer) => beginnings.receiveAnswer(...answer),
     onTeamBegan: (code) => beginnings.receiveTeamBegan(code),
   })
-  const beginnings = createBeginNegotiation(setup, room, () => {
+  const beginnings = createBattleProposals(setup, room, () => {
     // Leave the channel to the battle itself, which uses it from now on.
     tracked.leave()
     beginBattle()
@@ -166,7 +166,7 @@ export function createLinkedSetup(setup: SetupStore, client: ChannelClient, begi
     const { phase, code } = room.data.getState()
     if (phase === 'idle') return
     room.announceGameSize(choices.pointsLimit, playedGameType(now()))
-    room.announceTable(tableChoicesOf(now()))
+    room.announceTable(gamingTableChoicesOf(now()))
     if (choices.linkedCode) {
       const ticked = preBattleMoves(now()).filter(
         (move) => canTick(now(), move) && choices.prepDone?.includes(move.id),

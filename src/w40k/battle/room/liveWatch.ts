@@ -2,7 +2,7 @@ import type { RealtimeChannel } from '@supabase/supabase-js'
 import { createStore } from 'zustand/vanilla'
 import { withFields } from '@/basics/fields'
 import { randomText } from '@/basics/ids'
-import { asText, type Fields } from '@/basics/readers'
+import { asText, type UnknownRecord } from '@/basics/readers'
 import { type ChannelClient, freshChannel, leaveChannel, listen, retryDelay } from '@/battle/channel'
 import { livePeers, PEER_TTL_MS } from '@/battle/presenceGuard'
 import { logSync } from '@/battle/syncLog'
@@ -24,7 +24,7 @@ export interface TrackingPhone {
   hasLeft?: true
 }
 
-export interface LiveWatchEvents {
+export interface BattleWatcherEvents {
   onState(state: LiveState, tracker: TrackingPhone): void
   /**
    * Called at each heartbeat of a phone that tracks the battle. Heartbeats are repeated, whereas a message with the
@@ -37,7 +37,7 @@ export interface LiveWatchEvents {
   onEnd?(isSolo: boolean): void
 }
 
-export function createLiveWatch(client: ChannelClient, events: LiveWatchEvents) {
+export function createBattleWatcher(client: ChannelClient, events: BattleWatcherEvents) {
   const clientId = randomText(10)
   const data = createStore(() => ({ trackers: 0, channelUp: false }))
   let code: string | undefined
@@ -80,7 +80,7 @@ export function createLiveWatch(client: ChannelClient, events: LiveWatchEvents) 
     recount()
   }
 
-  const handlers: Record<string, (payload: Fields) => void> = {
+  const handlers: Record<string, (payload: UnknownRecord) => void> = {
     state(payload) {
       if (sentByMe(payload, clientId)) return
       const hasLeft = payload._left === true || undefined
@@ -130,7 +130,7 @@ export function createLiveWatch(client: ChannelClient, events: LiveWatchEvents) 
     listen(opened, handlers, () => opened === channel, 'watch')
     opened.on('presence', { event: 'sync' }, () => {
       if (opened !== channel) return
-      const entries = Object.entries(opened.presenceState<Fields>())
+      const entries = Object.entries(opened.presenceState<UnknownRecord>())
       present = entries.flatMap(([id, [first]]) => (id === clientId || first?.role === 'watch' ? [] : id))
       recount()
     })

@@ -5,7 +5,7 @@ import type { LiveSetup } from '../link/messages'
 import type { SetupChoices } from '../setup/choices'
 import { myDisposition } from '../setup/missions'
 import { opponentDispositionChoices } from '../setup/opponent'
-import { type BeginNeed, beginNeedExceptMoves } from '../setup/readiness'
+import { type BattleStartBlocker, startBlockerExceptMoves } from '../setup/readiness'
 import { playedGameType, playedLayout, playedTwist, realCardsSetting, type Setup } from '../setup/setup'
 import type { BeginProposal, IncomingProposal } from './messages'
 import { lateJoinSummary, proposalSummary } from './summary'
@@ -66,7 +66,7 @@ const fromHere = (theirs: LiveSetup): LiveSetup => ({
 })
 
 /** Takes over the terms that both players share. Each keeps their own army and secondary missions. */
-export const withSharedTerms = (choices: SetupChoices, terms: LiveSetup): SetupChoices => ({
+export const withSharedGameSettings = (choices: SetupChoices, terms: LiveSetup): SetupChoices => ({
   ...choices,
   pointsLimit: terms.pointsLimit,
   gameType: terms.gameType,
@@ -88,14 +88,17 @@ export function withTheirDisposition(setup: Pick<Setup, 'choices' | 'list'>, sai
 }
 
 export const withProposedGame = ({ choices, list }: Setup, theirs: LiveSetup): SetupChoices =>
-  withTheirDisposition({ choices: withSharedTerms(choices, fromHere(theirs)), list }, theirs.disposition)
+  withTheirDisposition(
+    { choices: withSharedGameSettings(choices, fromHere(theirs)), list },
+    theirs.disposition,
+  )
 
 /**
  * The first thing that this player still has to set before confirming. Pre-battle moves don't count: they are ticked
  * beside the proposal.
  */
-export const needBeforeConfirming = (setup: Setup, theirs: LiveSetup): BeginNeed | undefined =>
-  beginNeedExceptMoves({
+export const needBeforeConfirming = (setup: Setup, theirs: LiveSetup): BattleStartBlocker | undefined =>
+  startBlockerExceptMoves({
     ...setup,
     choices: withProposedGame(setup, theirs),
     room: { ...setup.room, theirFirstTurn: undefined },

@@ -5,7 +5,7 @@ import { readSharedArmy } from '@/w40k/sharing/sharedArmy'
 import { asLayoutLetter, asRoomTeam, readLiveSetup } from '../link/readers'
 import { asGameType } from '../rules/formats/gameTypes'
 import { statedSide } from '../rules/sides'
-import type { TableChoices } from '../setup/setup'
+import type { GamingTableChoices } from '../setup/setup'
 import type { GameSize } from './gameSizes'
 import type { IncomingProposal, RoomSeat, SummaryRow } from './messages'
 
@@ -31,9 +31,9 @@ export function readSizePayload(payload: unknown): WithSender<GameSize> | undefi
   return announced(from, exhaustiveRecord<GameSize>({ size: size as number, gameType: asGameType(gameType) }))
 }
 
-export function readTablePayload(payload: unknown): WithSender<TableChoices> | undefined {
+export function readTableChoicesPayload(payload: unknown): WithSender<GamingTableChoices> | undefined {
   const { from, terrainLayout, twist, defender } = asRecord(payload) ?? {}
-  const value = exhaustiveRecord<TableChoices>({
+  const value = exhaustiveRecord<GamingTableChoices>({
     terrainLayout: asLayoutLetter(terrainLayout),
     twist: asText(twist),
     defender: statedSide(defender),

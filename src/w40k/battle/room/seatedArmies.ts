@@ -15,7 +15,7 @@ export const teammatesArmy = (seats: readonly RoomSeat[], myTeam: RoomTeam): Sha
 
 const byHand = (army: SharedArmy | undefined): OpposingSlot | undefined => army && { army }
 
-export function createSeatedArmies() {
+export function createDoublesArmies() {
   /** The opponent and their partner, with the seats from which their armies have come. */
   let opposing: (OpposingSlot | undefined)[] = []
 

@@ -6,7 +6,7 @@ import { KOTC } from '@/w40k/lists/formats/kotc'
 import type { LiveSetup } from '../link/messages'
 import { myDisposition } from '../setup/missions'
 import { opponentDetachments, opponentDisposition } from '../setup/opponent'
-import { type Setup, setupPlayRules } from '../setup/setup'
+import { playRulesOfSetup, type Setup } from '../setup/setup'
 import type { SummaryRow } from './messages'
 
 // Summarises a battle for the player who has to confirm it, as phrases that each phone shows in its own language.
@@ -106,7 +106,7 @@ export function proposalSummary(setup: Setup, proposed: LiveSetup): SummaryRow[]
     ...partnerOf(opponentPartnerArmy),
   ]
   return [
-    row(phrase('Game'), gameLine(proposed, setupPlayRules(setup))),
+    row(phrase('Game'), gameLine(proposed, playRulesOfSetup(setup))),
     ...[...mine, ...theirs].map(({ name, line }) => row(name, line)),
     ...gameRows(proposed, {
       me: sideOf(mine.map(({ name }) => name)),
@@ -121,6 +121,6 @@ export const lateJoinSummary = (setup: Setup, theirs: LiveSetup, who: string): S
     phrase('Already under way'),
     phrase('{who} began without you. Confirm to join at the table’s position.', { who }),
   ),
-  row(phrase('Game'), gameLine(theirs, setupPlayRules(setup))),
+  row(phrase('Game'), gameLine(theirs, playRulesOfSetup(setup))),
   ...gameRows(theirs, { me: who, opponent: phrase('You') }),
 ]

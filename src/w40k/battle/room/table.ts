@@ -4,7 +4,13 @@ import { tr } from '@/i18n/tr'
 import { twistByName } from '@/w40k/data/twists'
 import { layoutShown, layoutsToChoose, playsInArena } from '../setup/battlefield'
 import type { SetupChoices } from '../setup/choices'
-import { playedGameType, playedTwist, type Setup, setupPlayRules, type TableChoices } from '../setup/setup'
+import {
+  type GamingTableChoices,
+  playedGameType,
+  playedTwist,
+  playRulesOfSetup,
+  type Setup,
+} from '../setup/setup'
 
 // Compares how two phones at one table have set up the battlefield.
 
@@ -29,13 +35,13 @@ export function twistDifference(setup: Setup, twist: string | undefined): Differ
   return (mine ?? '') === (twist ?? '') ? undefined : { mine: nameOf(mine), theirs: nameOf(twist) }
 }
 
-export const tableChoicesOf = (setup: Setup): TableChoices => ({
+export const gamingTableChoicesOf = (setup: Setup): GamingTableChoices => ({
   terrainLayout: setup.choices.terrainLayout,
   twist: playedTwist(setup),
   defender: setup.choices.defender,
 })
 
-export interface TableNote {
+export interface BattlefieldNote {
   text: string
   isClash: boolean
   /** The other phone's setting, with the choices that apply it on this phone. */
@@ -45,7 +51,7 @@ export interface TableNote {
 const otherDevice = (names: Difference): string =>
   tr('The other device is set to {theirs}, this one to {mine}. Set both to what you play.', { ...names })
 
-function defenderNote(mine: Side | undefined, theirs: Side): TableNote | undefined {
+function defenderNote(mine: Side | undefined, theirs: Side): BattlefieldNote | undefined {
   if (mine === flip(theirs)) return undefined
   if (!mine)
     return {
@@ -70,11 +76,11 @@ function defenderNote(mine: Side | undefined, theirs: Side): TableNote | undefin
  * Notes on how the terrain layout, Twist and defender differ between the linked phones. Empty if the other phone hasn't
  * sent its settings.
  */
-export function tableNotes(setup: Setup): TableNote[] {
+export function battlefieldNotes(setup: Setup): BattlefieldNote[] {
   const { choices, room, battle } = setup
   const theirs = room.phase === 'connected' && !battle ? room.theirTable : undefined
   if (!theirs) return []
-  const notes: (TableNote | undefined)[] = []
+  const notes: (BattlefieldNote | undefined)[] = []
 
   const { terrainLayout, twist, defender } = theirs
   const layout = terrainLayout && layoutDifference(setup, { ...choices, terrainLayout })
@@ -85,7 +91,7 @@ export function tableNotes(setup: Setup): TableNote[] {
       take: { name: layout.theirs, choices: { terrainLayout, layoutRoll: undefined } },
     })
 
-  const mayTwist = playedGameType(setup) !== 'combat-patrol' && setupPlayRules(setup).missionCards
+  const mayTwist = playedGameType(setup) !== 'combat-patrol' && playRulesOfSetup(setup).missionCards
   // Ignore a twist that this app doesn't know: the other phone may run a newer version.
   const isKnown = !twist || twistByName(twist) !== undefined
   const twists = mayTwist && isKnown ? twistDifference(setup, twist) : undefined

@@ -115,7 +115,7 @@ export async function createSetupPhone(
 
 export type SetupPhone = Awaited<ReturnType<typeof createSetupPhone>>
 
-export const listOf = (id: string, factionId = 'orks', more: Partial<Roster> = {}): Roster => ({
+export const armyListWithId = (id: string, factionId = 'orks', more: Partial<Roster> = {}): Roster => ({
   ...myList(factionId, [{ name: factionId === 'orks' ? 'Boyz' : 'Custodian Guard' }]),
   id,
   name: `${id}’s list`,
@@ -123,10 +123,10 @@ export const listOf = (id: string, factionId = 'orks', more: Partial<Roster> = {
 })
 
 /** Ana has created a room, and Bo has typed its code. */
-export async function createTwoPhones(wait: Wait, anas: Roster | undefined = listOf('Ana')) {
+export async function createTwoPhones(wait: Wait, anas: Roster | undefined = armyListWithId('Ana')) {
   const channels = createChannels()
   const ana = await createSetupPhone(channels, anas, wait, 'Ana')
-  const bo = await createSetupPhone(channels, listOf('Bo', 'adeptus-custodes'), wait, 'Bo')
+  const bo = await createSetupPhone(channels, armyListWithId('Bo', 'adeptus-custodes'), wait, 'Bo')
   const code = ana.linked.room.create()
   await wait(30_000)
   bo.linked.room.join(`  ${code.toLowerCase()} `)
@@ -138,7 +138,7 @@ export async function createTwoPhones(wait: Wait, anas: Roster | undefined = lis
 export async function createFourPhones(wait: Wait) {
   const channels = createChannels()
   const sit = async (name: string, factionId: string) => {
-    const phone = await createSetupPhone(channels, listOf(name, factionId), wait, name)
+    const phone = await createSetupPhone(channels, armyListWithId(name, factionId), wait, name)
     phone.choose({ doubles: true })
     return phone
   }

@@ -4,8 +4,8 @@ import type { LiveState, RoomTeam } from '../link/messages'
 import type { SetupChoices } from '../setup/choices'
 import type { SetupStore } from '../setup/setupStore'
 import type { BattleRoom } from './battleRoom'
-import type { BeginNegotiation } from './beginNegotiation'
-import { createLiveWatch, type TrackingPhone } from './liveWatch'
+import type { BattleProposals } from './beginNegotiation'
+import { createBattleWatcher, type TrackingPhone } from './liveWatch'
 
 // Lets the setup notice battles that already run in its room, and follows the one that a teammate tracks.
 
@@ -15,7 +15,7 @@ export const linkedRoomTeam = ({ doubles, myRoomTeam }: SetupChoices): RoomTeam 
 interface Table {
   setup: SetupStore
   room: BattleRoom
-  beginnings: BeginNegotiation
+  beginnings: BattleProposals
   /** The player's army, as their list is now. */
   myArmy: () => SharedArmy | undefined
   onEnd: () => void
@@ -29,7 +29,7 @@ export function createTrackedBattle(
   const trackedIn = () => beginnings.data.getState().trackedIn
   let isInFront = true
 
-  const watch = createLiveWatch(client, {
+  const watch = createBattleWatcher(client, {
     onState: hear,
     onHere: (tracker) => hear(undefined, tracker),
     onEnd: () => end(trackedIn()),

@@ -1,4 +1,4 @@
-import { isWithin } from '@/basics/isWithin'
+import { isRecent } from '@/basics/isWithin'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { readSharedArmy } from '@/w40k/sharing/sharedArmy'
 import { type Handshake, REPLY_INTERVAL_MS, type RoomServices } from './handshake'
@@ -25,7 +25,7 @@ export function createTwoPhoneHandshake(room: RoomServices, onArmy: (army: Share
         room.send('ack', {})
         received = true
         onArmy(army)
-        if (!isWithin(lastEcho, REPLY_INTERVAL_MS)) {
+        if (!isRecent(lastEcho, REPLY_INTERVAL_MS)) {
           lastEcho = Date.now()
           sendArmy()
           room.welcome()

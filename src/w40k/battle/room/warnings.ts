@@ -1,5 +1,5 @@
 import { tr } from '@/i18n/tr'
-import { playedGameType, playedTwist, type Setup, setupPlayRules } from '../setup/setup'
+import { playedGameType, playedTwist, playRulesOfSetup, type Setup } from '../setup/setup'
 import { gameSizeText } from './gameSizes'
 import type { IncomingProposal } from './messages'
 import { withProposedGame } from './proposals'
@@ -52,7 +52,7 @@ export function proposalWarnings(setup: Setup, proposal: IncomingProposal): Warn
       text: tr('A Twist is always played in King of the Colosseum.'),
     },
     {
-      when: mode !== choices.mode && setupPlayRules(setup).missionCards,
+      when: mode !== choices.mode && playRulesOfSetup(setup).missionCards,
       tone: 'muted',
       text: tr('Your own secondary missions stay {v}.', { v: ownMode }),
     },

@@ -2,9 +2,9 @@ import type { Side } from '@/battle/sides'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import type { BattleForce, PhaseTrigger } from '../force'
 import type { LiveState, RoomTeam, TeamAction } from '../link/messages'
-import { editedArmy } from '../link/theirArmy'
+import { withListEdits } from '../link/theirArmy'
 import { hasUsedOncePerBattle } from '../rules/choices/armyChoicePicks'
-import { type WatchedPosition, watchedPosition } from '../rules/formats/doubles'
+import { type WatchedBattlePosition, watchedBattlePosition } from '../rules/formats/doubles'
 import { activationKindOf, type UseLimit, usedActivation } from '../rules/rows/activations'
 import {
   activePhaseTriggers,
@@ -46,13 +46,16 @@ export const withEditedArmy = (watched: WatchedBattle, army: SharedArmy): Watche
 /** An army of the setup with its latest edits. An army entered by hand has no id, and so no edits. */
 export function playedArmy(army: SharedArmy, armies: WatchedBattle['armies']): SharedArmy {
   const edited = armies?.find(({ listId }) => listId !== undefined && listId === army.listId)
-  return edited ? editedArmy(army, edited) : army
+  return edited ? withListEdits(army, edited) : army
 }
 
-export const positionOfWatched = ({ mine, theirs, heardLast }: WatchedBattle): WatchedPosition | undefined =>
-  watchedPosition(mine, theirs, heardLast)
+export const positionOfWatchedBattle = ({
+  mine,
+  theirs,
+  heardLast,
+}: WatchedBattle): WatchedBattlePosition | undefined => watchedBattlePosition(mine, theirs, heardLast)
 
-export interface UsableRow {
+export interface StratagemOrAbility {
   row: PhaseTrigger
   kind: TeamAction['kind']
   isUsed: boolean
@@ -65,7 +68,11 @@ export interface UsableRow {
 /**
  * Stratagems and abilities for the current phase of a doubles battle, as shown to a player whose teammate tracks it.
  */
-export function usableRowsOf(force: BattleForce, state: LiveState, position: WatchedPosition): UsableRow[] {
+export function stratagemsAndAbilities(
+  force: BattleForce,
+  state: LiveState,
+  position: WatchedBattlePosition,
+): StratagemOrAbility[] {
   const { round, phase, ourTurn, firstTurnOurs } = position
   const turn: Side = ourTurn ? 'me' : 'opponent'
   const at = { round, activeTurn: turn, phase }
@@ -78,7 +85,7 @@ export function usableRowsOf(force: BattleForce, state: LiveState, position: Wat
   const stratagems = gatherStratagems(force, phase)
     .filter(({ rounds }) => rounds?.includes(round) ?? true)
     .map(
-      (row): UsableRow => ({
+      (row): StratagemOrAbility => ({
         row,
         kind: 'stratagem',
         isUsed:
@@ -88,7 +95,7 @@ export function usableRowsOf(force: BattleForce, state: LiveState, position: Wat
       }),
     )
   const reminders = gatherAbilities(force, phase, { midRound: isFirstTurnOfRound, destroyed }).map(
-    (row): UsableRow => {
+    (row): StratagemOrAbility => {
       const isShared = row.source === 'army' || row.source === 'detachment'
       const limit = (isShared && activationKindOf(row.text)) || undefined
       const isUsed =
@@ -104,9 +111,9 @@ export function usableRowsOf(force: BattleForce, state: LiveState, position: Wat
  * The message that asks the tracker to use a stratagem or ability. `count` tells repeated requests for the same one
  * apart.
  */
-export function teamActionFor(
-  play: UsableRow,
-  position: WatchedPosition,
+export function teamActionMessage(
+  play: StratagemOrAbility,
+  position: WatchedBattlePosition,
   seat: RoomTeam,
   count: number,
   by?: string,

@@ -1,6 +1,6 @@
 import { memoize } from '@/basics/memoize'
-import { plainWords } from '@/basics/names'
-import { codexGameOf, factionKeywordLine } from '@/w40k/data/codex'
+import { wordsWithoutPunctuation } from '@/basics/names'
+import { codexAvailabilityOf, factionKeywordLine } from '@/w40k/data/codex'
 import type { Datasheet, Detachment } from '@/w40k/data/records'
 import { getFactionData, rosterEdition, rosterFaction } from '@/w40k/data/registry'
 import { sharedArmyToRoster } from '@/w40k/lists/armyAsList'
@@ -13,20 +13,25 @@ import {
   repeatedKitRules,
   wargearRuleKey,
 } from '@/w40k/lists/loadout/kitRules'
-import { modelsFielded, unitShapeOf } from '@/w40k/lists/loadout/unitSizes'
+import { compositionAndSizeOf, modelsFielded } from '@/w40k/lists/loadout/unitSizes'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { companionsOf, squadOf } from '@/w40k/lists/rules/attachment/attachment'
-import { familyKeywordGrants, withEquippedAbilities } from '@/w40k/lists/rules/grants/leaderGrants'
+import { attachedUnitKeywordGrants, withEquippedAbilities } from '@/w40k/lists/rules/grants/leaderGrants'
 import { musteredKeywords } from '@/w40k/lists/rules/muster'
 import { crusadeUnitWindows } from '@/w40k/lists/stats/crusadeEffects'
-import { asGrantingCharacter } from '@/w40k/lists/stats/family'
+import { datasheetAsEquipped } from '@/w40k/lists/stats/family'
 import { unitData } from '@/w40k/lists/unitData'
-import type { BattleArmy, BattleForce, ForceReach, ForceStratagem, ForceUnit } from '../force'
+import type { BattleArmy, BattleForce, DetachmentStratagem, ForceKind, ForceUnit } from '../force'
 import type { BattleSession, CpClaim } from '../records'
 import { forceKindOf } from './formats/doubles'
 import { abilitiesUsableTwice } from './rows/activations'
-import { datasheetsByName, rosterTriggeredCp, sharedArmyTriggeredCp, type TeamScan } from './rows/cpSources'
-import { enhancementOf, fightsFirstMarks, fightsFirstRules, upgradeOf } from './rows/fightsFirst'
+import {
+  type DoublesWarlord,
+  datasheetsByName,
+  rosterTriggeredCp,
+  sharedArmyTriggeredCp,
+} from './rows/cpSources'
+import { enhancementOfUnit, fightsFirstMarks, fightsFirstRules, upgradeOfUnit } from './rows/fightsFirst'
 
 // Converts the army lists that are played into each side's force, which the battle's rules work with.
 
@@ -35,16 +40,16 @@ import { enhancementOf, fightsFirstMarks, fightsFirstRules, upgradeOf } from './
 const factionOf = (roster: Roster, unit: RosterUnit) => unit.alliedFactionId ?? roster.factionId
 
 /** The keywords that characters give to the unit that they are attached to, and so to each other. */
-export function familyKeywordGains(roster: Roster, unit: RosterUnit): string[] {
+export function attachedUnitKeywordGains(roster: Roster, unit: RosterUnit): string[] {
   const host = squadOf(roster, unit)
   const characters = companionsOf(roster, host).flatMap((ru) => {
     const datasheet = unitData(roster, ru)
     return datasheet
-      ? [asGrantingCharacter(roster, { ru, unit: datasheet, factionId: factionOf(roster, ru) })]
+      ? [datasheetAsEquipped(roster, { ru, unit: datasheet, factionId: factionOf(roster, ru) })]
       : []
   })
   return characters.length
-    ? familyKeywordGrants(characters, unitData(roster, host)).map(({ keyword }) => keyword)
+    ? attachedUnitKeywordGrants(characters, unitData(roster, host)).map(({ keyword }) => keyword)
     : []
 }
 
@@ -54,7 +59,7 @@ export function familyKeywordGains(roster: Roster, unit: RosterUnit): string[] {
  */
 function keywordsOf(roster: Roster, unit: RosterUnit, datasheet: Datasheet | undefined): string[] {
   const mustered = datasheet
-    ? musteredKeywords(roster, unit, datasheet, familyKeywordGains(roster, unit)).keywords
+    ? musteredKeywords(roster, unit, datasheet, attachedUnitKeywordGains(roster, unit)).keywords
     : []
   const ofCard = factionKeywordLine(datasheet, unit.enhancementName).keywords
   const faction = getFactionData(rosterEdition(roster), factionOf(roster, unit))?.name
@@ -70,7 +75,7 @@ interface Kit {
 }
 
 function kitOf(datasheet: Datasheet, unit: RosterUnit): Kit {
-  const { composition, size } = unitShapeOf(datasheet, unit)
+  const { composition, size } = compositionAndSizeOf(datasheet, unit)
   const models = modelsFielded(datasheet, unit, size)
   if (!composition) return { battlegear: [], pieces: {}, granted: new Set(), models }
   const chosen = chosenWargearAbilities({ composition, comp: unit.comp, size }, datasheet.abilities)
@@ -87,7 +92,7 @@ function forceUnit(
 ): { unit: ForceUnit; sheet?: Datasheet } {
   const datasheet = unitData(roster, unit)
   const kit = datasheet && kitOf(datasheet, unit)
-  const game = datasheet ? codexGameOf(datasheet) : 'both'
+  const game = datasheet ? codexAvailabilityOf(datasheet) : 'both'
   return {
     unit: {
       name: unit.name,
@@ -113,8 +118,8 @@ function forceUnit(
 // ---- One army ----
 
 /** Cached per detachment, so that the texts of its stratagems are parsed once and not for every force. */
-const stratagemsOf = memoize((detachment: Detachment): readonly ForceStratagem[] => {
-  const codexGame = codexGameOf(detachment)
+const stratagemsOf = memoize((detachment: Detachment): readonly DetachmentStratagem[] => {
+  const codexGame = codexAvailabilityOf(detachment)
   const stratagems = detachment.stratagems ?? []
   return codexGame === 'both' ? stratagems : stratagems.map((stratagem) => ({ ...stratagem, codexGame }))
 })
@@ -131,8 +136,8 @@ function armyOf(
   const probes = built.map(({ unit, sheet }, at) => ({
     ...unit,
     sheet,
-    enhancement: enhancementOf(edition, factionId, detachments, roster.units[at]!),
-    upgrade: upgradeOf(edition, factionId, detachments, roster.units[at]!),
+    enhancement: enhancementOfUnit(edition, factionId, detachments, roster.units[at]!),
+    upgrade: upgradeOfUnit(edition, factionId, detachments, roster.units[at]!),
   }))
   const marks = fightsFirstMarks(probes, fightsFirstRules(edition, factionId, detachments))
   const chosen = (rosterFaction(roster)?.detachments ?? []).filter(({ name }) => detachments.includes(name))
@@ -152,7 +157,7 @@ function armyOf(
   }
 }
 
-export const armyFromRoster = (roster: Roster, owner?: string, team?: TeamScan): BattleArmy =>
+export const armyFromRoster = (roster: Roster, owner?: string, team?: DoublesWarlord): BattleArmy =>
   armyOf(roster, roster.id, rosterTriggeredCp(roster, team), owner)
 
 /** Finds datasheets by name if their id is unknown, since other versions of the game data may use another id. */
@@ -161,13 +166,13 @@ function withKnownSheets(roster: Roster): Roster {
   const units = roster.units.map((unit) => {
     if (unitData(roster, unit)) return unit
     const faction = getFactionData(edition, factionOf(roster, unit))
-    const unitId = faction && datasheetsByName(faction).get(plainWords(unit.name))?.id
+    const unitId = faction && datasheetsByName(faction).get(wordsWithoutPunctuation(unit.name))?.id
     return unitId === undefined ? unit : { ...unit, unitId }
   })
   return { ...roster, units }
 }
 
-export function armyFromShared(army: SharedArmy, owner?: string, team?: TeamScan): BattleArmy {
+export function armyFromShared(army: SharedArmy, owner?: string, team?: DoublesWarlord): BattleArmy {
   const roster = withKnownSheets(sharedArmyToRoster(army))
   return {
     ...armyOf(roster, army.listId, sharedArmyTriggeredCp(army, team), owner),
@@ -177,7 +182,7 @@ export function armyFromShared(army: SharedArmy, owner?: string, team?: TeamScan
 
 // ---- A side ----
 
-export function mergeForces(given: readonly BattleArmy[], reach: ForceReach): BattleForce {
+export function mergeForces(given: readonly BattleArmy[], reach: ForceKind): BattleForce {
   const armies =
     given.length < 2
       ? [...given]

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ModelGroup } from '@/w40k/lists/loadout/instances'
 import type { StatBlock } from '@/w40k/lists/stats/statBlocks'
-import { loadoutKey, modelsLeftByBlock, weaponsLeft } from './modelLosses'
+import { loadoutKey, modelsLeftByStatBlock, weaponsLeft } from './modelLosses'
 
 test('a lost model’s weapons are subtracted, one that is both ranged and melee only once', () => {
   const guard = { name: 'Guard', count: 3, ranged: ['2× Pistol', 'Spear'], melee: ['Spear'], gear: [] }
@@ -15,7 +15,7 @@ test('a lost model lowers the model count of the datasheet row with its name and
   const group = (model: string, wounds: number) => ({ inst: { model, wounds } }) as ModelGroup
   const groups = [group('Sergeant', 1), group('Guard', 0), group('Guard', 1), group('Gunner', 0)]
   const left = (...lost: number[]) =>
-    modelsLeftByBlock(
+    modelsLeftByStatBlock(
       blocks,
       groups,
       lost.map((models) => ({ key: '', count: 0, lost: models, left: 0 })),

@@ -165,7 +165,7 @@ export function weaponsLeft(
  * How many models each row of characteristics has left. `groups` are the unit's models, in the order of `rows`. Models
  * of one kind have several rows of characteristics if some of them have more wounds.
  */
-export function modelsLeftByBlock(
+export function modelsLeftByStatBlock(
   blocks: readonly Pick<StatBlock, 'models' | 'stats'>[],
   groups: readonly ModelGroup[],
   rows: ModelsLeft['rows'],

@@ -13,27 +13,27 @@ export function positionIndex({ round, activeTurn, phase }: BattlePosition, firs
   return turn * PHASE_IDS.length + Math.max(0, PHASE_IDS.indexOf(phase))
 }
 
-export const positionOf = ({ round, activeTurn, phase }: BattlePosition): BattlePosition => ({
+export const battlePositionOf = ({ round, activeTurn, phase }: BattlePosition): BattlePosition => ({
   round,
   activeTurn,
   phase,
 })
 
 /** The furthest position that the battle has reached. */
-export const highWaterOf = (session: BattleSession): BattlePosition => ({
+export const furthestPositionOf = (session: BattleSession): BattlePosition => ({
   round: session.maxRound ?? session.round,
   activeTurn: session.maxTurn ?? session.activeTurn,
   phase: session.maxPhase ?? session.phase,
 })
 
-export const highWaterPatch = ({ round, activeTurn, phase }: BattlePosition): SessionPatch => ({
+export const furthestPositionPatch = ({ round, activeTurn, phase }: BattlePosition): SessionPatch => ({
   maxRound: round,
   maxTurn: activeTurn,
   maxPhase: phase,
 })
 
-export const isBeyondHighWater = (session: BattleSession, position: BattlePosition): boolean =>
-  positionIndex(position, session.firstTurn) > positionIndex(highWaterOf(session), session.firstTurn)
+export const isBeyondFurthestPosition = (session: BattleSession, position: BattlePosition): boolean =>
+  positionIndex(position, session.firstTurn) > positionIndex(furthestPositionOf(session), session.firstTurn)
 
 /** The start of the next turn. */
 export const turnAfter = ({ round, activeTurn }: BattlePosition, firstTurn: Side): BattlePosition => ({

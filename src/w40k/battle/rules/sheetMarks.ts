@@ -1,6 +1,6 @@
 import type { Side } from '@/battle/sides'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
-import type { FamilyMember } from '@/w40k/lists/stats/familyRecords'
+import type { AttachedUnitMember } from '@/w40k/lists/stats/familyRecords'
 import type { MarkedUnit } from '@/w40k/lists/unitMarks'
 import type { BattleSession } from '../records'
 
@@ -30,7 +30,7 @@ export function sheetShareFor(
   return army === 'opp-partner' ? session?.opponentPartnerArmy : session?.opponentArmy
 }
 
-export const memberMarkRef = ({ ru, unit }: FamilyMember, list?: string): MarkedUnit => ({
+export const memberMarkRef = ({ ru, unit }: AttachedUnitMember, list?: string): MarkedUnit => ({
   name: ru?.name ?? unit.name,
   uid: ru?.uid,
   list,

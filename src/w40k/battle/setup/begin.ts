@@ -5,7 +5,7 @@ import { trackingForSession } from '@/prefs/trackingMode'
 import { isBattleReady, SECONDARY_MISSIONS } from '@/w40k/data/missions'
 import { rosterEdition } from '@/w40k/data/registry'
 import { rosterPatrol } from '@/w40k/lists/formats/patrolLists'
-import { UNPLAYED_FIELDS } from '../engine/battle'
+import { NEW_BATTLE_FIELDS } from '../engine/battle'
 import { openBattle } from '../engine/opening'
 import type { BattleSession } from '../records'
 import { newSecondaryEvent, openingHand } from '../rules/cards/secondaryDeck'
@@ -17,9 +17,9 @@ import {
   playedGameType,
   playedLayout,
   playedTwist,
+  playRulesOfSetup,
   type Setup,
   secondaryModeOf,
-  setupPlayRules,
   trackingOf,
   usesBattlePoints,
 } from './setup'
@@ -35,7 +35,7 @@ function cardsOf(setup: Setup, side: Side): { hand: string[]; deck: string[]; de
 }
 
 function cardFields(setup: Setup): Partial<BattleSession> {
-  if (!setupPlayRules(setup).missionCards)
+  if (!playRulesOfSetup(setup).missionCards)
     return { secondaryMode: 'fixed', secondaries: [], oppSecondaries: [] }
   const mine = cardsOf(setup, 'me')
   // A linked phone deals only its own player's cards.
@@ -129,7 +129,7 @@ export function battleFromSetup(setup: Setup, startedAt: string): BattleSession 
     ...formatFields(setup),
     ...doublesFields(setup),
 
-    ...UNPLAYED_FIELDS,
+    ...NEW_BATTLE_FIELDS,
     activeTurn: firstTurn,
     firstTurn,
     defender,

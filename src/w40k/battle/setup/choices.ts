@@ -76,7 +76,7 @@ export const withOpponentArmy = (choices: SetupChoices, army: SharedArmy): Setup
 })
 
 /** Chooses an army that a friend shares. Until the battle begins, it is updated when the friend changes the list. */
-export const withFriendList = (
+export const withArmySharedByFriend = (
   choices: SetupChoices,
   army: SharedArmy,
   source: FriendListSource,

@@ -20,7 +20,7 @@ import { playedGameType, playedTwist, realCardsSetting, type Setup } from './set
 
 // Finds where the setup differs from the running battle.
 
-export interface Correction extends SetupChange {
+export interface SetupCorrection extends SetupChange {
   /** Descriptions of the changes, for the player. */
   lines: string[]
 }
@@ -306,7 +306,7 @@ const patrolsOf = (setup: Setup, list: Roster): SessionPatch =>
     : {}
 
 /** The correction that makes the battle match the setup; undefined if it already does. */
-export function correctionOf(setup: Setup): Correction | undefined {
+export function correctionOf(setup: Setup): SetupCorrection | undefined {
   const { battle: session, list, choices } = setup
   if (!session || !list) return undefined
   const parts = PARTS.flatMap((compare) => compare({ setup, session, list }) ?? [])

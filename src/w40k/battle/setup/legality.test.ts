@@ -6,7 +6,7 @@ import { readOpponentList } from '@/w40k/sharing/import/opponentList'
 import { rosterToShared } from '@/w40k/sharing/sharedArmy'
 import { army } from '../testing'
 import { initialChoices, type SetupChoices } from './choices'
-import { armyLegality, findingText, forceLegality, isIllegal, legalityLine } from './legality'
+import { armyLegality, isIllegal, legalityIssueText, legalityLine, sideLegality } from './legality'
 import { IDLE_ROOM, type Setup } from './setup'
 
 const boyz = (points: number, more = {}) =>
@@ -19,7 +19,7 @@ const setup = (mine: Setup['list'], choices: Partial<SetupChoices> = {}): Setup 
   room: IDLE_ROOM,
   usual: { tracking: 'automatic', battlePoints: false, manualDraws: false, oppManualDraws: false },
 })
-const messages = (legality: ReturnType<typeof armyLegality>) => legality.errors.map(findingText)
+const messages = (legality: ReturnType<typeof armyLegality>) => legality.errors.map(legalityIssueText)
 
 test('a list is checked for the size that is played, not for the one it was built for', () => {
   const tooLarge = armyLegality(setup(boyz(2150, { pointsLimit: 3000 })), 'me')
@@ -74,7 +74,7 @@ test('a Combat Patrol is legal only in Combat Patrol games, and other lists only
 
 test('two armies share one points limit, and each may use half of it', () => {
   const pair = { doubles: true, myPartnerArmy: rosterToShared(boyz(1000, { name: 'Second' })) } as const
-  const force = forceLegality(setup(boyz(1050, { name: 'First' }), pair), 'me')
+  const force = sideLegality(setup(boyz(1050, { name: 'First' }), pair), 'me')
   expect(force).toMatchObject({ known: true, points: 2050, listName: 'First + Second' })
   expect(force.errors.map(({ message }) => message)).toEqual(
     expect.arrayContaining([

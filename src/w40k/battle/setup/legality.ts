@@ -212,7 +212,7 @@ function pairLegality(setup: Setup, side: Side): ArmyLegality {
 }
 
 /** Checks everything that a side brings: one army, or two in doubles. */
-export const forceLegality = (setup: Setup, side: Side): ArmyLegality =>
+export const sideLegality = (setup: Setup, side: Side): ArmyLegality =>
   setup.choices.doubles ? pairLegality(setup, side) : armyLegality(setup, side)
 
 /** The first error, and how many more there are; undefined if there are none or nothing can be checked. */
@@ -224,5 +224,5 @@ export function legalityLine({ known, errors: [first, ...rest] }: ArmyLegality):
     : message
 }
 
-export const findingText = ({ message, detail }: Finding): string =>
+export const legalityIssueText = ({ message, detail }: Finding): string =>
   detail ? joinWithColon(message, detail) : message

@@ -44,4 +44,4 @@ export const withoutLeaderSentences = (text: string): string => text.replace(LEA
 /** Whether the rule is resolved only once, however many units have it. */
 export const resolvedOncePerArmy = (text: string): boolean => ONCE_PER_ARMY.some((form) => form.test(text))
 
-export const choosesForWholeBattle = (text: string): boolean => FORMATIONS_FOR_BATTLE.test(text)
+export const isChoiceForWholeBattle = (text: string): boolean => FORMATIONS_FOR_BATTLE.test(text)

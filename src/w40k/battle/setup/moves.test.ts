@@ -5,7 +5,13 @@ import { rosterToShared } from '@/w40k/sharing/sharedArmy'
 import { battle } from '../testing'
 import { armyMoves } from './armyMoves'
 import { initialChoices, type SetupChoices } from './choices'
-import { hasMovesLeft, type MoveOrders, moveOrders, preBattleMoves, withMoveTicked } from './moves'
+import {
+  hasPreBattleMovesLeft,
+  type PreBattleMovesByStep,
+  preBattleMoves,
+  preBattleMovesByStep,
+  withMoveTicked,
+} from './moves'
 import { IDLE_ROOM, type Setup } from './setup'
 
 const marines = (units: RosterUnit[], more: Partial<Roster> = {}) =>
@@ -66,9 +72,9 @@ const mine = marines([
 ])
 const theirs = rosterToShared({ ...mine, id: 'theirs' })
 
-const firstSides = (choices: Partial<SetupChoices>, order: keyof MoveOrders) => {
+const firstSides = (choices: Partial<SetupChoices>, order: keyof PreBattleMovesByStep) => {
   const now = setup(mine, { opponentArmy: theirs, ...choices })
-  return moveOrders(now)[order].map(({ side }) => side)
+  return preBattleMovesByStep(now)[order].map(({ side }) => side)
 }
 
 test('the defender sets up first and the attacker redeploys first, then they take turns', () => {
@@ -82,18 +88,18 @@ test('every move has to be ticked off, even if both players have the same list',
   const moves = preBattleMoves(now)
   expect(new Set(moves.map(({ id }) => id)).size).toBe(moves.length)
   for (const { id } of moves) {
-    expect(hasMovesLeft(now)).toBe(true)
+    expect(hasPreBattleMovesLeft(now)).toBe(true)
     now = { ...now, choices: withMoveTicked(now, id) }
   }
-  expect(hasMovesLeft(now)).toBe(false)
+  expect(hasPreBattleMovesLeft(now)).toBe(false)
   expect(preBattleMoves({ ...now, battle: battle() })).toEqual([])
 })
 
 test('on a linked phone, only the moves of its own list and of a teammate without a phone have to be ticked off', () => {
   const boyz = list([entry('boyz')], { id: 'mine' })
-  expect(hasMovesLeft(setup(boyz, { opponentArmy: theirs }))).toBe(true)
-  expect(hasMovesLeft(setup(boyz, { opponentArmy: theirs, linkedCode: 'R' }))).toBe(false)
+  expect(hasPreBattleMovesLeft(setup(boyz, { opponentArmy: theirs }))).toBe(true)
+  expect(hasPreBattleMovesLeft(setup(boyz, { opponentArmy: theirs, linkedCode: 'R' }))).toBe(false)
   const pair = { doubles: true, myPartnerArmy: theirs, linkedCode: 'R' } as const
-  expect(hasMovesLeft(setup(boyz, pair))).toBe(false)
-  expect(hasMovesLeft(setup(boyz, { ...pair, soloTeam: true }))).toBe(true)
+  expect(hasPreBattleMovesLeft(setup(boyz, pair))).toBe(false)
+  expect(hasPreBattleMovesLeft(setup(boyz, { ...pair, soloTeam: true }))).toBe(true)
 })

@@ -6,7 +6,7 @@ import { sharedArmyToRoster } from '@/w40k/lists/armyAsList'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { type ArmyMove, armyMoves, type MoveKind } from './armyMoves'
 import type { SetupChoices } from './choices'
-import { type Setup, setupPlayRules } from './setup'
+import { playRulesOfSetup, type Setup } from './setup'
 
 // The moves of all armies before the first turn, in the order in which the players make them.
 
@@ -78,14 +78,14 @@ function alternate(moves: readonly PreBattleMove[], first: Side | undefined): Pr
 
 const ofKind = (moves: readonly PreBattleMove[], kind: MoveKind) => moves.filter((move) => move.kind === kind)
 
-export interface MoveOrders {
+export interface PreBattleMovesByStep {
   formations: PreBattleMove[]
   deploy: PreBattleMove[]
   redeploy: PreBattleMove[]
   afterFirstTurn: PreBattleMove[]
 }
 
-export function moveOrders(setup: Setup): MoveOrders {
+export function preBattleMovesByStep(setup: Setup): PreBattleMovesByStep {
   const moves = preBattleMoves(setup)
   const { defender, firstTurn } = setup.choices
   const before = moves.filter(({ afterFirstTurn }) => !afterFirstTurn)
@@ -94,7 +94,7 @@ export function moveOrders(setup: Setup): MoveOrders {
     formations: alternate(ofKind(before, 'formations'), undefined),
     deploy: alternate(ofKind(before, 'infiltrators'), defender),
     redeploy: alternate(ofKind(before, 'redeploy'), defender && flip(defender)),
-    afterFirstTurn: (setupPlayRules(setup).scoutsInTurns ? alternate : sideBySide)(
+    afterFirstTurn: (playRulesOfSetup(setup).scoutsInTurns ? alternate : sideBySide)(
       [...ofKind(after, 'redeploy'), ...ofKind(after, 'scouts')],
       firstTurn,
     ),
@@ -119,7 +119,7 @@ export function withMoveTicked({ choices }: Setup, id: string): SetupChoices {
 
 /** All moves, in the order in which they are made. */
 export function movesInOrder(setup: Setup): PreBattleMove[] {
-  const { formations, deploy, redeploy, afterFirstTurn } = moveOrders(setup)
+  const { formations, deploy, redeploy, afterFirstTurn } = preBattleMovesByStep(setup)
   return [...formations, ...deploy, ...redeploy, ...afterFirstTurn]
 }
 
@@ -127,7 +127,7 @@ export function movesInOrder(setup: Setup): PreBattleMove[] {
 export const ownMovesLeft = (setup: Setup): PreBattleMove[] =>
   preBattleMoves(setup).filter((move) => canTick(setup, move) && !setup.choices.prepDone?.includes(move.id))
 
-export const hasMovesLeft = (setup: Setup): boolean => ownMovesLeft(setup).length > 0
+export const hasPreBattleMovesLeft = (setup: Setup): boolean => ownMovesLeft(setup).length > 0
 
 /** The units that move together, such as "Boyz + Warboss". */
 export const movingUnits = ({ unit, riders }: PreBattleMove): string =>

@@ -13,7 +13,7 @@ import { defaultDp } from '@/w40k/lists/loadout/points'
 import { editionRules } from '@/w40k/lists/playRules'
 import { patrolSharedArmy } from '@/w40k/sharing/patrolArmy'
 import type { SetupChoices } from './choices'
-import { playedGameType, type Setup, setupPlayRules } from './setup'
+import { playedGameType, playRulesOfSetup, type Setup } from './setup'
 
 type ListAndChoices = Pick<Setup, 'choices' | 'list'>
 
@@ -119,7 +119,7 @@ export function opponentDetachmentOffers(setup: Setup): { offers: DetachmentOffe
   const { opponentDetachments: names, pointsLimit } = setup.choices
   const offered = detachmentsOf(setup)
   const used = offered.filter(({ name }) => names.includes(name)).reduce((sum, { dp = 0 }) => sum + dp, 0)
-  const counts = !setupPlayRules(setup).detachments.single && names.length > 0
+  const counts = !playRulesOfSetup(setup).detachments.single && names.length > 0
   const offers = offered.map((detachment) => {
     const chosen = names.includes(detachment.name)
     const tooDear = used + (detachment.dp ?? 0) > defaultDp(pointsLimit)
@@ -139,4 +139,4 @@ export function withDetachmentToggled(
 }
 
 export const toggledOpponentDetachments = (setup: Setup, name: string): string[] =>
-  withDetachmentToggled(setup.choices.opponentDetachments, name, setupPlayRules(setup).detachments)
+  withDetachmentToggled(setup.choices.opponentDetachments, name, playRulesOfSetup(setup).detachments)

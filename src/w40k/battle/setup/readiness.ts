@@ -3,15 +3,15 @@ import { trk } from '@/i18n/tr'
 import { isPatrol, rosterPatrol } from '@/w40k/lists/formats/patrolLists'
 import { playsInArena } from './battlefield'
 import { myDisposition, needsSharedMission, needsTwist, primaryMissions } from './missions'
-import { hasMovesLeft } from './moves'
+import { hasPreBattleMovesLeft } from './moves'
 import { armyOfOtherEdition, opponentDetachments, opponentDisposition, opponentPatrolBox } from './opponent'
 import {
+  firstTurnAgreement,
   fixedMissionsOf,
-  playedFirstTurn,
   playedGameType,
+  playRulesOfSetup,
   type Setup,
   secondaryModeOf,
-  setupPlayRules,
 } from './setup'
 import type { StepKey } from './steps'
 
@@ -23,7 +23,7 @@ const isPatrolGame: Test = (setup) => playedGameType(setup) === 'combat-patrol'
 const withCards =
   (test: Test): Test =>
   (setup) =>
-    setupPlayRules(setup).missionCards && test(setup)
+    playRulesOfSetup(setup).missionCards && test(setup)
 
 /** A check that Combat Patrol games skip: detachments and a disposition are only chosen in other games. */
 const outsidePatrols =
@@ -44,7 +44,7 @@ const lacksSecondaries = withCards(
   (setup) => lacksCards(setup, 'me') || (!setup.choices.linkedCode && lacksCards(setup, 'opponent')),
 )
 
-const clashes: Test = (setup) => playedFirstTurn(setup).clash !== undefined
+const clashes: Test = (setup) => firstTurnAgreement(setup).clash !== undefined
 
 /** Details of the opponent that may still be missing, in the order in which the note lists them. */
 const OPPONENT_LACKS = [
@@ -76,7 +76,7 @@ const OPPONENT_LACKS = [
 ] as const
 
 /** The first thing that keeps the battle from beginning, and the step in which to settle it. */
-export interface BeginNeed {
+export interface BattleStartBlocker {
   label: string
   step: StepKey
   /** The player still has to fill in a text field, which gets the focus when the step opens. */
@@ -84,7 +84,7 @@ export interface BeginNeed {
 }
 
 /** Everything that can keep a battle from beginning, in the order in which it is shown to the player. */
-const NEEDS: readonly (BeginNeed & { missing: Test })[] = [
+const NEEDS: readonly (BattleStartBlocker & { missing: Test })[] = [
   { label: trk('Resolve First Turn'), step: 'first-turn', missing: clashes },
   { label: trk('Select an army'), step: 'muster', missing: lacksList },
   { label: trk('Your army has no units'), step: 'muster', missing: lacksUnits },
@@ -106,14 +106,19 @@ const NEEDS: readonly (BeginNeed & { missing: Test })[] = [
   { label: trk('Pick the shared mission'), step: 'mission', missing: needsSharedMission },
   { label: trk('Choose the Twist'), step: 'mission', missing: needsTwist },
   { label: trk('Pick a secondary'), step: 'secondaries', missing: lacksSecondaries },
-  { label: trk('Tick off the moves before the first turn'), step: 'first-turn', missing: hasMovesLeft },
+  {
+    label: trk('Tick off the moves before the first turn'),
+    step: 'first-turn',
+    missing: hasPreBattleMovesLeft,
+  },
 ]
 
 /** The first thing that is still missing; undefined once the battle can begin. */
-export const beginNeed = (setup: Setup): BeginNeed | undefined => NEEDS.find(({ missing }) => missing(setup))
+export const battleStartBlocker = (setup: Setup): BattleStartBlocker | undefined =>
+  NEEDS.find(({ missing }) => missing(setup))
 
-export const beginNeedExceptMoves = (setup: Setup): BeginNeed | undefined =>
-  NEEDS.find(({ missing }) => missing !== hasMovesLeft && missing(setup))
+export const startBlockerExceptMoves = (setup: Setup): BattleStartBlocker | undefined =>
+  NEEDS.find(({ missing }) => missing !== hasPreBattleMovesLeft && missing(setup))
 
 /** The details missing in the chosen list itself, as texts for `tr`. */
 export const missingListDetails = (setup: Setup): string[] => [

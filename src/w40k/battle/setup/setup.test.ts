@@ -12,9 +12,9 @@ import { consistentChoices, withListThatExists } from './consistentChoices'
 import { formListAfterBattleChange, takeBattleSetup } from './followBattle'
 import { primaryMissions } from './missions'
 import { opponentArmyAtBegin, opponentDetachmentOffers, toggledOpponentDetachments } from './opponent'
-import { beginNeed, missingOpponentDetails, stepDone } from './readiness'
+import { battleStartBlocker, missingOpponentDetails, stepDone } from './readiness'
 import { IDLE_ROOM, type Setup } from './setup'
-import { stepOrNext, stepsFor } from './steps'
+import { stepOrNextAvailableStep, stepsFor } from './steps'
 
 const mine = list([entry('boyz')], {
   id: 'mine',
@@ -120,13 +120,13 @@ test.each<[string, Partial<SetupChoices>, Partial<Setup>, string, string]>([
   (title, choices, more, label, step) => {
     const room = title.includes('clash') ? { phase: 'connected', theirFirstTurn: 'me' } : IDLE_ROOM
     const now = setup({ ...whole, ...choices }, { room: room as Setup['room'], ...more })
-    expect(beginNeed(now)).toMatchObject({ label, step })
+    expect(battleStartBlocker(now)).toMatchObject({ label, step })
   },
 )
 
 test('nothing is missing once everything is chosen, and a running battle needs no twist', () => {
-  expect(beginNeed(setup())).toBeUndefined()
-  expect(beginNeed(setup({ ...whole, gameType: 'kotc' }, { battle: battle() }))).toBeUndefined()
+  expect(battleStartBlocker(setup())).toBeUndefined()
+  expect(battleStartBlocker(setup({ ...whole, gameType: 'kotc' }, { battle: battle() }))).toBeUndefined()
   expect(stepsFor(undefined).every(({ key }) => stepDone(setup(), key))).toBe(true)
   expect(missingOpponentDetails(setup({ opponentName: ' Ana ' }))).toEqual([
     'faction',
@@ -138,18 +138,18 @@ test('nothing is missing once everything is chosen, and a running battle needs n
 test('a twist that was chosen before the game became a Combat Patrol is ignored', () => {
   const boxes = { ...whole, gameType: 'combat-patrol', twist: 'Mirrored World' } as const
   const list = { ...mine, gameType: 'combat-patrol', patrolId: patrolsFor('11e', 'orks')[0]!.id } as const
-  expect(beginNeed(setup(boxes, { list }))).toBeUndefined()
+  expect(battleStartBlocker(setup(boxes, { list }))).toBeUndefined()
   expect(begun(boxes).twist).toBeUndefined()
 })
 
 test('a game type is ignored if the list’s edition doesn’t have it', () => {
   const old = { ...mine, edition: '10e' as const }
-  expect(beginNeed(setup({ ...whole, gameType: 'kotc' }, { list: old }))).toBeUndefined()
+  expect(battleStartBlocker(setup({ ...whole, gameType: 'kotc' }, { list: old }))).toBeUndefined()
 })
 
 test('if a game has no secondaries step, the next step is shown instead', () => {
   const steps = stepsFor('combat-patrol')
-  expect([steps.length, stepOrNext(steps, 'secondaries').key, steps[2]!.panels]).toEqual([
+  expect([steps.length, stepOrNextAvailableStep(steps, 'secondaries').key, steps[2]!.panels]).toEqual([
     6,
     'first-turn',
     ['primary'],

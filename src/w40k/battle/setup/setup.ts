@@ -18,7 +18,7 @@ export interface UsualChoices {
 }
 
 /** One phone's settings for the table that all players share. `defender` is from that phone's point of view. */
-export interface TableChoices {
+export interface GamingTableChoices {
   terrainLayout?: LayoutLetter
   twist?: string
   defender?: Side
@@ -29,7 +29,7 @@ export interface BattleRoom {
   phase: 'idle' | 'waiting' | 'connected'
   /** Who goes first, from the other phone's point of view. */
   theirFirstTurn?: Side
-  theirTable?: TableChoices
+  theirTable?: GamingTableChoices
   /** Ids of the moves before the battle that are ticked on other phones. */
   peerDone?: ReadonlySet<string>
 }
@@ -58,7 +58,7 @@ export const playedGameType = ({ choices, list }: Setup): GameType | undefined =
   playRulesOf({ edition: list?.edition, gameType: choices.gameType }).format && choices.gameType
 
 /** The rules of the chosen list's edition, adapted to the game's format. */
-export const setupPlayRules = (setup: Setup): PlayRules =>
+export const playRulesOfSetup = (setup: Setup): PlayRules =>
   playRulesOf({ edition: rosterEdition(setup.list), gameType: playedGameType(setup) })
 
 /**
@@ -69,19 +69,19 @@ export const playableLists = (lists: readonly Roster[], battle: BattleSession | 
 
 /** The twist in play. One that was chosen before the game became a Combat Patrol is ignored. */
 export const playedTwist = (setup: Setup): string | undefined =>
-  playedGameType(setup) === 'combat-patrol' || !setupPlayRules(setup).missionCards
+  playedGameType(setup) === 'combat-patrol' || !playRulesOfSetup(setup).missionCards
     ? undefined
     : setup.choices.twist || undefined
 
 /** The terrain layout in play. Layouts belong to the mission cards, so it is undefined in games without them. */
 export const playedLayout = (setup: Setup) =>
-  setupPlayRules(setup).missionCards ? setup.choices.terrainLayout : undefined
+  playRulesOfSetup(setup).missionCards ? setup.choices.terrainLayout : undefined
 
-export const playedFirstTurn = ({ choices, room }: Setup) =>
+export const firstTurnAgreement = ({ choices, room }: Setup) =>
   firstTurnLines(choices.firstTurn, room.phase === 'connected' ? room.theirFirstTurn : undefined)
 
 /** Name of the event or tournament whose game can't be set up until the running battle is over. */
-export function waitingEventName({ choices, battle }: Setup): string | undefined {
+export function eventWaitingForBattleEnd({ choices, battle }: Setup): string | undefined {
   const { eventId, eventPairingId, eventName, tournament } = choices
   if (!battle) return undefined
   if (eventId) {

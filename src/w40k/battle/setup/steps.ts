@@ -124,7 +124,7 @@ export function stepsFor(game: GameType | undefined, missionCards = true): reado
 }
 
 /** The step with this key or, if the game doesn't have that step, the next one. */
-export function stepOrNext(steps: readonly SetupStep[], key: StepKey): SetupStep {
+export function stepOrNextAvailableStep(steps: readonly SetupStep[], key: StepKey): SetupStep {
   const from = SETUP_STEPS.findIndex((step) => step.key === key)
   const following = SETUP_STEPS.slice(from).map((step) => step.key)
   return steps.find((step) => following.includes(step.key)) ?? steps.at(-1)!

@@ -3,7 +3,7 @@ import { mergeItems } from '@/sync/merge'
 import type { BattleSession } from '../records'
 import { army, battle } from '../testing'
 import { migrateBattleRecord, recordFromSession } from './battleRecord'
-import { BATTLES } from './savedBattles'
+import { BATTLE_ITEM_KIND } from './savedBattles'
 import { readBattle } from './sessionText'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
@@ -69,7 +69,7 @@ test('a battle from the cloud has the id and time of its row, and a row without 
     { ...row, id: 'b', data: null },
     { ...row, id: 'c', data: [1] },
   ]
-  const merged = mergeItems(BATTLES, { items: [], pending: [] }, rows)
+  const merged = mergeItems(BATTLE_ITEM_KIND, { items: [], pending: [] }, rows)
   expect(merged.map(({ id, updatedAt }) => [id, updatedAt])).toEqual([['a', row.updated_at]])
 })
 

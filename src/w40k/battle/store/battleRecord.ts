@@ -1,7 +1,15 @@
 import { isSameJson, withFields } from '@/basics/fields'
 import { asGameResult, resultFromScores } from '@/basics/gameResult'
 import { genId } from '@/basics/ids'
-import { asRecord, asText, type Fields, finiteNumber, isMapOf, keepOnly, within } from '@/basics/readers'
+import {
+  asRecord,
+  asText,
+  finiteNumber,
+  isMapOf,
+  type UnknownRecord,
+  validEntries,
+  within,
+} from '@/basics/readers'
 import { healClockTotals } from '@/battle/clock'
 import { flip, isSide, type Side } from '@/battle/sides'
 import { tr, trk } from '@/i18n/tr'
@@ -15,7 +23,7 @@ import type { BattleRecord, BattleResult, BattleSession } from '../records'
 import { loggedSecondaryEvents } from '../rules/cards/secondaryEvents'
 import { teamLabel } from '../rules/formats/teams'
 import { recordedTwistDp } from '../rules/formats/twistPoints'
-import { highWaterOf, LAST_ROUND } from '../rules/positions'
+import { furthestPositionOf, LAST_ROUND } from '../rules/positions'
 import { battleReadySides, finalScores, resultOf } from '../rules/results'
 import { healTournamentTag, isArchivedList, readPrimaryByRound } from './readers'
 
@@ -35,11 +43,12 @@ export function todayISO(now = new Date()): string {
 export type NewBattleRecord = Omit<BattleRecord, 'id' | 'createdAt' | 'updatedAt'>
 
 function wasCompleted(session: BattleSession): boolean {
-  const { round, activeTurn, phase } = highWaterOf(session)
+  const { round, activeTurn, phase } = furthestPositionOf(session)
   return round >= LAST_ROUND && phase === 'end' && activeTurn === flip(session.firstTurn)
 }
 
-const names = (value: unknown): string[] => keepOnly(value, (name) => typeof name === 'string' && name !== '')
+const names = (value: unknown): string[] =>
+  validEntries(value, (name) => typeof name === 'string' && name !== '')
 
 const NO_FORMAT: Partial<BattleRecord> = {
   doubles: undefined,
@@ -104,7 +113,7 @@ export function recordFromSession(session: BattleSession): NewBattleRecord {
     tournament: session.eventId ? undefined : healTournamentTag(session.tournament),
     roomCode: session.roomCode ?? session.linkRoomCode,
     awaitsOpponent: session.roomCode !== undefined || undefined,
-    linkedRounds: session.roomCode ? highWaterOf(session).round : session.linkedRounds,
+    linkedRounds: session.roomCode ? furthestPositionOf(session).round : session.linkedRounds,
     battleReady: battleReadySides(session).me,
     crusadeGame: session.crusadeGame,
 
@@ -127,7 +136,7 @@ export function recordFromSession(session: BattleSession): NewBattleRecord {
     ...formatFields(session),
 
     completed: wasCompleted(session),
-    roundsPlayed: highWaterOf(session).round,
+    roundsPlayed: furthestPositionOf(session).round,
     primaryByRound: session.primaryByRound,
     secondaryEvents: loggedSecondaryEvents(session),
     cpLog: session.cpLog.slice(-MAX_LEDGER_ENTRIES),
@@ -159,7 +168,7 @@ export function listAsPlayed(
  * The fields that stay in a record when its battle is resumed and ends again: the date, the list as it was played (it
  * may have been changed for the next battle since), and what was changed in the log.
  */
-export function keptFromLog(record: BattleRecord, next: NewBattleRecord): Partial<BattleRecord> {
+export function fieldsKeptFromRecord(record: BattleRecord, next: NewBattleRecord): Partial<BattleRecord> {
   const { date, tournament, clock, opponentListAdded } = record
   const { myList, myListCode, myUnits } = record.myList && record.rosterId === next.rosterId ? record : next
   const { opponentList, opponentListPrivate, opponentFactionId, opponentDetachments } = record
@@ -216,7 +225,7 @@ export function correctedScores(
 const textOr = (value: unknown, otherwise: string): string =>
   typeof value === 'string' && value ? value : otherwise
 
-const readResult = ({ result, conceded }: Fields, mine: number, theirs: number): BattleResult =>
+const readResult = ({ result, conceded }: UnknownRecord, mine: number, theirs: number): BattleResult =>
   asGameResult(result) ?? resultFromScores(mine, theirs, isSide(conceded) ? conceded : undefined)
 
 /** Fields that are either absent or a text. */
@@ -236,7 +245,7 @@ const OPTIONAL_TEXTS = [
   'organizerName',
 ] as const
 
-const optionalTexts = (stored: Fields): Partial<BattleRecord> =>
+const optionalTexts = (stored: UnknownRecord): Partial<BattleRecord> =>
   Object.fromEntries(OPTIONAL_TEXTS.map((field) => [field, asText(stored[field])]))
 
 const readNames = (value: unknown) => (Array.isArray(value) ? names(value) : undefined)
@@ -248,7 +257,7 @@ const readList = (value: unknown) => (isArchivedList(value) ? (value as Archived
 const isRow = (value: unknown) => asRecord(value) !== undefined
 
 const readLog = <T>(value: unknown): T[] | undefined =>
-  value === undefined || value === null ? undefined : keepOnly<T>(value, isRow)
+  value === undefined || value === null ? undefined : validEntries<T>(value, isRow)
 
 /**
  * Validates battles from the device's storage and from the cloud; undefined for anything else. A sound record is
@@ -284,7 +293,7 @@ export function migrateBattleRecord(value: unknown): BattleRecord | undefined {
     result: readResult(stored, myScore, opponentScore),
     roundsPlayed: rounds >= 1 ? within(rounds, 1, LAST_ROUND) : undefined,
     primaryByRound: readPrimaryByRound(asRecord(stored.primaryByRound) ?? {}),
-    secondaryEvents: keepOnly(stored.secondaryEvents, isRow),
+    secondaryEvents: validEntries(stored.secondaryEvents, isRow),
     cpLog: readLog(stored.cpLog),
     destroyedLog: readLog(stored.destroyedLog),
     armyChoices: readLog(stored.armyChoices),
@@ -293,5 +302,5 @@ export function migrateBattleRecord(value: unknown): BattleRecord | undefined {
     noteEdits: readNames(stored.noteEdits),
   }
   const isSound = Object.entries(repaired).every(([name, value]) => isSameJson(value, stored[name]))
-  return (isSound ? stored : withFields(stored, repaired as Fields)) as unknown as BattleRecord
+  return (isSound ? stored : withFields(stored, repaired as UnknownRecord)) as unknown as BattleRecord
 }

@@ -13,14 +13,14 @@ import type { BattleRecord, BattleSession, SessionPatch } from '../records'
 import { applySessionPatch, type SessionChange } from '../rules/sessionPatch'
 import {
   correctedScores,
+  fieldsKeptFromRecord,
   genBattleId,
-  keptFromLog,
   listAsPlayed,
   type NewBattleRecord,
   recordFromSession,
 } from './battleRecord'
 import { createEndedBattle } from './endedBattle'
-import { BATTLES, battleCloud } from './savedBattles'
+import { BATTLE_ITEM_KIND, battleCloud } from './savedBattles'
 import { BATTLE_STORE_CONFIG } from './sessionText'
 import { clearSetupDraft, getSetupDraft } from './setupDraft'
 
@@ -45,7 +45,7 @@ const isNewNote = ({ notes }: BattleRecord, patch: Partial<BattleRecord>): boole
 
 /** The battle log of the present user and the battle that is being played. */
 export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRecord> = battleCloud) {
-  const log = createSyncedStore(storage, BATTLES, cloud)
+  const log = createSyncedStore(storage, BATTLE_ITEM_KIND, cloud)
   const logged = createSignal<BattleRecord>()
   const rescored = createSignal<BattleRecord>()
   const running = createRunningBattle(BATTLE_STORE_CONFIG, storage, log.queue, (session) =>
@@ -88,7 +88,7 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     const last = ended.get()
     operations.updateBattle(known.id, {
       ...fields,
-      ...keptFromLog(known, fields),
+      ...fieldsKeptFromRecord(known, fields),
       ...(last?.id === known.id && correctedScores(known, fields, last.session)),
     })
     return known.id

@@ -1,11 +1,11 @@
 import { expect, vi } from 'vitest'
 import { playRandomCourses } from '@/platform/testing/courses'
 import type { ItemCloud } from '@/sync/syncedStore'
-import { accountWith, onSomeDevice, type TestAccount, type TestApp } from '@/sync/testing/devices'
+import { accountWith, moveOnRandomDevice, type TestAccount, type TestApp } from '@/sync/testing/devices'
 import { musterArmy } from '@/w40k/lists/crusade/muster'
-import { type CrusadeList, currentTimeAndIds } from '@/w40k/lists/crusade/records'
+import { type CrusadeList, newEntryTimeAndIds } from '@/w40k/lists/crusade/records'
 import { settleBattleTx } from '@/w40k/lists/crusade/settle'
-import { draftToSettlement, newSettleDraft, setDraftUnit } from '@/w40k/lists/crusade/settleDraft'
+import { draftToSettlement, newBattleSettlementDraft, setDraftUnit } from '@/w40k/lists/crusade/settleDraft'
 import { addHonourTx, buyRequisitionTx, setMusterTx } from '@/w40k/lists/crusade/transactions'
 import { unitFacts } from '@/w40k/lists/crusade/unitCard'
 import { crusadeForce, entry, list } from '@/w40k/lists/testing'
@@ -29,7 +29,7 @@ const account = await accountWith(
     ...(await import('@/w40k/lists/operations')),
     ...(await import('./battleStore')),
   }),
-  ({ createListStore, listOperations, createBattleStore }, storage, cloud) => {
+  ({ createListStore, createListOperations, createBattleStore }, storage, cloud) => {
     const lists = createListStore(storage, tableOf(cloud, isList))
     const log = createBattleStore(
       storage,
@@ -37,7 +37,7 @@ const account = await accountWith(
     )
     const offers = () => [lists, log].filter((store) => store.data.getState().offer)
     return {
-      ...listOperations(lists),
+      ...createListOperations(lists),
       ...log,
       lists: () => lists.data.getState().items,
       now: () => log.data.getState(),
@@ -76,11 +76,11 @@ const now = () => new Date().toISOString()
 
 // ---- What players do ----
 
-type Act = Parameters<typeof onSomeDevice<Store, Table>>[0]
+type Act = Parameters<typeof moveOnRandomDevice<Store, Table>>[0]
 
 /** Performs an action on some device. Does nothing if the device is signed out, and so doesn't have the force. */
 const doing = (act: Act) =>
-  onSomeDevice<Store, Table>((app, ...others) => (forceOf(app.store) ? act(app, ...others) : undefined))
+  moveOnRandomDevice<Store, Table>((app, ...others) => (forceOf(app.store) ? act(app, ...others) : undefined))
 
 const musters = doing(({ store }, table, chance) => {
   const force = forceOf(store)
@@ -156,7 +156,7 @@ const settles = doing(async ({ store }, { fought, gains }, chance) => {
   const force = forceOf(store)
   const record = chance.oneOf(unsettledCrusadeGames(battles, force, store.getRoster))
   if (!record || session?.endedAs === record.id) return
-  let draft = newSettleDraft(crusadeGameOf(record, store.getRoster)!, record)
+  let draft = newBattleSettlementDraft(crusadeGameOf(record, store.getRoster)!, record)
   const asked = draft.units.filter(({ gone }) => !gone)
   const there = fought.get(record.id)!.filter((uid) => force.units.some((unit) => unit.uid === uid))
   const fell = (uid: string) => record.destroyedLog!.some((row) => row.uid === uid)
@@ -171,7 +171,7 @@ const settles = doing(async ({ store }, { fought, gains }, chance) => {
   await vi.advanceTimersByTimeAsync(chance.below(3000))
   const settlement = draftToSettlement(draft)
   store.updateCrusade(FORCE, (roster) =>
-    settleBattleTx(roster, settlement, unitFacts(roster), currentTimeAndIds()),
+    settleBattleTx(roster, settlement, unitFacts(roster), newEntryTimeAndIds()),
   )
   const { id } = forceOf(store).crusade.log.find(({ battleId }) => battleId === record.id)!
   if (!gains.has(id)) gains.set(id, gained)
@@ -181,13 +181,13 @@ const settles = doing(async ({ store }, { fought, gains }, chance) => {
 const earnsHonour = doing(({ store }, table, chance) => {
   const { uid } = chance.oneOf(forceOf(store).units)
   const honour = { kind: 'custom', name: `honour ${++table.deeds}`, points: 1 } as const
-  store.updateCrusade(FORCE, (roster) => addHonourTx(roster, uid, honour, currentTimeAndIds()))
+  store.updateCrusade(FORCE, (roster) => addHonourTx(roster, uid, honour, newEntryTimeAndIds()))
   table.honours.add(honour.name)
   return `gives ${uid} ${honour.name}`
 })
 
 const raisesLimit = doing(({ store }) => {
-  store.updateCrusade(FORCE, (roster) => buyRequisitionTx(roster, 'supply', currentTimeAndIds()))
+  store.updateCrusade(FORCE, (roster) => buyRequisitionTx(roster, 'supply', newEntryTimeAndIds()))
   return 'raises the Supply Limit'
 })
 

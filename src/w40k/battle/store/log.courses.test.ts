@@ -1,6 +1,6 @@
 import { expect } from 'vitest'
 import { playRandomCourses } from '@/platform/testing/courses'
-import { accountWith, onSomeDevice, type TestAccount } from '@/sync/testing/devices'
+import { accountWith, moveOnRandomDevice, type TestAccount } from '@/sync/testing/devices'
 import { battle } from '../testing'
 import type { BattleStore } from './battleStore'
 
@@ -36,14 +36,14 @@ function score({ games }: Table, id: string, points: number, former?: number) {
   games.set(id, { ...game, scores: game.scores.add(points) })
 }
 
-const begins = onSomeDevice<BattleStore, Table>(({ store }, table) => {
+const begins = moveOnRandomDevice<BattleStore, Table>(({ store }, table) => {
   if (store.data.getState().session || battles(store).length > 1) return
   const opponentName = `opponent ${++table.entries}`
   store.startSession(battle({ opponentName, startedAt: new Date().toISOString() }))
   return `begins against ${opponentName}`
 })
 
-const ends = onSomeDevice<BattleStore, Table>(({ store, device }, table) => {
+const ends = moveOnRandomDevice<BattleStore, Table>(({ store, device }, table) => {
   const { session } = store.data.getState()
   if (!session) return
   const points = ++table.entries
@@ -61,7 +61,7 @@ const ends = onSomeDevice<BattleStore, Table>(({ store, device }, table) => {
   return `ends against ${session.opponentName} with ${points}`
 })
 
-const goesOn = onSomeDevice<BattleStore, Table>(({ store }, table) => {
+const goesOn = moveOnRandomDevice<BattleStore, Table>(({ store }, table) => {
   const last = battles(store).find(({ id }) => store.canReopen(id))
   if (!last) return
   store.reopenBattle(last.id)
@@ -69,7 +69,7 @@ const goesOn = onSomeDevice<BattleStore, Table>(({ store }, table) => {
   return `goes on against ${last.opponentName}`
 })
 
-const notes = onSomeDevice<BattleStore, Table>(({ store }, table, chance) => {
+const notes = moveOnRandomDevice<BattleStore, Table>(({ store }, table, chance) => {
   const record = chance.oneOf(battles(store))
   if (!record) return
   const note = `note ${++table.entries}.`
@@ -84,7 +84,7 @@ const notes = onSomeDevice<BattleStore, Table>(({ store }, table, chance) => {
   return `adds ${note} to ${record.opponentName}`
 })
 
-const corrects = onSomeDevice<BattleStore, Table>(({ store }, table, chance) => {
+const corrects = moveOnRandomDevice<BattleStore, Table>(({ store }, table, chance) => {
   const record = chance.oneOf(battles(store))
   if (!record) return
   const points = ++table.entries
@@ -93,7 +93,7 @@ const corrects = onSomeDevice<BattleStore, Table>(({ store }, table, chance) => 
   return `corrects ${record.opponentName} to ${points}`
 })
 
-const deletes = onSomeDevice<BattleStore, Table>(({ store }, { games, deleted }, chance) => {
+const deletes = moveOnRandomDevice<BattleStore, Table>(({ store }, { games, deleted }, chance) => {
   const record = chance.oneOf(battles(store))
   if (!record || deleted.has(record.id)) return
   store.deleteBattle(record.id)

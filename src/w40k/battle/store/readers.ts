@@ -1,6 +1,5 @@
 import {
   asRecord,
-  type Fields,
   finiteNumber,
   isCount,
   isListOf,
@@ -9,6 +8,7 @@ import {
   isText,
   optional,
   rowOf,
+  type UnknownRecord,
 } from '@/basics/readers'
 import { type BySide, isSide } from '@/battle/sides'
 import { isPhaseId } from '@/w40k/data/phases'
@@ -21,28 +21,28 @@ const ROUNDS = 5
 export const readRounds = (value: unknown): number[] =>
   Array.isArray(value) ? value.slice(0, ROUNDS).map((points) => finiteNumber(points)) : []
 
-export const readPrimaryByRound = ({ me, opponent }: Fields): BySide<number[]> => ({
+export const readPrimaryByRound = ({ me, opponent }: UnknownRecord): BySide<number[]> => ({
   me: readRounds(me),
   opponent: readRounds(opponent),
 })
 
 /** Drops invalid fields; returns the same object if there are none. */
-function keepValidFields(stored: Fields, test: (value: unknown) => boolean): Fields {
+function keepValidFields(stored: UnknownRecord, test: (value: unknown) => boolean): UnknownRecord {
   const fields = Object.entries(stored)
   const known = fields.filter(([, value]) => test(value))
   return known.length === fields.length ? stored : Object.fromEntries(known)
 }
 
-export const readTicks = (stored: Fields) =>
+export const readScoringTicks = (stored: UnknownRecord) =>
   keepValidFields(stored, (value) => {
     const counts = asRecord(value)
     return counts !== undefined && Object.values(counts).every((count) => Number.isFinite(count))
   }) as BattleSession['ticks']
 
-export const readWindowPoints = (stored: Fields) =>
+export const readScoringWindowPoints = (stored: UnknownRecord) =>
   keepValidFields(stored, Number.isFinite) as BattleSession['windowPoints']
 
-export const isUnaskedPosition = rowOf({
+export const isBattlePositionWithHand = rowOf({
   round: isNumber,
   activeTurn: isSide,
   phase: isPhaseId,
@@ -73,7 +73,7 @@ export const isCardRow = rowOf({
   points: optional(isNumber),
   choice: optional(isText),
 })
-export const isPickRow = rowOf({
+export const isArmyChoicePick = rowOf({
   side: isSide,
   owner: optional(isText),
   by: optional(isText),
@@ -81,7 +81,12 @@ export const isPickRow = rowOf({
   option: isText,
   round: isNumber,
 })
-export const isDestroyedRow = rowOf({ side: isSide, name: isText, uid: optional(isText), round: isNumber })
+export const isDestroyedLogEntry = rowOf({
+  side: isSide,
+  name: isText,
+  uid: optional(isText),
+  round: isNumber,
+})
 
 // ---- Lists as they were played ----
 
@@ -102,7 +107,7 @@ export const TOURNAMENT_NAME_MAX = 80
 export const TOURNAMENT_ROUNDS_MAX = 8
 
 export function healTournamentTag(value: unknown): TournamentTag | undefined {
-  const { id, name, rounds, round } = asRecord(value) ?? ({} as Fields)
+  const { id, name, rounds, round } = asRecord(value) ?? ({} as UnknownRecord)
   const valid =
     isName(id, 64) &&
     isName(name, TOURNAMENT_NAME_MAX) &&

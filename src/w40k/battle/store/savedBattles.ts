@@ -1,8 +1,8 @@
 import { withFields } from '@/basics/fields'
 import { createCloudTable } from '@/sync/cloudTable'
-import { accountKeys, type ItemKind } from '@/sync/itemKind'
+import { type ItemKind, userItemStorageKeys } from '@/sync/itemKind'
 import type { BattleRecord } from '../records'
-import { keptFromLog, migrateBattleRecord } from './battleRecord'
+import { fieldsKeptFromRecord, migrateBattleRecord } from './battleRecord'
 
 type Notes = Pick<BattleRecord, 'notes' | 'noteEdits'>
 
@@ -29,7 +29,7 @@ function withLastScores(record: BattleRecord, gone: BattleRecord): BattleRecord 
   if (!gone.scoredAt || (record.scoredAt && record.scoredAt >= gone.scoredAt)) return record
   const { title, notes, noteEdits, crusade, disputeDismissedAt } = record
   const kept = { title, notes, noteEdits, crusade, disputeDismissedAt }
-  return withFields(gone, { ...kept, ...keptFromLog(record, gone) })
+  return withFields(gone, { ...kept, ...fieldsKeptFromRecord(record, gone) })
 }
 
 /** Keeps what players have added to a logged game, and corrected scores, when another version replaces it. */
@@ -57,11 +57,11 @@ function withAdditions(stays: BattleRecord, gone: BattleRecord): BattleRecord {
 }
 
 /** The battle log as the device keeps it. */
-export const BATTLES: ItemKind<BattleRecord, never> = {
+export const BATTLE_ITEM_KIND: ItemKind<BattleRecord, never> = {
   name: 'quorvel.battles',
   read: migrateBattleRecord,
   withRest: withAdditions,
-  keys: accountKeys('quorvel.battles'),
+  keys: userItemStorageKeys('quorvel.battles'),
   oldKeys: { items: 'quorvel.battles.v1', extras: {} },
 }
 

@@ -1,6 +1,6 @@
 import { isSameJson, withFields } from '@/basics/fields'
 import { memoize } from '@/basics/memoize'
-import { asRecord, asTexts, type Fields, finiteNumber, keepOnly, within } from '@/basics/readers'
+import { asRecord, asTexts, finiteNumber, type UnknownRecord, validEntries, within } from '@/basics/readers'
 import type { BattleStoreConfig } from '@/battle/runningBattle'
 import type { BySide } from '@/battle/sides'
 import { isSide } from '@/battle/sides'
@@ -12,14 +12,14 @@ import type { UnitMark } from '@/w40k/lists/unitMarks'
 import type { BattleSession, PendingSetupChange, SideScore } from '../records'
 import { LAST_ROUND } from '../rules/positions'
 import {
+  isArmyChoicePick,
+  isBattlePositionWithHand,
   isCardRow,
-  isDestroyedRow,
+  isDestroyedLogEntry,
   isLedgerRow,
-  isPickRow,
-  isUnaskedPosition,
   readPrimaryByRound,
-  readTicks,
-  readWindowPoints,
+  readScoringTicks,
+  readScoringWindowPoints,
 } from './readers'
 
 const isMark = (value: unknown) => typeof value === 'string' && value !== ''
@@ -27,7 +27,7 @@ const isMark = (value: unknown) => typeof value === 'string' && value !== ''
 /** Cached, so that undo steps which share a value also share its repaired version. */
 const repairs = {
   score: memoize(
-    ({ primary, secondary, cp }: Fields): SideScore => ({
+    ({ primary, secondary, cp }: UnknownRecord): SideScore => ({
       primary: finiteNumber(primary),
       secondary: finiteNumber(secondary),
       cp: finiteNumber(cp),
@@ -35,12 +35,12 @@ const repairs = {
   ),
   list: memoize(readRoster),
   rounds: memoize(readPrimaryByRound),
-  ticks: memoize(readTicks),
-  windowPoints: memoize(readWindowPoints),
+  ticks: memoize(readScoringTicks),
+  windowPoints: memoize(readScoringWindowPoints),
   marks: memoize(
-    ({ me, opponent }: Fields): BySide<UnitMark[]> => ({
-      me: keepOnly(me, isMark),
-      opponent: keepOnly(opponent, isMark),
+    ({ me, opponent }: UnknownRecord): BySide<UnitMark[]> => ({
+      me: validEntries(me, isMark),
+      opponent: validEntries(opponent, isMark),
     }),
   ),
 }
@@ -55,13 +55,16 @@ function readAsk(value: unknown): PendingSetupChange | undefined {
 
 /** Keeps the valid rows of a log; undefined if the battle doesn't have that log. */
 const readLog = (value: unknown, isRow: (entry: unknown) => boolean) =>
-  value === undefined || value === null ? undefined : keepOnly(value, isRow)
+  value === undefined || value === null ? undefined : validEntries(value, isRow)
 
 /**
  * Earlier versions stored null in `windowPoints` for a scoring form that needs no answer. Adds an empty entry to
  * `ticks` for each, which marks the form as answered.
  */
-function withAnswers(ticks: Fields | undefined, windowPoints: Fields = {}): Fields | undefined {
+function withAnswers(
+  ticks: UnknownRecord | undefined,
+  windowPoints: UnknownRecord = {},
+): UnknownRecord | undefined {
   const answered = Object.keys(windowPoints).filter((window) => windowPoints[window] === null)
   return answered.length ? { ...Object.fromEntries(answered.map((window) => [window, {}])), ...ticks } : ticks
 }
@@ -70,24 +73,24 @@ function withAnswers(ticks: Fields | undefined, windowPoints: Fields = {}): Fiel
  * Brings a stored session up to date. Valid values stay the same objects, so that a session and its undo steps continue
  * to share them.
  */
-function migrateSession(stored: Fields): BattleSession {
+function migrateSession(stored: UnknownRecord): BattleSession {
   const round = within(stored.round, 1, LAST_ROUND)
   const activeTurn = isSide(stored.activeTurn) ? stored.activeTurn : 'me'
   const phase = isPhaseId(stored.phase) ? stored.phase : 'command'
-  const fieldsOf = (name: string): Fields => asRecord(stored[name]) ?? {}
+  const fieldsOf = (name: string): UnknownRecord => asRecord(stored[name]) ?? {}
   const keptList = asRecord(stored.keptList)
   const primaryEntered = asRecord(stored.primaryEntered)
   const windowPoints = asRecord(stored.windowPoints)
   const ticks = withAnswers(asRecord(stored.ticks), windowPoints)
   const repaired = {
     keptList: keptList && repairs.list(keptList),
-    cpLog: keepOnly(stored.cpLog, isLedgerRow),
-    secondaryEvents: keepOnly(stored.secondaryEvents, isCardRow),
+    cpLog: validEntries(stored.cpLog, isLedgerRow),
+    secondaryEvents: validEntries(stored.secondaryEvents, isCardRow),
     pickOrder: asTexts(stored.pickOrder),
     primaryByRound: repairs.rounds(fieldsOf('primaryByRound')),
     primaryEntered: primaryEntered && repairs.rounds(primaryEntered),
-    destroyedLog: readLog(stored.destroyedLog, isDestroyedRow),
-    armyChoices: readLog(stored.armyChoices, isPickRow),
+    destroyedLog: readLog(stored.destroyedLog, isDestroyedLogEntry),
+    armyChoices: readLog(stored.armyChoices, isArmyChoicePick),
     me: repairs.score(fieldsOf('me')),
     opponent: repairs.score(fieldsOf('opponent')),
     round,
@@ -97,8 +100,8 @@ function migrateSession(stored: Fields): BattleSession {
     maxRound: within(stored.maxRound, round, LAST_ROUND),
     maxTurn: isSide(stored.maxTurn) ? stored.maxTurn : activeTurn,
     maxPhase: isPhaseId(stored.maxPhase) ? stored.maxPhase : phase,
-    unaskedFrom: isUnaskedPosition(stored.unaskedFrom) ? stored.unaskedFrom : undefined,
-    dismissedTriggers: keepOnly(stored.dismissedTriggers, isMark),
+    unaskedFrom: isBattlePositionWithHand(stored.unaskedFrom) ? stored.unaskedFrom : undefined,
+    dismissedTriggers: validEntries(stored.dismissedTriggers, isMark),
     ticks: ticks && repairs.ticks(ticks),
     windowPoints: windowPoints && repairs.windowPoints(windowPoints),
     deadCpUnits: repairs.marks(fieldsOf('deadCpUnits')),

@@ -2,7 +2,7 @@ import { norm } from '@/basics/names'
 import type { DatasheetAbility } from '@/w40k/data/records'
 import { FNP_NAME, INVULN_NAME, SAVE_QUALIFIER } from '@/w40k/lists/stats/saves'
 import type { ExtraRow } from '../ruleScopes'
-import { ABILITY_BANDS, type AbilityBand, type AbilityRow } from './records'
+import { ABILITY_ROW_GROUPS, type AbilityRow, type AbilityRowGroup } from './records'
 
 // Puts the rows of a sheet in the order in which players look for them.
 
@@ -91,7 +91,7 @@ export function orderedAbilityRows({ innate, extras = [], towering = false }: Ga
     if (!same || better) added[standing].push(row)
   }
 
-  const innateRows = (prefix: string, band: AbilityBand, abilities: readonly Innate[]): AbilityRow[] =>
+  const innateRows = (prefix: string, band: AbilityRowGroup, abilities: readonly Innate[]): AbilityRow[] =>
     abilities.map(({ name, description, section }, index) => ({
       key: `${prefix}-${name}-${index}`,
       name,
@@ -99,7 +99,7 @@ export function orderedAbilityRows({ innate, extras = [], towering = false }: Ga
       ...(section && { tag: section }),
       band,
     }))
-  const extraRows = (band: AbilityBand, rows: readonly ExtraRow[]): AbilityRow[] =>
+  const extraRows = (band: AbilityRowGroup, rows: readonly ExtraRow[]): AbilityRow[] =>
     rows.map(({ name, description, kind, modelsOnly }) => ({
       key: `x-${kind}-${name}`,
       name,
@@ -127,8 +127,8 @@ export function orderedAbilityRows({ innate, extras = [], towering = false }: Ga
   ]
 }
 
-export const byAbilityBand = <Row extends { band?: AbilityBand }>(rows: readonly Row[]): Row[] =>
-  ABILITY_BANDS.flatMap((band) => rows.filter((row) => (row.band ?? 'own') === band))
+export const byAbilityRowGroup = <Row extends { band?: AbilityRowGroup }>(rows: readonly Row[]): Row[] =>
+  ABILITY_ROW_GROUPS.flatMap((band) => rows.filter((row) => (row.band ?? 'own') === band))
 
 /** Whether the row is a special rule of the datasheet itself, not a core ability or a save. */
 export const isOwnRuleRow = (row: Pick<AbilityRow, 'key'>): boolean => row.key.startsWith('u-')

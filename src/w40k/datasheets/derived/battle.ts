@@ -58,7 +58,7 @@ const GIVES_ABILITY = /^Your [A-Z ]+ units have the ([^.]+) ability\.$/
  * The choices that affect the unit. One that picks an ability on the card marks that ability; others get a row of their
  * own.
  */
-export function choicesInForce({ input, fielded }: SheetContext, innate: readonly DatasheetAbility[]) {
+export function choicesAffectingUnit({ input, fielded }: SheetContext, innate: readonly DatasheetAbility[]) {
   const reaching = (input.battleChoices ?? []).filter(({ scope, ofUnits }) =>
     detachmentRuleReaches({ appliesTo: scope }, fielded, ofUnits ? input.family?.units : []),
   )

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Datasheet, Faction } from '@/w40k/data/records'
 import { getEditionFactions, getUnit } from '@/w40k/data/registry'
 import { offeredDetachments, patrolsFor, patrolUnits } from '@/w40k/lists/formats/patrols'
-import { addedAt, unitAsAdded } from '@/w40k/lists/loadout/asItComes'
+import { editionAndFactionOf, unitAsAdded } from '@/w40k/lists/loadout/asItComes'
 import { displayWeaponBase } from '@/w40k/lists/loadout/nameKeys'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { army } from '@/w40k/lists/rules/testing'
@@ -66,7 +66,7 @@ test('every built-in datasheet works when browsed, in a list and for its wargear
       ...(unit.combatPatrol && { gameType: 'combat-patrol', patrolId: unit.combatPatrol }),
     })
     const list = army([], { factionId: faction.id, detachmentNames: detachment ? [detachment.name] : [] })
-    const rosterUnit = { ...unitAsAdded(unit, undefined, addedAt(list)), uid: 'unit' }
+    const rosterUnit = { ...unitAsAdded(unit, undefined, editionAndFactionOf(list)), uid: 'unit' }
     const roster: Roster = deepFreeze({ ...list, units: [rosterUnit] })
     const battle = { round: 3, twist: 'Night Fighting', settled: true }
     const views = [
@@ -89,7 +89,7 @@ function familyFigures(factionId: string, detachment: string, ...units: Listed[]
   const roster: Roster = {
     ...list,
     units: units.map((unit, at) => ({
-      ...unitAsAdded(getUnit('11e', factionId, unit.unitId)!, undefined, addedAt(list)),
+      ...unitAsAdded(getUnit('11e', factionId, unit.unitId)!, undefined, editionAndFactionOf(list)),
       uid: unit.unitId,
       ...(at > 0 && { attachedToUid: units[0]!.unitId }),
       ...unit,
@@ -125,7 +125,7 @@ test('a save for the whole unit protects the squad, not only the bearer', () => 
 test('an ability that an Enhancement gives by name alone is shown with its text', () => {
   const list = army([], { factionId: 'chaos-knights', detachmentNames: ['Houndpack Lance'] })
   const unit = getUnit('11e', 'chaos-knights', 'war-dog-stalker')!
-  const added = { ...unitAsAdded(unit, undefined, addedAt(list)), uid: 'unit' }
+  const added = { ...unitAsAdded(unit, undefined, editionAndFactionOf(list)), uid: 'unit' }
   const rosterUnit = { ...added, enhancementName: "Preyslayer's Mantle" }
   const roster = { ...list, units: [rosterUnit] }
   const view = deriveUnitView({ edition: '11e', factionId: 'chaos-knights', unit, roster, rosterUnit })
@@ -199,7 +199,7 @@ test.each([
   (factionId, name, ally, id, card, rule, n) => {
     const unit = getUnit('11e', ally, id)!
     const list = army([], { factionId, detachmentNames: [name] })
-    const added = unitAsAdded(unit, ally, addedAt(list))
+    const added = unitAsAdded(unit, ally, editionAndFactionOf(list))
     const rosterUnit = { ...added, uid: 'unit', alliedFactionId: ally, enhancementName: card }
     const roster = { ...list, units: [rosterUnit] }
     const view = deriveUnitView({ edition: '11e', factionId: ally, unit, roster, rosterUnit })
@@ -226,7 +226,7 @@ test.each([
   (factionId, detachmentNames, id, name, offered) => {
     const unit = getUnit('11e', factionId, id)!
     const list = army([], { factionId, detachmentNames })
-    const rosterUnit = { ...unitAsAdded(unit, undefined, addedAt(list)), uid: 'unit' }
+    const rosterUnit = { ...unitAsAdded(unit, undefined, editionAndFactionOf(list)), uid: 'unit' }
     const roster = { ...list, units: [rosterUnit] }
     const { detStratagems } = deriveUnitView({ edition: '11e', factionId, unit, roster, rosterUnit })
     expect(detStratagems.some((stratagem) => stratagem.name === name)).toBe(offered)

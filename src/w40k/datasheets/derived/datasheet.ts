@@ -16,7 +16,7 @@ import { withoutKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
 import { withEnhancementAbility } from '@/w40k/lists/rules/grants/leaderGrants'
 import { crusadeAbilityExtras } from '@/w40k/lists/stats/crusadeEffects'
 import type { WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
-import { bearerInvulnRow, givenSaveRows, wargearInvulnRow } from '@/w40k/lists/stats/saveRows'
+import { bearerInvulnRow, betterSaveRows, wargearInvulnRow } from '@/w40k/lists/stats/saveRows'
 import { savesFromOption } from '@/w40k/lists/stats/saves'
 import { unitStatBlocks } from '@/w40k/lists/stats/statBlocks'
 import { activeWeaponKeywordGrants } from '@/w40k/lists/stats/weaponBuffs'
@@ -31,7 +31,7 @@ import {
 } from '../ruleScopes'
 import { orderedAbilityRows } from './abilityRows'
 import { armyRuleRows } from './armyRules'
-import { choicesInForce, roundEffectsOf, twistOf, withStatChoices } from './battle'
+import { choicesAffectingUnit, roundEffectsOf, twistOf, withStatChoices } from './battle'
 import { detachmentGrantsFor } from './detachmentKeywords'
 import type { BattlegearItem, DerivedSheet, SheetInput, SheetProfile } from './records'
 import { type SheetContext, sheetContextOf } from './sheetContext'
@@ -44,7 +44,7 @@ function gather(input: SheetInput) {
   const place = sheetContextOf(input)
   const { battlegear, equipped } = battlegearOf(place)
   const own = ownRules(place, equipped)
-  const choices = choicesInForce(place, own.innate)
+  const choices = choicesAffectingUnit(place, own.innate)
   const choiceMods = choices.counting.flatMap(
     ({ option: source, statDelta, weaponDelta, weaponScope, besides }): StatMod[] => [
       { source, statDelta, weaponDelta, weaponScope },
@@ -185,9 +185,9 @@ function extraRows({ place, own, battlegear, held, round, twist, choices }: Gath
     wargearInvulnRow(battlegear, own.innate, size, bearers) ??
     (composition ? bearerInvulnRow(own.innate, bearers, size) : undefined)
   if (invuln) rows.push(invuln)
-  rows.push(...givenSaveRows(family?.saves ?? [], [...rows, ...own.innate], 'Leader'))
+  rows.push(...betterSaveRows(family?.saves ?? [], [...rows, ...own.innate], 'Leader'))
   const chosenSaves = choices.counting.flatMap(({ text }) => savesFromOption(text))
-  rows.push(...givenSaveRows(chosenSaves, [...rows, ...own.innate], 'Active'))
+  rows.push(...betterSaveRows(chosenSaves, [...rows, ...own.innate], 'Active'))
   rows.push(
     ...own.wargear.map(({ name, description }): ExtraRow => ({ name, description, kind: 'Wargear' })),
     ...armyRuleRows(own.armyRules, { datasheet: unit, faction, listed: rosterUnit !== undefined }),

@@ -12,8 +12,8 @@ import type { ModelLoadout } from '@/w40k/lists/loadout/instances'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import type { LeadTargets } from '@/w40k/lists/rules/attachment/attachTargets'
 import type {
-  FamilyInputs,
-  FamilyMember,
+  AttachedUnitEffects,
+  AttachedUnitMember,
   GrantedAbility,
   WeaponKeywordGrant,
 } from '@/w40k/lists/stats/familyRecords'
@@ -24,8 +24,8 @@ import type { BuffedWeapon } from '@/w40k/lists/stats/weaponBuffs'
 // returns the whole view; each member of the view has its own `DerivedSheet`.
 
 /** The order in which a sheet shows its rows: the unit's own rules, those of army and detachment, core abilities. */
-export const ABILITY_BANDS = ['own', 'rules', 'core'] as const
-export type AbilityBand = (typeof ABILITY_BANDS)[number]
+export const ABILITY_ROW_GROUPS = ['own', 'rules', 'core'] as const
+export type AbilityRowGroup = (typeof ABILITY_ROW_GROUPS)[number]
 
 export interface AbilityRow {
   /** Unique within a sheet. */
@@ -36,7 +36,7 @@ export interface AbilityRow {
   tag?: string
   /** Applies only to the models of units that the rule names, not to everyone attached to them. */
   modelsOnly?: true
-  band: AbilityBand
+  band: AbilityRowGroup
 }
 
 /** An ability row of the whole unit, with the members that have the ability. */
@@ -101,7 +101,7 @@ export interface SheetInput extends BattleInputs {
   /** `roster` and `rosterUnit` are absent while the datasheet is browsed. */
   roster?: Roster
   rosterUnit?: RosterUnit
-  family?: FamilyInputs
+  family?: AttachedUnitEffects
 }
 
 export interface SheetProfile {
@@ -153,7 +153,7 @@ export interface UnitViewInput extends BattleInputs {
   settled?: boolean
 }
 
-export interface UnitViewMember extends FamilyMember {
+export interface UnitViewMember extends AttachedUnitMember {
   state: DerivedSheet
   points?: number
   dead: boolean

@@ -64,7 +64,7 @@ export const ROUND_EFFECTS: ReadonlyMap<string, readonly (AuraEffect | WeaponKey
   ],
 ])
 
-export interface RoundInput {
+export interface RoundEffectsInput {
   factionId: string
   round: number
   detachmentNames: readonly string[]
@@ -81,7 +81,7 @@ export interface RoundEffects {
 
 export const abilityKey = (name: string): string => norm(name).replace(/\s*\([^()]*\)$/, '')
 
-export function roundEffects(input: RoundInput): RoundEffects {
+export function roundEffects(input: RoundEffectsInput): RoundEffects {
   const { factionId, round, detachmentNames, enhancements, hasAbility } = input
   // Compare names in lower case: the 10th edition writes the detachment "Mont'ka", the 11th "Mont'Ka".
   const chosen = new Set(detachmentNames.map(norm))

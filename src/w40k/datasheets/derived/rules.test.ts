@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ExtraRow } from '../ruleScopes'
 import { orderedAbilityRows, PLUNGING_FIRE } from './abilityRows'
-import { type RoundInput, roundEffects } from './roundEffects'
+import { type RoundEffectsInput, roundEffects } from './roundEffects'
 
 // ---- The order of ability rows ----
 
@@ -60,7 +60,7 @@ test('abilities printed on the card aren’t repeated, but a better save is adde
 
 // ---- Battle rounds ----
 
-const told = (input: Partial<RoundInput>) =>
+const told = (input: Partial<RoundEffectsInput>) =>
   roundEffects({
     factionId: 'tau-empire',
     round: 1,

@@ -3,7 +3,7 @@ import { factionKeywordLine, sameFactionKeyword, withoutFactionKeywords } from '
 import type { ModelKeyword } from '@/w40k/data/records'
 import { withoutKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
 import { modelKeywordRows } from '@/w40k/lists/rules/grants/carriedKeywords'
-import { phrasesOfFaction } from '@/w40k/lists/rules/warlord'
+import { keywordPhrasesOfFaction } from '@/w40k/lists/rules/warlord'
 import type { UnitView, UnitViewInput, UnitViewMember } from './records'
 
 type KeywordFields = Pick<
@@ -42,7 +42,7 @@ export function keywordFields(
       if (!among(printed, keyword) && !among(factionGranted, keyword)) factionGranted.push(keyword)
     }
   }
-  const ofArmy = phrasesOfFaction(edition, armyId)
+  const ofArmy = keywordPhrasesOfFaction(edition, armyId)
   const withFaction = members.filter((member) => member.factionKeywords.length)
   const factionKeywordMembers =
     members.length < 2

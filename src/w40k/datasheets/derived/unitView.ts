@@ -5,12 +5,12 @@ import type { Stratagem } from '@/w40k/data/records'
 import { unitPointsInRoster } from '@/w40k/lists/loadout/points'
 import { canLeadNoteText, isAttachRow, settledAttachText } from '@/w40k/lists/rules/attachment/leaderText'
 import { withFieldedKeywords } from '@/w40k/lists/rules/grants/carriedKeywords'
-import { attachmentFamily, familyBonuses, heldEnhancement } from '@/w40k/lists/stats/family'
-import type { FamilyMember, GrantedAbility } from '@/w40k/lists/stats/familyRecords'
+import { attachedUnitBonuses, attachedUnitMembers, heldEnhancement } from '@/w40k/lists/stats/family'
+import type { AttachedUnitMember, GrantedAbility } from '@/w40k/lists/stats/familyRecords'
 import { repeatsInvulnCell } from '@/w40k/lists/stats/modelSaves'
 import { isMarkedDead } from '@/w40k/lists/unitMarks'
 import { excludesByKeyword } from '../ruleScopes'
-import { byAbilityBand } from './abilityRows'
+import { byAbilityRowGroup } from './abilityRows'
 import { deriveDatasheet, deriveProfile } from './datasheet'
 import type { BattlegearItem, UnitAbilityRow, UnitView, UnitViewInput, UnitViewMember } from './records'
 import { distinctStratagems } from './stratagems'
@@ -19,13 +19,13 @@ import { keywordFields } from './unitKeywords'
 /** All members of the unit, each with the input for its sheet. */
 function unitSheets(input: UnitViewInput) {
   const { edition, factionId, unit, roster, rosterUnit: ru, battleChoices, round, twist } = input
-  const found = (roster && ru && attachmentFamily(roster, ru)) ?? [{ ru, unit, factionId }]
+  const found = (roster && ru && attachedUnitMembers(roster, ru)) ?? [{ ru, unit, factionId }]
   const living = found.map((member) => ({
     ...member,
     unit: member.ru ? withFieldedKeywords(member.unit, member.ru.comp, member.ru.tierIndex) : member.unit,
     dead: isDead(input, member),
   }))
-  const { inputs, ...given } = familyBonuses(roster, living)
+  const { inputs, ...given } = attachedUnitBonuses(roster, living)
   const sheets = living.map((member, at) => ({
     member,
     input: {
@@ -97,7 +97,7 @@ export function deriveUnitView(input: UnitViewInput): UnitView {
   }
 }
 
-const isDead = ({ destroyed, destroyedList }: UnitViewInput, { ru, unit }: FamilyMember) =>
+const isDead = ({ destroyed, destroyedList }: UnitViewInput, { ru, unit }: AttachedUnitMember) =>
   isMarkedDead(destroyed, { name: ru?.name || unit.name, uid: ru?.uid, list: destroyedList })
 
 const byName = (stratagems: readonly Stratagem[]): Stratagem[] =>
@@ -175,5 +175,5 @@ function abilityFields(
       ...(repeats && { repeatsStat: true }),
     }
   })
-  return { abilityRows: byAbilityBand(rows), canLeadNote: [...notes].join('\n') || undefined }
+  return { abilityRows: byAbilityRowGroup(rows), canLeadNote: [...notes].join('\n') || undefined }
 }

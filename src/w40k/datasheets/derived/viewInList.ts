@@ -30,7 +30,7 @@ const viewsOf = memoByRecord((_: Roster) => new WeakMap<RosterUnit, UnitView>())
 /**
  * A unit's view in its list. Derived once for each version of the list, and shared by everyone attached to the unit.
  */
-export function viewInList(roster: Roster, unit: RosterUnit): UnitView | undefined {
+export function unitViewInList(roster: Roster, unit: RosterUnit): UnitView | undefined {
   const views = viewsOf(roster)
   const known = views.get(unit)
   if (known) return known
@@ -42,7 +42,7 @@ export function viewInList(roster: Roster, unit: RosterUnit): UnitView | undefin
   return view
 }
 
-export const memberOf = (view: UnitView, { uid }: RosterUnit): UnitViewMember | undefined =>
+export const unitViewMemberOf = (view: UnitView, { uid }: RosterUnit): UnitViewMember | undefined =>
   view.members.find(({ ru }) => ru?.uid === uid)
 
 type UnitProfile = ReturnType<typeof deriveUnitProfiles>[number]

@@ -19,9 +19,9 @@ import {
 } from '@/w40k/lists/stats/pickedWeapon'
 import {
   type BuffedWeapon,
-  type PickSource,
-  type WeaponBuffer,
-  weaponBuffer,
+  createWeaponBuff,
+  type OneWeaponChangeSource,
+  type WeaponRowBuff,
 } from '@/w40k/lists/stats/weaponBuffs'
 import type { DerivedSheet, GivenKeyword } from './records'
 import type { SheetContext } from './sheetContext'
@@ -36,7 +36,7 @@ interface Row {
    */
   bearer?: boolean
   /** Set if the row is one copy that is changed on its own: by an Enhancement or by a Crusade honour. */
-  picked?: PickSource
+  picked?: OneWeaponChangeSource
   /**
    * The weapon under its printed name. In `weapon`, the name can have an addition, such as "Rifle (Hero)" for a copy
    * that differs from the others.
@@ -79,7 +79,7 @@ interface FieldedWeapons {
   carried: ReadonlyMap<string, number> | undefined
   /** Normalised names of the weapons that the Enhancement grants. */
   granted: ReadonlySet<string>
-  buffer: WeaponBuffer
+  buffer: WeaponRowBuff
 }
 
 /**
@@ -150,7 +150,7 @@ export function weaponRows(place: SheetContext, inputs: WeaponInputs): WeaponFie
   const grantedWeapons = inputs.enhancement?.grantsWeapon ?? []
   const granted = new Set(grantedWeapons.map((weapon) => norm(weapon.name)))
   const isGranted = (name: string) => granted.has(norm(name))
-  const buffer = weaponBuffer({ ...asked, keywords: true })
+  const buffer = createWeaponBuff({ ...asked, keywords: true })
   const fieldedWeapons = { place, carried, granted, buffer }
 
   const grants: GivenKeyword[] = [

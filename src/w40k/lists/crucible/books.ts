@@ -10,7 +10,7 @@ export interface PackedNode extends Partial<Omit<CrucibleNode, 'children'>> {
 }
 
 /** A faction as stored in the data file. Archetypes share identical options. */
-export interface PackedBook {
+export interface PackedCrucibleBook {
   archetypes: number[]
   /** Children come before their parents. */
   nodes: PackedNode[]
@@ -18,7 +18,7 @@ export interface PackedBook {
   texts: Record<string, string>
 }
 
-export function unpackBook({ archetypes, nodes: packed, rules, texts }: PackedBook): CrucibleBook {
+export function unpackBook({ archetypes, nodes: packed, rules, texts }: PackedCrucibleBook): CrucibleBook {
   const nodes: CrucibleNode[] = []
   const at = (places: readonly number[]) => places.flatMap((place) => nodes[place] ?? [])
   for (const { children = [], ...node } of packed) {

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { getEditionFactions, getFactionData, getUnit } from '@/w40k/data/registry'
 import { rosterDatasheet } from '../rules/chosenKeyword'
 import { crucibleIssues } from '../rules/printingIssues'
-import { standingOf } from '../rules/standing'
+import { unitStatusInList } from '../rules/standing'
 import { entry, list } from '../testing'
 import { crucibleArchetypes, crucibleIdFor, crucibleUnit, evaluateCrucibleBuild } from './builds'
 
@@ -70,7 +70,7 @@ test('every character that players can build can be the Warlord', () => {
   const barred = getEditionFactions('11e').flatMap(({ id: factionId }) =>
     crucibleArchetypes(factionId).filter(({ key }) => {
       const lord = entry('lord', { unitId: crucibleIdFor(key, { picks: {} }, '') })
-      return !standingOf(list([lord], { factionId }), lord).canBeWarlord
+      return !unitStatusInList(list([lord], { factionId }), lord).canBeWarlord
     }),
   )
   expect(barred.map(({ name }) => name)).toEqual([])

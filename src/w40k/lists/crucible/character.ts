@@ -2,11 +2,11 @@ import { norm } from '@/basics/names'
 import type {
   CrucibleArchetype,
   CrucibleCondition,
+  CrucibleConditionOperator,
   CrucibleConstraint,
   CrucibleCountSpec,
   CrucibleModifier,
   CrucibleNode,
-  CrucibleOperator,
 } from '@/w40k/data/crucible'
 import type { PickMap } from '../records'
 
@@ -25,7 +25,7 @@ const MAX_KEYWORD_PASSES = 6
 const refOf = (node: CrucibleNode): string => node.ref ?? node.key
 const numberOf = (modifier: CrucibleModifier): number => Number(modifier.value ?? 0)
 
-export function compare(value: number, op: CrucibleOperator, n: number): boolean {
+export function compare(value: number, op: CrucibleConditionOperator, n: number): boolean {
   switch (op) {
     case 'lessThan':
       return value < n

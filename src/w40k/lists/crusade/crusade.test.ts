@@ -11,20 +11,24 @@ import {
   customMusterSize,
   musterArmy,
   musterProblem,
-  musterSeparationNote,
   musterTotal,
+  separatedUnitsNote,
   startMuster,
 } from './muster'
-import type { CrusadeCard, CrusadeList, TimeAndIds, UnitSettlement } from './records'
+import type { CrusadeCard, CrusadeList, NewEntryTimeAndIds, UnitSettlement } from './records'
 import { correctResultsTx, settleBattleTx } from './settle'
 import {
   draftToSettlement,
-  newSettleDraft,
-  type SettleDraftUnit,
+  newBattleSettlementDraft,
   setDraftUnit,
+  type UnitSettlementDraft,
   unansweredUnitCount,
 } from './settleDraft'
-import { forgetSettlementDraft, keepSettlementDraft, restoredSettlementDraft } from './settlementDrafts'
+import {
+  forgetBattleSettlementDraft,
+  keepBattleSettlementDraft,
+  restoredBattleSettlementDraft,
+} from './settlementDrafts'
 import { snapshotOf } from './snapshot'
 import { buyRequisitionTx, patchCardTx, setRpTx, startCrusadeTx } from './transactions'
 import { modifiableWeapons, unitCard, unitFacts } from './unitCard'
@@ -62,7 +66,7 @@ stubFaction('space-marines', {
 })
 
 let ids = 0
-const clock: TimeAndIds = { now: '2026-03-01T10:00:00.000Z', newId: () => `id${++ids}` }
+const clock: NewEntryTimeAndIds = { now: '2026-03-01T10:00:00.000Z', newId: () => `id${++ids}` }
 
 type Units = Parameters<typeof army>[0]
 const copies = (unitId: string, count: number) =>
@@ -144,7 +148,7 @@ test('a unit with the Mark of Shame is separated from its squad or leader when i
     { uid: 'Hero', attachedToUid: 'Veterans' },
   ])
   const draft = startMuster(list)
-  expect([musterProblem(list, draft), musterSeparationNote(list, draft)]).toEqual([
+  expect([musterProblem(list, draft), separatedUnitsNote(list, draft)]).toEqual([
     undefined,
     'Captain cannot join Shamed: Mark of Shame',
   ])
@@ -236,11 +240,11 @@ test('a destroyed unit counts as unanswered until its roll is entered and, if it
     destroyed: uid !== 'Captain',
   }))
   const blessings = ["What Doesn't Kill You...", 'Mass Devouring']
-  let draft = newSettleDraft(
+  let draft = newBattleSettlementDraft(
     { force: list, fielded },
     { id: 'b', result: 'loss', crusadeGame: { blessings } },
   )
-  const change = (uid: string, fields: Partial<SettleDraftUnit>) => {
+  const change = (uid: string, fields: Partial<UnitSettlementDraft>) => {
     draft = setDraftUnit(draft, list, uid, fields)
     return unansweredUnitCount(draft)
   }
@@ -263,10 +267,10 @@ test('an interrupted settlement keeps its entries, except a scar that the unit h
   const fielded = before.units.map(({ uid, name }) => ({ uid, name, destroyed: uid === 'Squad' }))
   const fought = { id: 'b', result: 'win' } as const
   const draftFor = (list: CrusadeList) =>
-    restoredSettlementDraft(newSettleDraft({ force: list, fielded }, fought), list)
+    restoredBattleSettlementDraft(newBattleSettlementDraft({ force: list, fielded }, fought), list)
   const entered = setDraftUnit(draftFor(before), before, 'Captain', { kills: 2, marked: true })
   const failed = { roll: 1, choice: 'scar', scar: 'Fatigued' } as const
-  keepSettlementDraft(setDraftUnit(entered, before, 'Squad', failed))
+  keepBattleSettlementDraft(setDraftUnit(entered, before, 'Squad', failed))
   const again = draftFor(before)
   expect([again.units, unansweredUnitCount(again)]).toMatchObject([
     [
@@ -278,8 +282,8 @@ test('an interrupted settlement keeps its entries, except a scar that the unit h
 
   // The end of the battle was undone, and another unit was marked as destroyed.
   const others = fielded.map((unit) => ({ ...unit, destroyed: !unit.destroyed }))
-  const corrected = restoredSettlementDraft(
-    newSettleDraft({ force: before, fielded: others }, fought),
+  const corrected = restoredBattleSettlementDraft(
+    newBattleSettlementDraft({ force: before, fielded: others }, fought),
     before,
   )
   expect(corrected.units).toMatchObject([
@@ -291,9 +295,11 @@ test('an interrupted settlement keeps its entries, except a scar that the unit h
   expect(unansweredUnitCount(draftFor(scarred))).toBe(1)
   // The player had chosen to give up an honour that the unit no longer has. The choice is asked for again, or the unit
   // would leave the force.
-  keepSettlementDraft(setDraftUnit(entered, before, 'Squad', { roll: 1, choice: 'blow', honourId: 'gone' }))
+  keepBattleSettlementDraft(
+    setDraftUnit(entered, before, 'Squad', { roll: 1, choice: 'blow', honourId: 'gone' }),
+  )
   expect(unansweredUnitCount(draftFor(before))).toBe(1)
-  forgetSettlementDraft('b')
+  forgetBattleSettlementDraft('b')
   expect(draftFor(before).units[1]).toMatchObject({ kills: 0, marked: false })
 })
 

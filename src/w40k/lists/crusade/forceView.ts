@@ -4,7 +4,7 @@ import { REQUISITIONS, type Requisition, rowWithId } from '@/w40k/data/crusadeTa
 import { unitLoadout } from '../loadout/defaults'
 import { hasLoadoutChoices } from '../loadout/edit'
 import { rosterPoints } from '../loadout/points'
-import { hasLargerSize, unitShapeOf } from '../loadout/unitSizes'
+import { compositionAndSizeOf, hasLargerSize } from '../loadout/unitSizes'
 import { memoByRecord } from '../memo'
 import type { Roster, RosterUnit } from '../records'
 import { enhancementEligibility } from '../rules/cards/enhancementEligibility'
@@ -71,7 +71,7 @@ function canBearAny(roster: Roster, unit: RosterUnit): boolean {
 /** Whether the unit has any wargear to choose from: many datasheets have none. */
 function hasOtherWargear(roster: Roster, unit: RosterUnit): boolean {
   const data = unitData(roster, unit)
-  const { composition, size } = unitShapeOf(data, unit)
+  const { composition, size } = compositionAndSizeOf(data, unit)
   if (!composition || data?.wargear?.length) return true
   return hasLoadoutChoices({ composition, size, comp: unitLoadout(composition, size, unit.comp) })
 }

@@ -121,7 +121,7 @@ const barredPairs = (army: Roster) =>
   })
 
 /** Tells which units will be separated in the army, though they are attached in the force. */
-export function musterSeparationNote(force: Roster, { uids }: MusterDraft): string | undefined {
+export function separatedUnitsNote(force: Roster, { uids }: MusterDraft): string | undefined {
   const lines = barredPairs(choiceOf(force, uids)).map(({ unit, host }) => {
     const names = { name: tg(unitLabel(unit)), name2: tg(unitLabel(host)) }
     return joinWithColon(tr('{name} cannot join {name2}', names), tg(MARK))

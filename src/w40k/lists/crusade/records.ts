@@ -110,14 +110,17 @@ export interface UnitSettlement {
 }
 
 /** Supplies ids and the time, so that the rules give the same result for the same input. */
-export interface TimeAndIds {
+export interface NewEntryTimeAndIds {
   now: string
   newId: () => string
 }
 
 const newCrusadeId = (): string => Date.now().toString(36) + randomText(6)
 
-export const currentTimeAndIds = (): TimeAndIds => ({ now: new Date().toISOString(), newId: newCrusadeId })
+export const newEntryTimeAndIds = (): NewEntryTimeAndIds => ({
+  now: new Date().toISOString(),
+  newId: newCrusadeId,
+})
 
 export type CrusadeList = Roster & { crusade: CrusadeForce }
 
@@ -176,7 +179,7 @@ export const unitLabel = ({ nickname, name }: Pick<RosterUnit, 'nickname' | 'nam
   nickname || name
 
 export const logEntry = (
-  { now, newId }: TimeAndIds,
+  { now, newId }: NewEntryTimeAndIds,
   kind: LogKind,
   fields: LogFields = {},
 ): CrusadeLogEntry => ({ id: newId(), at: now, kind, ...fields })

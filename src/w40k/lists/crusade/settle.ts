@@ -1,4 +1,4 @@
-import { COUNTER_OF_RESULT, type GameResult } from '@/basics/gameResult'
+import { COUNT_FIELD_OF_RESULT, type GameResult } from '@/basics/gameResult'
 import type { Roster, RosterUnit } from '../records'
 import { removeUnitTx } from '../transactions'
 import { addXp, outOfActionFailed, RP_CAP, SCAR_CAP, xpForKills } from './cards'
@@ -11,7 +11,7 @@ import {
   cardOf,
   isCrusadeForce,
   logEntry,
-  type TimeAndIds,
+  type NewEntryTimeAndIds,
   type UnitSettlement,
   unitLogFields,
   withCards,
@@ -46,7 +46,7 @@ function withExperience(card: CrusadeCard, result: UnitSettlement, character: bo
 function afterOutOfAction(
   card: CrusadeCard,
   { choice, honourId, scar }: NonNullable<UnitSettlement['outOfAction']>,
-  { now, newId }: TimeAndIds,
+  { now, newId }: NewEntryTimeAndIds,
 ): CrusadeCard | undefined {
   if (choice !== 'blow' && card.scars.length < SCAR_CAP)
     return scar ? { ...card, scars: [...card.scars, { id: newId(), at: now, name: scar.name }] } : card
@@ -59,7 +59,7 @@ function settleUnit(
   before: CrusadeCard,
   result: UnitSettlement,
   { character, exempt }: Pick<CrusadeUnitFacts, 'character' | 'exempt'>,
-  clock: TimeAndIds,
+  clock: NewEntryTimeAndIds,
 ): CrusadeCard | undefined {
   const { destroyed, outOfAction } = result
   const fought = {
@@ -74,7 +74,7 @@ function settleUnit(
 }
 
 function settleForce(force: CrusadeForce, { result, bonusRp }: BattleSettlement): CrusadeForce {
-  const tally = COUNTER_OF_RESULT[result]
+  const tally = COUNT_FIELD_OF_RESULT[result]
   return {
     ...force,
     battles: force.battles + 1,
@@ -87,7 +87,7 @@ const settlementOf = ({ log }: Pick<CrusadeForce, 'log'>, battleId: string): Cru
   log.find((entry) => entry.kind === 'battle' && entry.battleId === battleId)
 
 /** Whether the force has settled this battle, even if an older copy of the battle doesn't say so. */
-export const hasSettled = (force: Pick<CrusadeForce, 'log'>, battleId: string): boolean =>
+export const hasSettledBattle = (force: Pick<CrusadeForce, 'log'>, battleId: string): boolean =>
   settlementOf(force, battleId) !== undefined
 
 /** A mustered army without the units that a battle has taken from its force for good. */
@@ -111,8 +111,8 @@ export function correctResultsTx(
     const { battleId, result: before } = entry
     const result = before && battleId !== undefined ? resultOf(battleId) : undefined
     if (!before || !result || result === before) return entry
-    force[COUNTER_OF_RESULT[before]] = count(force[COUNTER_OF_RESULT[before]] - 1)
-    force[COUNTER_OF_RESULT[result]] += 1
+    force[COUNT_FIELD_OF_RESULT[before]] = count(force[COUNT_FIELD_OF_RESULT[before]] - 1)
+    force[COUNT_FIELD_OF_RESULT[result]] += 1
     return { ...entry, result }
   })
   const isSame = log.every((entry, at) => entry === force.log[at])
@@ -124,10 +124,10 @@ export function settleBattleTx(
   roster: Roster,
   settlement: BattleSettlement,
   factsOf: (unit: RosterUnit) => Pick<CrusadeUnitFacts, 'character' | 'exempt'>,
-  clock: TimeAndIds,
+  clock: NewEntryTimeAndIds,
 ): Roster {
   const { battleId, result } = settlement
-  if (!isCrusadeForce(roster) || hasSettled(roster.crusade, battleId)) return roster
+  if (!isCrusadeForce(roster) || hasSettledBattle(roster.crusade, battleId)) return roster
   const log = [...roster.crusade.log]
   let list = withCards(roster, clock.now)
   for (const outcome of settlement.units) {

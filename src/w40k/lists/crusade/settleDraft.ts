@@ -12,11 +12,11 @@ export const DEVOURING_BLESSING = 'Mass Devouring'
 export type DevouredShare = 'none' | 'half' | 'all'
 export const DEVOURING_RP: Readonly<Record<DevouredShare, number>> = { none: 0, half: 1, all: 3 }
 
-export interface SettleDraft {
+export interface BattleSettlementDraft {
   battleId: string
   result: GameResult
   /** In the order of the army. */
-  units: SettleDraftUnit[]
+  units: UnitSettlementDraft[]
   /** Names of the Crusade Blessings in the battle. */
   blessings: readonly string[]
   /** How much of the enemy was destroyed. */
@@ -31,7 +31,7 @@ export interface OutOfActionAnswer {
   scar?: string
 }
 
-export interface SettleDraftUnit extends OutOfActionAnswer {
+export interface UnitSettlementDraft extends OutOfActionAnswer {
   uid: string
   name: string
   nickname?: string
@@ -57,10 +57,10 @@ export interface SettleDraftUnit extends OutOfActionAnswer {
 }
 
 /** Whether a failed test costs the unit an honour, because it already has three scars. */
-export const mustBlow = ({ scarsHeld }: SettleDraftUnit): boolean => scarsHeld.length >= SCAR_CAP
+export const mustBlow = ({ scarsHeld }: UnitSettlementDraft): boolean => scarsHeld.length >= SCAR_CAP
 
 /** Whether a failed test removes the unit from the force, because it has three scars and no honour. */
-export const wouldLeave = (unit: SettleDraftUnit): boolean => mustBlow(unit) && !unit.honours.length
+export const wouldLeave = (unit: UnitSettlementDraft): boolean => mustBlow(unit) && !unit.honours.length
 
 interface Game {
   force: Roster
@@ -76,7 +76,10 @@ interface FoughtBattle {
 const unitIn = (force: Roster, uid: string): RosterUnit | undefined =>
   force.units.find((unit) => unit.uid === uid)
 
-export const newSettleDraft = ({ force, fielded }: Game, battle: FoughtBattle): SettleDraft => ({
+export const newBattleSettlementDraft = (
+  { force, fielded }: Game,
+  battle: FoughtBattle,
+): BattleSettlementDraft => ({
   battleId: battle.id,
   result: battle.result,
   blessings: battle.crusadeGame?.blessings ?? [],
@@ -108,10 +111,10 @@ export const newSettleDraft = ({ force, fielded }: Game, battle: FoughtBattle): 
 const NO_COST: OutOfActionAnswer = { choice: undefined, honourId: undefined, scar: undefined }
 
 function changedUnit(
-  unit: SettleDraftUnit,
+  unit: UnitSettlementDraft,
   force: Roster,
-  change: Partial<SettleDraftUnit>,
-): SettleDraftUnit {
+  change: Partial<UnitSettlementDraft>,
+): UnitSettlementDraft {
   const next = { ...unit, ...change }
   if (!next.destroyed) return { ...next, ...NO_COST, roll: undefined, failed: false }
   if (!('roll' in change)) return next
@@ -124,11 +127,11 @@ function changedUnit(
 
 /** Changes one unit of the draft. Marking it for Greatness unmarks any other unit. */
 export const setDraftUnit = (
-  draft: SettleDraft,
+  draft: BattleSettlementDraft,
   force: Roster,
   uid: string,
-  change: Partial<SettleDraftUnit>,
-): SettleDraft => ({
+  change: Partial<UnitSettlementDraft>,
+): BattleSettlementDraft => ({
   ...draft,
   units: draft.units.map((unit) => {
     if (unit.uid === uid) return changedUnit(unit, force, change)
@@ -137,12 +140,15 @@ export const setDraftUnit = (
 })
 
 /** The XP that a blessing gives to units that survived. */
-export const survivorXp = ({ blessings }: SettleDraft, { destroyed, exempt }: SettleDraftUnit): number =>
-  blessings.includes(SURVIVOR_BLESSING) && !destroyed && !exempt ? 1 : 0
+export const survivorXp = (
+  { blessings }: BattleSettlementDraft,
+  { destroyed, exempt }: UnitSettlementDraft,
+): number => (blessings.includes(SURVIVOR_BLESSING) && !destroyed && !exempt ? 1 : 0)
 
-export const killsGiven = ({ units }: SettleDraft): number => units.reduce((sum, { kills }) => sum + kills, 0)
+export const killsGiven = ({ units }: BattleSettlementDraft): number =>
+  units.reduce((sum, { kills }) => sum + kills, 0)
 
-function isOpen(unit: SettleDraftUnit): boolean {
+function isOpen(unit: UnitSettlementDraft): boolean {
   const { destroyed, exempt, roll, failed, choice, honourId, honours, scar, scarsHeld } = unit
   if (!destroyed || exempt) return false
   if (roll === undefined) return true
@@ -152,9 +158,9 @@ function isOpen(unit: SettleDraftUnit): boolean {
 }
 
 /** How many destroyed units still need a roll, or a choice of what a failed one costs. */
-export const unansweredUnitCount = ({ units }: SettleDraft): number => units.filter(isOpen).length
+export const unansweredUnitCount = ({ units }: BattleSettlementDraft): number => units.filter(isOpen).length
 
-function unitSettlement(draft: SettleDraft, unit: SettleDraftUnit): UnitSettlement {
+function unitSettlement(draft: BattleSettlementDraft, unit: UnitSettlementDraft): UnitSettlement {
   const { uid, destroyed, kills, bonusXp, roll, failed, choice, honourId, scar } = unit
   const marked = unit.marked && unit.canBeMarked
   const result = { uid, destroyed, kills, marked, bonusXp: bonusXp + survivorXp(draft, unit) }
@@ -163,7 +169,7 @@ function unitSettlement(draft: SettleDraft, unit: SettleDraftUnit): UnitSettleme
   return { ...result, outOfAction: { roll, ...cost } }
 }
 
-export const draftToSettlement = (draft: SettleDraft): BattleSettlement => ({
+export const draftToSettlement = (draft: BattleSettlementDraft): BattleSettlement => ({
   battleId: draft.battleId,
   result: draft.result,
   units: draft.units.map((unit) => unitSettlement(draft, unit)),

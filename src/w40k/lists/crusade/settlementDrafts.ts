@@ -2,8 +2,8 @@ import {
   asRecord,
   asWholeNumber,
   type ChecksOf,
-  type Fields,
   isText,
+  type UnknownRecord,
   type ValueCheck,
 } from '@/basics/readers'
 import { isOneOf, repairedList } from '@/basics/repaired'
@@ -11,23 +11,23 @@ import { pref } from '@/prefs/pref'
 import { readObject } from '@/prefs/readers'
 import type { Roster } from '../records'
 import {
+  type BattleSettlementDraft,
   DEVOURING_RP,
   type OutOfActionAnswer,
-  type SettleDraft,
-  type SettleDraftUnit,
   setDraftUnit,
+  type UnitSettlementDraft,
 } from './settleDraft'
 
 /** The player's entries for battles that aren't settled yet, kept when the sheet or the app is closed. */
 const begun = pref({ key: 'crusadeSettlements', first: {}, read: readObject, synced: false })
 
-export const keepSettlementDraft = (draft: SettleDraft): void =>
+export const keepBattleSettlementDraft = (draft: BattleSettlementDraft): void =>
   begun.set((drafts) => ({ ...drafts, [draft.battleId]: draft }))
 
-export const forgetSettlementDraft = (battleId: string): void =>
+export const forgetBattleSettlementDraft = (battleId: string): void =>
   begun.set(({ [battleId]: _, ...others }) => others)
 
-type Entered = Pick<SettleDraftUnit, 'destroyed' | 'kills' | 'bonusXp' | 'marked'> & OutOfActionAnswer
+type Entered = Pick<UnitSettlementDraft, 'destroyed' | 'kills' | 'bonusXp' | 'marked'> & OutOfActionAnswer
 
 const isFlag = isOneOf(true, false)
 const isCount: ValueCheck = (value) => asWholeNumber(value) !== undefined
@@ -43,7 +43,7 @@ const ENTERED: ChecksOf<Entered> = {
   scar: isText,
 }
 
-const enteredOf = (unit: Fields): Partial<Entered> =>
+const enteredOf = (unit: UnknownRecord): Partial<Entered> =>
   Object.fromEntries(
     Object.entries<ValueCheck>(ENTERED).flatMap(([field, is]) =>
       is(unit[field]) ? [[field, unit[field]]] : [],
@@ -51,7 +51,10 @@ const enteredOf = (unit: Fields): Partial<Entered> =>
   )
 
 /** The new draft, filled in with what was entered before. The units' cards and the battle may have changed since. */
-export function restoredSettlementDraft(draft: SettleDraft, force: Roster): SettleDraft {
+export function restoredBattleSettlementDraft(
+  draft: BattleSettlementDraft,
+  force: Roster,
+): BattleSettlementDraft {
   const { units, devouring } = asRecord(begun.get()[draft.battleId]) ?? {}
   const isKnown = Object.hasOwn(DEVOURING_RP, String(devouring))
   const before = new Map(repairedList(units, 'uid', (unit) => unit).map((unit) => [unit.uid, unit]))
@@ -62,6 +65,6 @@ export function restoredSettlementDraft(draft: SettleDraft, force: Roster): Sett
       const isCorrected = unit.fell !== fell
       return setDraftUnit(next, force, uid, { ...enteredOf(unit), ...(isCorrected && { destroyed: fell }) })
     },
-    isKnown ? { ...draft, devouring: devouring as SettleDraft['devouring'] } : draft,
+    isKnown ? { ...draft, devouring: devouring as BattleSettlementDraft['devouring'] } : draft,
   )
 }

@@ -14,8 +14,8 @@ import {
   cardOf,
   isCrusadeForce,
   logEntry,
+  type NewEntryTimeAndIds,
   newCard,
-  type TimeAndIds,
   unitLogFields,
   withCards,
 } from './records'
@@ -46,7 +46,7 @@ const unitOf = (roster: Roster, uid: string | undefined): RosterUnit | undefined
 
 // ---- The force ----
 
-export function startCrusadeTx(roster: Roster, clock: TimeAndIds): Roster {
+export function startCrusadeTx(roster: Roster, clock: NewEntryTimeAndIds): Roster {
   if (isCrusadeForce(roster)) return roster
   const crusade: CrusadeForce = {
     v: 1,
@@ -94,7 +94,7 @@ export const setMusterTx = (roster: Roster, armyRosterId: string, uids: readonly
 export function buyRequisitionTx(
   roster: Roster,
   req: RequisitionId,
-  clock: TimeAndIds,
+  clock: NewEntryTimeAndIds,
   { uid, scarId }: { uid?: string; scarId?: string } = {},
 ): Roster {
   const unit = unitOf(roster, uid)
@@ -131,7 +131,12 @@ const written = <T extends Written>(entry: T): T =>
     effect: cleanEffect(entry.effect),
   }) as T
 
-export function addHonourTx(roster: Roster, uid: string, taken: NewHonour, clock: TimeAndIds): Roster {
+export function addHonourTx(
+  roster: Roster,
+  uid: string,
+  taken: NewHonour,
+  clock: NewEntryTimeAndIds,
+): Roster {
   const unit = unitOf(roster, uid)
   if (!unit) return roster
   const honour = { ...(taken.kind === 'custom' ? written(taken) : taken), id: clock.newId(), at: clock.now }
@@ -162,7 +167,7 @@ export const removeHonourTx = (roster: Roster, uid: string, id: string, now: str
     honours: card.honours.filter((honour) => honour.id !== id),
   }))
 
-export function addScarTx(roster: Roster, uid: string, taken: Written, clock: TimeAndIds): Roster {
+export function addScarTx(roster: Roster, uid: string, taken: Written, clock: NewEntryTimeAndIds): Roster {
   const unit = unitOf(roster, uid)
   if (!unit || !taken.name.trim()) return roster
   const scar = written({ ...textsOf(taken), id: clock.newId(), at: clock.now })
@@ -191,7 +196,7 @@ export const removeScarTx = (roster: Roster, uid: string, id: string, now: strin
 export const CRUSADE_CARD_NUMBERS = ['xp', 'battles', 'survived', 'destroyed', 'honoursDue'] as const
 export type CrusadeCardNumbers = Pick<CrusadeCard, (typeof CRUSADE_CARD_NUMBERS)[number]>
 
-export const crusadeNumbersOf = (unit: Pick<RosterUnit, 'crusade'>): CrusadeCardNumbers => {
+export const crusadeCardNumbersOf = (unit: Pick<RosterUnit, 'crusade'>): CrusadeCardNumbers => {
   const { xp, battles, survived, destroyed, honoursDue } = cardOf(unit)
   return { xp, battles, survived, destroyed, honoursDue }
 }

@@ -17,7 +17,7 @@ import { rosterEdition } from '@/w40k/data/registry'
 import { carriedWeaponCounts, weaponIsCarried } from '../loadout/carriedWeapons'
 import { weaponKey } from '../loadout/nameKeys'
 import { unitPointsInRoster } from '../loadout/points'
-import { unitShapeOf } from '../loadout/unitSizes'
+import { compositionAndSizeOf } from '../loadout/unitSizes'
 import { memoByUnit } from '../memoByUnit'
 import type { Roster, RosterUnit } from '../records'
 import { isCharacterUpgraded } from '../rules/warlord'
@@ -111,7 +111,7 @@ function relicTierOffer(id: RelicTierId, character: boolean, rank: string): Reli
 export function modifiableWeapons(roster: Roster, unit: RosterUnit): ModifiableWeapon[] {
   const data = unitData(roster, unit)
   const names = (data?.weapons ?? []).filter(({ ref }) => !ref).map(({ name }) => cleanWeaponName(name))
-  const { composition, size } = unitShapeOf(data, unit)
+  const { composition, size } = compositionAndSizeOf(data, unit)
   const counts = carriedWeaponCounts(composition, unit.comp, size)
   const modified = new Set(
     cardOf(unit).honours.flatMap(({ weapon }) =>

@@ -95,7 +95,7 @@ export interface PlayRules {
   earlierChoices: boolean
   /** `own` if this edition uses the changes in modTable.ts, else the changes of its own detachments. */
   modTable: 'own' | DetachmentMods
-  findings: EditionFindings
+  findings: EditionMessages
   /** The HQ has a tile for each part of the app, or for the edition's datasheets alone. */
   hqTiles: 'all' | 'datasheets'
   simulator: boolean
@@ -109,7 +109,7 @@ export interface PlayRules {
 }
 
 /** Messages whose wording depends on the edition. */
-export interface EditionFindings {
+export interface EditionMessages {
   noDetachment: () => string
   /** For a list with several detachments, if the edition allows only one. */
   severalDetachments?: (names: readonly string[]) => ValidationIssue

@@ -3,7 +3,7 @@ import { tr, trk } from '@/i18n/tr'
 import { CORE_STRATAGEMS_10E } from '@/w40k/data/coreStratagems10e'
 import { TENTH_ARMY_RULE_ALLIES, TENTH_DETACHMENT_ALLIES } from '../rules/allies/allies'
 import { error, joinNames } from '../rules/findings'
-import { tenthDetachmentMods } from '../stats/tenthRules'
+import { tenthEditionDetachmentMods } from '../stats/tenthRules'
 import { ELEVENTH_RULES } from './eleventh'
 import type { BattleSize, PlayRules } from './records'
 
@@ -123,7 +123,7 @@ export const TENTH_RULES: PlayRules = {
   arrivalDistance: '9"',
   scoutsInTurns: false,
   earlierChoices: true,
-  modTable: tenthDetachmentMods,
+  modTable: tenthEditionDetachmentMods,
   findings: {
     noDetachment: () => tr('Pick your detachment for its army and enhancement rules.'),
     severalDetachments: (names) => {

@@ -6,14 +6,14 @@ import { isKotc, KOTC } from './kotc'
 import { isEpicHero } from './kotcIssues'
 import { printedToughness } from './toughness'
 
-export interface AddBar {
+export interface KotcAddLimit {
   atMax: true
   /** The format never allows the datasheet. */
   barred?: true
   label: string
 }
 
-export function kotcAddBar(roster: Roster, datasheet: Datasheet): AddBar | undefined {
+export function kotcAddLimit(roster: Roster, datasheet: Datasheet): KotcAddLimit | undefined {
   if (!isKotc(roster)) return undefined
   if (isEpicHero(datasheet)) {
     return { atMax: true, barred: true, label: tr('Epic Hero, not in KotC') }

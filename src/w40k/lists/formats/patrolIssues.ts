@@ -5,7 +5,7 @@ import type { Roster, ValidationIssue } from '../records'
 import { clausesReachWhole } from '../rules/cards/restrictions'
 import { rosterDatasheet } from '../rules/chosenKeyword'
 import { error, warning } from '../rules/findings'
-import { phrasesOfFaction } from '../rules/warlord'
+import { keywordPhrasesOfFaction } from '../rules/warlord'
 import {
   isPatrol,
   matchesBox,
@@ -70,7 +70,7 @@ export function patrolCarrierIssues(roster: Roster): ValidationIssue[] {
   const box = rosterPatrol(roster)
   if (!box) return []
   const units = rosterPatrolUnits(roster)
-  const reach = { extra: phrasesOfFaction(rosterEdition(roster), roster.factionId), resolvers: units }
+  const reach = { extra: keywordPhrasesOfFaction(rosterEdition(roster), roster.factionId), resolvers: units }
   const onModels: string[] = []
   const onUnits: string[] = []
   for (const unit of roster.units) {

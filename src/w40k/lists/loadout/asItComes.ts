@@ -7,20 +7,20 @@ import { wargearCost } from './kitCost'
 import { unresolvedPicks } from './migrate'
 import { isAlly, type MaybeDatasheet } from './points'
 import { type DefaultLoadout, loadoutKey, savedLoadout } from './savedLoadouts'
-import { currentTierIndex, rosterShape } from './unitSizes'
+import { compositionAndSizeAtTier, currentTierIndex } from './unitSizes'
 
 /** The edition and faction from which a unit is added; for an allied unit, the ally's own faction. */
-export interface AddedAt {
+export interface EditionAndFaction {
   edition: EditionId
   factionId: string
 }
 
-export const addedAt = (roster: Roster, alliedFactionId?: string): AddedAt => ({
+export const editionAndFactionOf = (roster: Roster, alliedFactionId?: string): EditionAndFaction => ({
   edition: rosterEdition(roster),
   factionId: alliedFactionId ?? roster.factionId,
 })
 
-export interface AsItComes {
+export interface InitialLoadout {
   index: number
   points: number
   size: number
@@ -44,18 +44,18 @@ export function defaultTier(
   return { index, points: (tiers[index] ?? datasheet)?.points ?? 0 }
 }
 
-interface Fitted extends Pick<AsItComes, 'index' | 'points' | 'size' | 'comp'> {
+interface Fitted extends Pick<InitialLoadout, 'index' | 'points' | 'size' | 'comp'> {
   composition: Composition | null
 }
 
-function priced(datasheet: Datasheet, { index, points, size, composition, comp }: Fitted): AsItComes {
+function priced(datasheet: Datasheet, { index, points, size, composition, comp }: Fitted): InitialLoadout {
   const wargear = wargearCost(composition, comp, datasheet.wargear)
   return { index, points, size, ...(comp && { comp }), wargear, total: points + wargear }
 }
 
-function fromSaved(datasheet: Datasheet, allied: boolean, saved: DefaultLoadout): AsItComes | undefined {
+function fromSaved(datasheet: Datasheet, allied: boolean, saved: DefaultLoadout): InitialLoadout | undefined {
   const { tierIndex } = saved
-  const shape = rosterShape(datasheet, tierIndex, allied)
+  const shape = compositionAndSizeAtTier(datasheet, tierIndex, allied)
   const tiers = pricingFor(datasheet, allied)
   const listed = tierIndex === 0 ? { models: shape.size, points: datasheet.points ?? 0 } : undefined
   const tier = tiers?.length ? tiers[tierIndex] : listed
@@ -71,7 +71,11 @@ function fromSaved(datasheet: Datasheet, allied: boolean, saved: DefaultLoadout)
 }
 
 /** The key of the player's own default, which may have been saved under an earlier id of the datasheet. */
-function keyAt({ edition, factionId }: AddedAt, { id, legacyIds = [] }: SheetIds, allied: boolean): string {
+function keyAt(
+  { edition, factionId }: EditionAndFaction,
+  { id, legacyIds = [] }: SheetIds,
+  allied: boolean,
+): string {
   const keys = [id, ...legacyIds].map((unitId) => loadoutKey({ edition, factionId, unitId, allied }))
   return keys.find(savedLoadout) ?? keys[0]!
 }
@@ -79,13 +83,17 @@ function keyAt({ edition, factionId }: AddedAt, { id, legacyIds = [] }: SheetIds
 type SheetIds = Pick<Datasheet, 'id' | 'legacyIds'>
 
 /** The size and loadout with which the datasheet joins a list. */
-export function asItComes(datasheet: MaybeDatasheet | null, allied = false, at?: AddedAt): AsItComes {
+export function initialLoadoutOf(
+  datasheet: MaybeDatasheet | null,
+  allied = false,
+  at?: EditionAndFaction,
+): InitialLoadout {
   if (!datasheet) return { index: 0, points: 0, size: 0, wargear: 0, total: 0 }
   const saved = at && savedLoadout(keyAt(at, datasheet, allied))
   const fitted = saved && fromSaved(datasheet, allied, saved)
   if (fitted) return { ...fitted, saved: 'used' }
   const { index, points } = defaultTier(datasheet, allied)
-  const { composition, size } = rosterShape(datasheet, index, allied)
+  const { composition, size } = compositionAndSizeAtTier(datasheet, index, allied)
   const comp = composition ? defaultComp(composition, size) : undefined
   const record = priced(datasheet, { index, points, size, composition, comp })
   return saved ? { ...record, saved: 'stale' } : record
@@ -95,9 +103,9 @@ export function asItComes(datasheet: MaybeDatasheet | null, allied = false, at?:
 export function unitAsAdded(
   datasheet: Datasheet,
   alliedFactionId: string | undefined,
-  at: AddedAt,
+  at: EditionAndFaction,
 ): Omit<RosterUnit, 'uid'> {
-  const { index, points, comp, wargear } = asItComes(datasheet, Boolean(alliedFactionId), at)
+  const { index, points, comp, wargear } = initialLoadoutOf(datasheet, Boolean(alliedFactionId), at)
   return {
     unitId: datasheet.id,
     ...(alliedFactionId && { alliedFactionId }),
@@ -116,14 +124,14 @@ export function defaultLoadoutFor(
   unit: RosterUnit,
 ): { key: string; state: DefaultLoadoutState } {
   const allied = isAlly(unit)
-  const at = addedAt(roster, unit.alliedFactionId)
+  const at = editionAndFactionOf(roster, unit.alliedFactionId)
   const datasheet = unitData(roster, unit)
   // New copies get the datasheet's current id, so use that even if this unit still has an earlier one.
   const key = keyAt(at, datasheet ?? { id: unit.unitId }, allied)
   if (!savedLoadout(key)) return { key, state: 'none' }
-  const usual = asItComes(datasheet, allied, at)
+  const usual = initialLoadoutOf(datasheet, allied, at)
   if (usual.saved !== 'used') return { key, state: 'stale' }
-  const { composition, size } = rosterShape(datasheet, unit.tierIndex, allied)
+  const { composition, size } = compositionAndSizeAtTier(datasheet, unit.tierIndex, allied)
   const comp = composition ? unitLoadout(composition, size, unit.comp) : null
   const same =
     usual.index === unit.tierIndex && JSON.stringify(usual.comp ?? null) === JSON.stringify(comp ?? null)

@@ -6,8 +6,8 @@ import {
   effectiveMin,
   fillCount,
   fillModel,
+  fillsRestOfUnit,
   foldInstances,
-  isFillModel,
 } from './composition'
 import { clampGroup, effOptMax, isPickOne, maxPicksPerModel } from './groups'
 import { migrateSavedPicks } from './migrate'
@@ -155,7 +155,7 @@ function clampTypes(composition: Composition, size: number, saved: UnitComp): Un
 }
 
 function clampCounts(composition: Composition, size: number, saved: UnitComp): Record<string, number> {
-  const others = composition.models.filter((model) => !isFillModel(composition, model))
+  const others = composition.models.filter((model) => !fillsRestOfUnit(composition, model))
   // Compulsory models that the saved loadout lacks are added below, so count them against the caps already.
   const wanted: Record<string, number> = { ...saved.counts }
   for (const model of others) {

@@ -3,7 +3,7 @@ import type { PickMap } from '../records'
 import { clampGroup, isPickOne, maxPicksPerModel, rangedRoom } from './groups'
 import { optKey } from './nameKeys'
 import { dropUnmetRequirements } from './requirements'
-import { capCovers, capMax, sharedCapsOf } from './sharedCaps'
+import { capMax, sharedCapCountsOption, sharedCapsOf } from './sharedCaps'
 
 export const UNLIMITED = Number.POSITIVE_INFINITY
 
@@ -18,7 +18,9 @@ export interface SharedCaps {
 function limitsOf(model: CompModel, { composition, size, tally }: SharedCaps) {
   const carried = new Map<string, number>()
   const sharedRoom = (option: WeaponOption): number => {
-    const caps = sharedCapsOf(composition).filter((cap) => capCovers(cap, model.name, optKey(option)))
+    const caps = sharedCapsOf(composition).filter((cap) =>
+      sharedCapCountsOption(cap, model.name, optKey(option)),
+    )
     const rooms = caps.map((cap) => capMax(cap, size) - (tally.get(cap.key) ?? 0))
     return Math.max(0, Math.min(UNLIMITED, ...rooms))
   }

@@ -58,20 +58,20 @@ export const fillModel = (composition: Composition): CompModel | undefined =>
 const fillName = memoize((composition: Composition) => fillModel(composition)?.name)
 
 /** Whether models of this type fill up the unit to its size. */
-export const isFillModel = (composition: Composition, model: CompModel): boolean =>
+export const fillsRestOfUnit = (composition: Composition, model: CompModel): boolean =>
   Boolean(model.fill) && fillName(composition) === model.name
 
 export function fillCount(composition: Composition, size: number, counts: Counts): number {
   let left = size
   for (const model of composition.models) {
-    if (!model.beyondSize && !isFillModel(composition, model)) left -= counts[model.name] ?? 0
+    if (!model.beyondSize && !fillsRestOfUnit(composition, model)) left -= counts[model.name] ?? 0
   }
   return Math.max(0, left)
 }
 
 /** The type that forms a weapons team with this one. */
 export function teamOf(composition: Composition, model: CompModel): CompModel | undefined {
-  const others = composition.models.filter((other) => !isFillModel(composition, other))
+  const others = composition.models.filter((other) => !fillsRestOfUnit(composition, other))
   return model.team !== undefined
     ? others.find((other) => other.name === model.team)
     : others.find((other) => other.team === model.name)

@@ -2,7 +2,7 @@ import { memoize } from '@/basics/memoize'
 import type { CompModel, Composition, WeaponGroup } from '@/w40k/data/records'
 import type { PickMap, UnitComp } from '../records'
 import { clampComp } from './clamp'
-import { effectiveMin, fillCount, fillModel, isFillModel } from './composition'
+import { effectiveMin, fillCount, fillModel, fillsRestOfUnit } from './composition'
 import { effOptMax, isPickOne, maxPicksPerModel, raiseToFloor } from './groups'
 import { optKey } from './nameKeys'
 import { effectiveMax } from './sharedCaps'
@@ -60,7 +60,7 @@ function seedComp(composition: Composition, size: number): UnitComp {
   const counts: Record<string, number> = {}
   const unit = { composition, size, comp: { counts, weapons: {} } }
   for (const model of composition.models) {
-    if (isFillModel(composition, model)) continue
+    if (fillsRestOfUnit(composition, model)) continue
     counts[model.name] = Math.min(effectiveMin(model, size), effectiveMax(model, unit))
   }
   const fill = fillModel(composition)

@@ -6,7 +6,7 @@ import {
   effectiveMin,
   fillCount,
   fillModel,
-  isFillModel,
+  fillsRestOfUnit,
   type OptionPlace,
   teamOf,
 } from './composition'
@@ -20,17 +20,17 @@ import {
   isRangedOption,
   maxPicksPerModel,
   raiseToFloor,
-  rangedLeft,
+  rangedPicksLeft,
 } from './groups'
 import { optKey } from './nameKeys'
 import { dropUnmetRequirements } from './requirements'
 import {
-  capCovers,
   capMax,
   capPicks,
   capUsage,
   effectiveMax,
   optionSwapRoom,
+  sharedCapCountsOption,
   sharedCapsOf,
 } from './sharedCaps'
 
@@ -90,7 +90,7 @@ export function modelCountRange(unit: ComposedUnit, model: CompModel): { min: nu
   const mate = teamOf(composition, model)
   let free = size
   for (const other of composition.models) {
-    if (isFillModel(composition, other) || other.beyondSize || other === model || other === mate) continue
+    if (fillsRestOfUnit(composition, other) || other.beyondSize || other === model || other === mate) continue
     free -= Math.max(comp.counts[other.name] ?? 0, effectiveMin(other, size))
   }
   const min = effectiveMin(model, size)
@@ -111,7 +111,7 @@ export function modelCountRange(unit: ComposedUnit, model: CompModel): { min: nu
 export const hasLoadoutChoices = (unit: ComposedUnit): boolean =>
   unit.composition.models.some((model) => {
     if (model.weaponGroups.some((group) => !isFixedPick(group))) return true
-    if (unit.composition.singleModel || isFillModel(unit.composition, model)) return false
+    if (unit.composition.singleModel || fillsRestOfUnit(unit.composition, model)) return false
     const { min, max } = modelCountRange(unit, model)
     return max > min
   })
@@ -120,7 +120,7 @@ export const hasLoadoutChoices = (unit: ComposedUnit): boolean =>
 export function setCount(unit: EditedUnit, modelName: string, wanted: number): UnitComp {
   const { composition, size, comp } = unit
   const model = composition.models.find((candidate) => candidate.name === modelName)
-  if (!model || isFillModel(composition, model)) return comp
+  if (!model || fillsRestOfUnit(composition, model)) return comp
   const mate = teamOf(composition, model)
   const countOf = (type: CompModel): number => comp.counts[type.name] ?? effectiveMin(type, size)
 
@@ -183,7 +183,7 @@ export function setWeaponCount(unit: EditedUnit, place: OptionPlace, wanted: num
   const swapRoom = (other: WeaponOption): number =>
     optionSwapRoom({ ...unit, comp: changed }, { ...place, key: optKey(other) })
   const ranged = isRangedOption(option)
-    ? picksOf(picks, option) + rangedLeft(group, picks, models)
+    ? picksOf(picks, option) + rangedPicksLeft(group, picks, models)
     : UNLIMITED
   picks[key] = Math.max(0, Math.min(wanted, capOf(option), capacity, swapRoom(option), ranged))
 
@@ -201,10 +201,10 @@ export function setWeaponCount(unit: EditedUnit, place: OptionPlace, wanted: num
 
   if (isPickOne(group)) {
     for (const cap of sharedCapsOf(composition)) {
-      if (!capCovers(cap, modelName, key)) continue
+      if (!sharedCapCountsOption(cap, modelName, key)) continue
       giveWay(
         capUsage(cap, changed) - capMax(cap, size),
-        others.filter((other) => capCovers(cap, modelName, optKey(other))),
+        others.filter((other) => sharedCapCountsOption(cap, modelName, optKey(other))),
       )
     }
     // Every model needs one option of the group. Models without one now get another option, or get `option` back if it
@@ -250,7 +250,7 @@ export function instSharedRoom(
 ): number {
   let room = UNLIMITED
   for (const cap of sharedCapsOf(composition)) {
-    if (!capCovers(cap, model, key)) continue
+    if (!sharedCapCountsOption(cap, model, key)) continue
     let used = 0
     comp.inst?.[model]?.forEach((picks, at) => {
       if (at !== index) used += capPicks(cap, model, picks)
@@ -271,7 +271,7 @@ const atTier = memoize((composition: Composition) =>
   memoize(({ counts = {} }: PricingTier): Composition => {
     const models = composition.models.map((model): CompModel => {
       const n = counts[model.name]
-      if (n === undefined || isFillModel(composition, model)) return model
+      if (n === undefined || fillsRestOfUnit(composition, model)) return model
       const { sizeRules: _, ...rest } = model
       return { ...rest, min: n, max: n }
     })

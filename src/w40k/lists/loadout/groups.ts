@@ -27,14 +27,14 @@ export const rangedHeld = (group: WeaponGroup, picks: Readonly<PickMap>): number
   group.options.reduce((sum, option) => sum + (isRangedOption(option) ? (picks[optKey(option)] ?? 0) : 0), 0)
 
 /** How many more ranged weapons the models can take from the group. */
-export const rangedLeft = (group: WeaponGroup, picks: Readonly<PickMap>, models: number): number =>
+export const rangedPicksLeft = (group: WeaponGroup, picks: Readonly<PickMap>, models: number): number =>
   group.rangedMax === undefined
     ? Number.POSITIVE_INFINITY
     : Math.max(0, group.rangedMax * models - rangedHeld(group, picks))
 
 /** How many more of the option one model can take under the group's limit on ranged weapons. */
 export const rangedRoom = (group: WeaponGroup, picks: Readonly<PickMap>, option: WeaponOption): number =>
-  isRangedOption(option) ? rangedLeft(group, picks, 1) : Number.POSITIVE_INFINITY
+  isRangedOption(option) ? rangedPicksLeft(group, picks, 1) : Number.POSITIVE_INFINITY
 
 interface Floor {
   models: number
@@ -63,7 +63,7 @@ export function raiseToFloor(
       roomOf(option),
     )
     if (total >= floor || now >= cap) return
-    if (isRangedOption(option) && rangedLeft(group, picks, models) <= 0) return
+    if (isRangedOption(option) && rangedPicksLeft(group, picks, models) <= 0) return
     picks[key] = now + 1
     total++
   }
@@ -123,7 +123,7 @@ export function clampGroup(group: WeaponGroup, saved: Readonly<PickMap>, picks: 
       wanted[optKey(option)] ?? 0,
       option.optMax === undefined ? capacity : option.optMax * models,
       roomOf(option),
-      isRangedOption(option) ? rangedLeft(group, picks, models) : Number.POSITIVE_INFINITY,
+      isRangedOption(option) ? rangedPicksLeft(group, picks, models) : Number.POSITIVE_INFINITY,
       left,
     )
     if (kept <= 0) continue

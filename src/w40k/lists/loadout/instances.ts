@@ -1,4 +1,4 @@
-import { lettersOf, norm } from '@/basics/names'
+import { lettersAndDigitsOf, norm } from '@/basics/names'
 import { cleanWeaponName, titleCaseWeapon } from '@/i18n/naming'
 import type { CompModel, Composition, Datasheet, WeaponKind, WeaponOption } from '@/w40k/data/records'
 import type { PickMap, RosterUnit } from '../records'
@@ -9,7 +9,7 @@ import { unitLoadout } from './defaults'
 import { isPickOne } from './groups'
 import { type KitRule, wargearRuleKey } from './kitRules'
 import { displayWeaponKey, optKey, weaponKey } from './nameKeys'
-import { unitShapeOf } from './unitSizes'
+import { compositionAndSizeOf } from './unitSizes'
 
 export interface CarriedWeapon {
   /** The label to show. */
@@ -51,7 +51,7 @@ export function modelInstances(
   unit: UnitLoadout,
   size: number,
 ): ModelInstance[] {
-  const { composition } = unitShapeOf(datasheet, unit)
+  const { composition } = compositionAndSizeOf(datasheet, unit)
   if (!composition) return []
   const comp = unitLoadout(composition, size, unit.comp)
   const abilities = new Map<string, KitRule>()
@@ -135,7 +135,7 @@ function oneModel(
         const asPrinted = rule && norm(rule.name) === norm(name)
         const told = asPrinted ? rule : { name: baseLabel(name), text: rule?.text ?? option.text ?? '' }
         // A crest is a carried item, but the Deep Strike that it gives is only a rule.
-        gear.set(key, lettersOf(option.name).includes(key) ? told : { ...told, isCarried: false })
+        gear.set(key, lettersAndDigitsOf(option.name).includes(key) ? told : { ...told, isCarried: false })
       }
       const restates =
         index === 0 && isPickOne(group) && model.fixedWeapons.some((weapon) => weapon.name === option.name)

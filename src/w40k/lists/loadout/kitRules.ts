@@ -1,5 +1,5 @@
 import { distinctBy } from '@/basics/grouping'
-import { lettersOf, norm } from '@/basics/names'
+import { lettersAndDigitsOf, norm } from '@/basics/names'
 import { titleCaseWeapon } from '@/i18n/naming'
 import type { CompModel, DatasheetAbility, WeaponOption } from '@/w40k/data/records'
 import { fieldedModels, type MaybeComposition, pickedOptions, type SavedLoadout } from './fieldedModels'
@@ -29,7 +29,7 @@ const kitTitle = (name: string, ...texts: (string | undefined)[]): string => {
 
 /** The key of a wargear rule, the same for "2 Icon of Wrath (Aura)" and "icon of wrath". */
 export const wargearRuleKey = (name: string): string =>
-  lettersOf(name.replace(/\s*\(aura\)\s*$/i, '').replace(/^\s*\d+\s*/, ''))
+  lettersAndDigitsOf(name.replace(/\s*\(aura\)\s*$/i, '').replace(/^\s*\d+\s*/, ''))
 
 /** The printed text of an option, unless it only describes how to swap items. */
 function optionOwnRule(option: { text?: string }): string | undefined {

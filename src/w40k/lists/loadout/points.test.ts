@@ -4,7 +4,13 @@ import type { Datasheet, Enhancement } from '@/w40k/data/records'
 import { installEdition } from '@/w40k/data/registry'
 import { datasheet, group, model, unit } from '@/w40k/data/testing'
 import type { Roster, RosterUnit } from '../records'
-import { addedAt, asItComes, defaultLoadoutFor, defaultTier, unitAsAdded } from './asItComes'
+import {
+  defaultLoadoutFor,
+  defaultTier,
+  editionAndFactionOf,
+  initialLoadoutOf,
+  unitAsAdded,
+} from './asItComes'
 import { defaultDp, requisitionInfo, rosterPoints, unitPointsInRoster } from './points'
 import {
   clearDefaultLoadout,
@@ -115,12 +121,12 @@ test('a unit is added to a list at its cheapest size, or at the first of several
   expect(defaultTier(walkers)).toEqual({ index: 1, points: 60 })
   const equal = [5, 10].map((models) => ({ models, points: 90 }))
   expect(defaultTier(datasheet('s', { pricing: equal })).index).toBe(0)
-  expect(asItComes(datasheet('s', { points: 40 }))).toMatchObject({ points: 40, total: 40 })
+  expect(initialLoadoutOf(datasheet('s', { points: 40 }))).toMatchObject({ points: 40, total: 40 })
 })
 
 // ---- The player's own defaults ----
 
-const at = addedAt(list())
+const at = editionAndFactionOf(list())
 const key = loadoutKey({ edition: '10e', factionId: 'f', unitId: 'walkers', allied: false })
 const pair = { counts: { Walker: 2 }, weapons: { Walker: { lance: 2 } } }
 
@@ -134,8 +140,10 @@ test('new copies of a datasheet get the player’s default loadout while it fits
     comp: pair,
     wargearPoints: 10,
   })
-  expect(asItComes(walkers, true, addedAt(list(), 'ally')).saved).toBeUndefined()
-  expect(asItComes({ ...walkers, id: 'renamed', legacyIds: ['walkers'] }, false, at).saved).toBe('used')
+  expect(initialLoadoutOf(walkers, true, editionAndFactionOf(list(), 'ally')).saved).toBeUndefined()
+  expect(initialLoadoutOf({ ...walkers, id: 'renamed', legacyIds: ['walkers'] }, false, at).saved).toBe(
+    'used',
+  )
   const state = (more: Partial<RosterUnit>) => defaultLoadoutFor(list(), entry('a', more)).state
   expect([
     state({ tierIndex: 0, comp: pair }),
@@ -144,7 +152,7 @@ test('new copies of a datasheet get the player’s default loadout while it fits
   ]).toEqual(['same', 'other', 'none'])
 
   saveDefaultLoadout(key, 0, { ...pair, weapons: { Walker: { gone: 2 } } })
-  expect(asItComes(walkers, false, at)).toMatchObject({ index: 1, saved: 'stale' })
+  expect(initialLoadoutOf(walkers, false, at)).toMatchObject({ index: 1, saved: 'stale' })
   expect(state({})).toBe('stale')
 })
 

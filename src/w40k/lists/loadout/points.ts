@@ -9,7 +9,7 @@ import { unitData } from '../unitData'
 import { unitLoadout } from './defaults'
 import { compositionPricedKeys, wargearCost } from './kitCost'
 import { costKey } from './nameKeys'
-import { unitShapeOf } from './unitSizes'
+import { compositionAndSizeOf } from './unitSizes'
 
 export type MaybeDatasheet = Datasheet | undefined
 
@@ -76,7 +76,7 @@ export function enhancementPrice(roster: Roster, unit: RosterUnit, kind: Enhance
 function kitPrice(unit: RosterUnit, datasheet: MaybeDatasheet): number {
   if (!datasheet?.composition) return unit.wargearPoints ?? 0
   if (!datasheet.wargear?.length) return 0
-  const { composition, size } = unitShapeOf(datasheet, unit)
+  const { composition, size } = compositionAndSizeOf(datasheet, unit)
   return composition
     ? wargearCost(composition, unitLoadout(composition, size, unit.comp), datasheet.wargear)
     : 0

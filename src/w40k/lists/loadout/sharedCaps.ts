@@ -4,7 +4,7 @@ import type { PickMap } from '../records'
 import {
   applySizeRules,
   type ComposedUnit,
-  isFillModel,
+  fillsRestOfUnit,
   type LoadoutChoices,
   type OptionPlace,
 } from './composition'
@@ -13,7 +13,7 @@ import { optKey } from './nameKeys'
 
 /** How many models of the type the unit can have, given its other models. */
 export function effectiveMax(model: CompModel, { composition, size, comp }: ComposedUnit): number {
-  if (isFillModel(composition, model)) return size
+  if (fillsRestOfUnit(composition, model)) return size
   let max = applySizeRules(model.max ?? size, model.sizeRules, size)
   if (model.groupKey) {
     let room = model.groupMax ?? max
@@ -64,7 +64,7 @@ export const sharedCapsOf = memoize((composition: Composition): readonly Resolve
 
 export const capMax = (cap: ResolvedCap, size: number): number => applySizeRules(cap.max, cap.sizeRules, size)
 
-export const capCovers = (cap: ResolvedCap, modelName: string, key: string): boolean =>
+export const sharedCapCountsOption = (cap: ResolvedCap, modelName: string, key: string): boolean =>
   cap.picks.some((entry) => entry.model === modelName && entry.keys.includes(key))
 
 /** How much of a cap these picks of a model type use up. */
@@ -102,7 +102,7 @@ export function capUsage(
 export function optSharedRoom({ composition, size, comp }: ComposedUnit, model: string, key: string): number {
   let room = Number.POSITIVE_INFINITY
   for (const cap of sharedCapsOf(composition)) {
-    if (!capCovers(cap, model, key)) continue
+    if (!sharedCapCountsOption(cap, model, key)) continue
     room = Math.min(room, capMax(cap, size) - capUsage(cap, comp, { model, key }))
   }
   return Math.max(0, room)

@@ -9,7 +9,7 @@ import { compositionAtTier } from './edit'
 type Sheet = Datasheet | null | undefined
 
 /** A unit's composition and size at one of its datasheet's pricing tiers. */
-export interface UnitShape {
+export interface CompositionAndSize {
   composition: Composition | null
   /** Number of models that the tier pays for, without those that don't count towards the unit size. */
   size: number
@@ -24,19 +24,23 @@ export function minimumLegalSize(composition: Composition | null | undefined): n
 const sizeOf = (datasheet: Sheet, tier: PricingTier | undefined): number =>
   tier?.models ?? datasheet?.composition?.groupMax ?? minimumLegalSize(datasheet?.composition)
 
-export function rosterShape(datasheet: Sheet, tierIndex = 0, allied = false): UnitShape {
+export function compositionAndSizeAtTier(
+  datasheet: Sheet,
+  tierIndex = 0,
+  allied = false,
+): CompositionAndSize {
   const tier = pricingFor(datasheet, allied)?.[tierIndex]
   const composition = datasheet?.composition ? compositionAtTier(datasheet.composition, tier) : null
   return { composition, size: sizeOf(datasheet, tier), tier }
 }
 
 /** The composition and size of a unit in a list. */
-export const unitShapeOf = (
+export const compositionAndSizeOf = (
   datasheet: Sheet,
   unit: Pick<RosterUnit, 'tierIndex' | 'alliedFactionId'>,
-): UnitShape => rosterShape(datasheet, unit.tierIndex, Boolean(unit.alliedFactionId))
+): CompositionAndSize => compositionAndSizeAtTier(datasheet, unit.tierIndex, Boolean(unit.alliedFactionId))
 
-/** The size according to the datasheet's own pricing. For allies, use `rosterShape`. */
+/** The size according to the datasheet's own pricing. For allies, use `compositionAndSizeAtTier`. */
 export const unitSizeAtTier = (datasheet: Sheet, tierIndex = 0): number =>
   sizeOf(datasheet, datasheet?.pricing?.[tierIndex])
 
@@ -44,7 +48,7 @@ const unitSizeFor = (datasheet: Sheet, unit: RosterUnit): number => unitSizeAtTi
 
 export const hasLargerSize = (datasheet: Sheet, unit: RosterUnit): boolean =>
   (pricingFor(datasheet, Boolean(unit.alliedFactionId)) ?? []).some(
-    (tier) => sizeOf(datasheet, tier) > unitShapeOf(datasheet, unit).size,
+    (tier) => sizeOf(datasheet, tier) > compositionAndSizeOf(datasheet, unit).size,
   )
 
 /** How many models the saved loadout has, if a newer book has changed the number of models at its tier. */

@@ -4,9 +4,9 @@ import type { Datasheet } from '@/w40k/data/records'
 import { rosterEdition } from '@/w40k/data/registry'
 import { CRUCIBLE_MAX_PER_ARMY, isCrucibleId } from '../formats/crucibleIds'
 import { isKotc } from '../formats/kotc'
-import { kotcAddBar } from '../formats/kotcAddBar'
+import { kotcAddLimit } from '../formats/kotcAddBar'
 import { isPatrol } from '../formats/patrolLists'
-import { addedAt, unitAsAdded } from '../loadout/asItComes'
+import { editionAndFactionOf, unitAsAdded } from '../loadout/asItComes'
 import { rosterPoints, unitPointsInRoster } from '../loadout/points'
 import { memoByRecord } from '../memo'
 import type { Roster, RosterUnit } from '../records'
@@ -16,7 +16,7 @@ import {
   AGENTS_FACTION_ID,
   agentAllowanceOpen,
   agentCategory,
-  agentsCounted,
+  agentCountForLimit,
 } from './allies/agents'
 import { allyAdmitsArmy } from './allies/allies'
 import {
@@ -29,7 +29,7 @@ import {
 import { detachmentAllyRule, detachmentAllyTally, summonedDetachmentMissing } from './allies/listAllies'
 import { armyRuleBanning, detachmentBanning, exclusionBarring } from './bans'
 import { liftedMaxCopies } from './cards/cardBans'
-import { allyCopyContext, copyCountOf, datasheetMax, maxLabel, ownCopyContext } from './copyLimits'
+import { allyCopyLimitContext, copyCountOf, copyLimitContext, datasheetMax, maxLabel } from './copyLimits'
 import { chapterBarring, isOpenPlay } from './openPlay'
 import { rosterBattleSize } from './sizes'
 
@@ -59,14 +59,14 @@ function agentLimit(roster: Roster, datasheet: Datasheet): AddLimit {
   const row = AGENT_CATEGORIES.find((entry) => entry.category === category)
   if (!row || agentAllowanceOpen(roster, datasheet)) return OPEN
   const cap = row.cap(rosterBattleSize(roster))
-  if (agentsCounted(roster, row.category) < cap) return OPEN
+  if (agentCountForLimit(roster, row.category) < cap) return OPEN
   return full(tr('{label} max {cap}', { label: tg(row.name), cap }))
 }
 
 /** The price of the datasheet if it joined the list. */
 function priceIfAdded(roster: Roster, datasheet: Datasheet, alliedFactionId?: string) {
   const unit: RosterUnit = {
-    ...unitAsAdded(datasheet, alliedFactionId, addedAt(roster, alliedFactionId)),
+    ...unitAsAdded(datasheet, alliedFactionId, editionAndFactionOf(roster, alliedFactionId)),
     uid: 'trial',
   }
   return unitPointsInRoster({ ...roster, units: [...roster.units, unit] }, unit)
@@ -118,10 +118,10 @@ export function addLimitFor(roster: Roster, datasheet: Datasheet, alliedFactionI
   if (isPatrol(roster)) return barred(tr('A Combat Patrol keeps the units in its box.'))
   if (isOpenPlay(roster)) return OPEN
   if (isKotc(roster)) {
-    const bar = kotcAddBar(roster, datasheet)
+    const bar = kotcAddLimit(roster, datasheet)
     if (bar) return bar
     if (alliedFactionId) {
-      const max = datasheetMax(datasheet, allyCopyContext(roster, alliedFactionId))
+      const max = datasheetMax(datasheet, allyCopyLimitContext(roster, alliedFactionId))
       if (copyCountOf(roster, datasheet, alliedFactionId) >= max) return full(maxLabel(max))
     }
   }
@@ -149,7 +149,7 @@ export function addLimitFor(roster: Roster, datasheet: Datasheet, alliedFactionI
     return allyPointsLimit(roster, datasheet, alliedFactionId) ?? OPEN
   }
   const printed = liftedMaxCopies(roster, datasheet) ?? Number.POSITIVE_INFINITY
-  const most = Math.min(datasheetMax(datasheet, ownCopyContext(roster)), printed)
+  const most = Math.min(datasheetMax(datasheet, copyLimitContext(roster)), printed)
   return copyCountOf(roster, datasheet) >= most ? full(maxLabel(most)) : OPEN
 }
 

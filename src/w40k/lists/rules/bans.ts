@@ -9,7 +9,7 @@ import { detachmentAllyRule } from './allies/listAllies'
 import { armyExclusions } from './cards/cardBans'
 import { subjectNamesUnit, subjectTokens } from './phrases'
 import { rosterDetachments } from './roles'
-import { phrasesOfFaction } from './warlord'
+import { keywordPhrasesOfFaction } from './warlord'
 
 const excludesAny = (datasheet: Datasheet | undefined) => {
   const { notWith, notWithKinds } = armyExclusions(datasheet)
@@ -27,7 +27,7 @@ function excludes(
   if (name === norm(datasheet.name)) return false
   if (notWith.some((excluded) => norm(excluded) === name)) return true
   if (!notWithKinds.length) return false
-  const tokens = subjectTokens(other, phrasesOfFaction(edition, factionId))
+  const tokens = subjectTokens(other, keywordPhrasesOfFaction(edition, factionId))
   return notWithKinds.some(
     ({ phrase, except }) =>
       subjectNamesUnit(phrase, tokens) && !(except !== undefined && subjectNamesUnit(except, tokens)),

@@ -5,7 +5,7 @@ import type { Roster, RosterUnit } from '../records'
 import { unitData } from '../unitData'
 import { cardKeywords } from './cards/cardKeywords'
 import { rosterDetachments } from './roles'
-import { phrasesOfFaction } from './warlord'
+import { keywordPhrasesOfFaction } from './warlord'
 
 export const sameName = (wanted: string) => (name: string) => norm(name) === norm(wanted)
 
@@ -33,7 +33,7 @@ export function rosterDatasheet(roster: Roster, unit: RosterUnit): Datasheet | u
   if (!datasheet || datasheet.keywordChoice) return datasheet
   const detachments = rosterDetachments(roster).filter((detachment) => detachment.musterKeyword)
   if (!detachments.length) return datasheet
-  const phrases = phrasesOfFaction(rosterEdition(roster), unit.alliedFactionId ?? roster.factionId)
+  const phrases = keywordPhrasesOfFaction(rosterEdition(roster), unit.alliedFactionId ?? roster.factionId)
   const keywordChoice = musterChoiceFor(datasheet, detachments, phrases)
   return keywordChoice ? { ...datasheet, keywordChoice } : datasheet
 }

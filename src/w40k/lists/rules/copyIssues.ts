@@ -9,14 +9,14 @@ import type { Roster, RosterUnit, ValidationIssue } from '../records'
 import { unitData } from '../unitData'
 import { titanicCharacters } from './addLimits'
 import { armyExclusions, liftedMaxCopies } from './cards/cardBans'
-import { allyCopyContext, datasheetMax, ownCopyContext } from './copyLimits'
+import { allyCopyLimitContext, copyLimitContext, datasheetMax } from './copyLimits'
 import { error, joinNames } from './findings'
 import { subjectNamesUnit, subjectTokens } from './phrases'
 import { rosterBattleSize, sizeName } from './sizes'
-import { phrasesOfFaction } from './warlord'
+import { keywordPhrasesOfFaction } from './warlord'
 
 /** Errors for too many copies of a unit whose datasheet limits them, and for pairs that a datasheet forbids. */
-export function namedCopyIssues(roster: Roster): ValidationIssue[] {
+export function datasheetLimitIssues(roster: Roster): ValidationIssue[] {
   const entries = roster.units.map((unit) => ({ unit, datasheet: unitData(roster, unit) }))
   const groups = groupBy(
     entries.filter(({ unit }) => !unit.alliedFactionId),
@@ -63,7 +63,7 @@ export function namedCopyIssues(roster: Roster): ValidationIssue[] {
         const otherKey = norm(other?.name ?? '')
         if (!other || !otherKey || otherKey === key) continue
         const factionId = unit.alliedFactionId ?? roster.factionId
-        const tokens = subjectTokens(other, phrasesOfFaction(rosterEdition(roster), factionId))
+        const tokens = subjectTokens(other, keywordPhrasesOfFaction(rosterEdition(roster), factionId))
         if (!subjectNamesUnit(phrase, tokens) || (except && subjectNamesUnit(except, tokens))) continue
         forbid([key, otherKey], { name: datasheet.name, v: other.name }, reason)
       }
@@ -80,7 +80,7 @@ const kotcDatasheetKey = (unit: RosterUnit): string => {
   return build ? `${unit.alliedFactionId ?? '_'}|crucible:${build.archetype}` : datasheetKey(unit)
 }
 
-export function copyIssues(roster: Roster): ValidationIssue[] {
+export function copyLimitIssues(roster: Roster): ValidationIssue[] {
   const kotc = isKotc(roster)
   const counted = kotc ? roster.units : roster.units.filter((unit) => !unit.alliedFactionId)
   const issues: ValidationIssue[] = []
@@ -88,7 +88,7 @@ export function copyIssues(roster: Roster): ValidationIssue[] {
     const first = group[0] as RosterUnit
     const ally = first.alliedFactionId
     const datasheet = unitData(roster, first)
-    const max = datasheetMax(datasheet, ally ? allyCopyContext(roster, ally) : ownCopyContext(roster))
+    const max = datasheetMax(datasheet, ally ? allyCopyLimitContext(roster, ally) : copyLimitContext(roster))
     if (group.length <= max) continue
     const unit = tg(first.name)
     const id = `count-${key}`

@@ -8,13 +8,13 @@ import { hasRole, isBattleline, type RoleContext, rosterDetachments } from './ro
 import { rosterWarlord } from './warlord'
 
 /** The parts of a list that decide how many copies of a datasheet it may hold. */
-export interface CopyContext extends RoleContext {
+export interface CopyLimitContext extends RoleContext {
   pointsLimit: number
   detachmentNames: readonly string[]
   gameType?: Roster['gameType']
 }
 
-export function datasheetMax(datasheet: Datasheet | undefined, context: CopyContext): number {
+export function datasheetMax(datasheet: Datasheet | undefined, context: CopyLimitContext): number {
   if (hasRole(datasheet, 'Epic Hero')) return 1
   const { battleline, other } = battleSizeIn(playRulesOf(context), context.pointsLimit)
   const many =
@@ -23,8 +23,8 @@ export function datasheetMax(datasheet: Datasheet | undefined, context: CopyCont
 }
 
 /** The list's settings that decide how many copies of a datasheet of its own faction it may have. */
-export const ownCopyContext = memoByRecord(
-  (roster: Roster): CopyContext => ({
+export const copyLimitContext = memoByRecord(
+  (roster: Roster): CopyLimitContext => ({
     factionId: roster.factionId,
     edition: rosterEdition(roster),
     gameType: roster.gameType,
@@ -35,8 +35,8 @@ export const ownCopyContext = memoByRecord(
 )
 
 /** The context for allies, which get no role from the list's detachments or Warlord. */
-export const allyCopyContext = (roster: Roster, factionId: string): CopyContext => ({
-  ...ownCopyContext(roster),
+export const allyCopyLimitContext = (roster: Roster, factionId: string): CopyLimitContext => ({
+  ...copyLimitContext(roster),
   factionId,
   detachmentNames: [],
   warlord: null,

@@ -7,7 +7,7 @@ import { pricingFor } from '@/w40k/data/registry'
 import { clampComp } from '../loadout/clamp'
 import { migrateSavedPicks } from '../loadout/migrate'
 import { type DroppedPicks, type PickOverflow, pickOverflow, rangedCapOverflow } from '../loadout/overflow'
-import { formerUnitSize, rosterShape, unitShapeOf } from '../loadout/unitSizes'
+import { compositionAndSizeAtTier, compositionAndSizeOf, formerUnitSize } from '../loadout/unitSizes'
 import type { Roster, RosterUnit, UnitComp, ValidationIssue } from '../records'
 import { unitData } from '../unitData'
 import { warning } from './findings'
@@ -25,7 +25,7 @@ export function tierMakeupIssues(roster: Roster): ValidationIssue[] {
   return roster.units.flatMap((unit) => {
     const datasheet = unitData(roster, unit)
     const allied = Boolean(unit.alliedFactionId)
-    const { tier } = rosterShape(datasheet, unit.tierIndex, allied)
+    const { tier } = compositionAndSizeAtTier(datasheet, unit.tierIndex, allied)
     if (!datasheet?.composition || !tier?.counts || !unit.comp) return []
     const saved = clampComp(datasheet.composition, tier.models ?? 0, unit.comp).counts
     if (sameCounts(tier.counts, saved)) return []
@@ -59,7 +59,7 @@ export function tierMakeupIssues(roster: Roster): ValidationIssue[] {
 
 /** Model types of which a newer book allows fewer than were saved, so that other models replaced the rest. */
 function exchangedModels(datasheet: Datasheet | undefined, unit: RosterUnit) {
-  const { composition, size, tier } = unitShapeOf(datasheet, unit)
+  const { composition, size, tier } = compositionAndSizeOf(datasheet, unit)
   if (!datasheet?.codexOf || !composition || !unit.comp || tier?.counts) return []
   const { counts: saved } = migrateSavedPicks(composition, unit.comp)
   const { counts: now } = clampComp(composition, size, unit.comp)
@@ -75,10 +75,10 @@ function exchangedModels(datasheet: Datasheet | undefined, unit: RosterUnit) {
 }
 
 /** Warnings for units that had more or fewer models in the previous book, or more of one type. */
-export function resizedIssues(roster: Roster): ValidationIssue[] {
+export function changedUnitSizeIssues(roster: Roster): ValidationIssue[] {
   return roster.units.flatMap((unit) => {
     const datasheet = unitData(roster, unit)
-    const { tier } = unitShapeOf(datasheet, unit)
+    const { tier } = compositionAndSizeOf(datasheet, unit)
     const size = formerUnitSize(datasheet, unit.comp, tier)
     const exchanged = size ? [] : exchangedModels(datasheet, unit)
     if (!tier?.models || !(size || exchanged.length)) return []
@@ -118,7 +118,7 @@ function overflows<Row extends PickOverflow>(
 ): Overflow<Row>[] {
   return roster.units.flatMap((unit) => {
     if (!unit.comp) return []
-    const { composition, size } = rosterShape(
+    const { composition, size } = compositionAndSizeAtTier(
       unitData(roster, unit),
       unit.tierIndex,
       Boolean(unit.alliedFactionId),

@@ -5,7 +5,7 @@ import { CRUCIBLE_MARK } from '../formats/crucibleIds'
 import { isPatrol } from '../formats/patrolLists'
 import { enhancementPrice } from '../loadout/points'
 import { loadoutSummary, timesLabel } from '../loadout/summary'
-import { unitShapeOf } from '../loadout/unitSizes'
+import { compositionAndSizeOf } from '../loadout/unitSizes'
 import type { Roster, RosterUnit } from '../records'
 import { chosenKeywordOption, rosterDatasheet } from './chosenKeyword'
 
@@ -30,7 +30,7 @@ interface CrucibleRecord {
 export function loadoutParts(unit: RosterUnit, datasheet: Datasheet | undefined): string[] {
   const crucible = datasheet?.crucible as CrucibleRecord | undefined
   if (crucible) return [CRUCIBLE_MARK + crucible.archetypeName, ...crucible.parts]
-  const { composition } = unitShapeOf(datasheet, unit)
+  const { composition } = compositionAndSizeOf(datasheet, unit)
   const models = datasheet?.pricing[unit.tierIndex]?.models ?? composition?.groupMax ?? 0
   return collapseModes([
     ...loadoutSummary(composition, models, unit.comp, true),

@@ -15,7 +15,7 @@ import {
   withKeywordChanges,
 } from './grants/carriedKeywords'
 import { rosterDetachments } from './roles'
-import { conferredKeywords, isCharacterUpgraded, phrasesOfFaction, rosterWarlord } from './warlord'
+import { conferredKeywords, isCharacterUpgraded, keywordPhrasesOfFaction, rosterWarlord } from './warlord'
 
 export function unitWithChosenKeyword(
   datasheet: Datasheet,
@@ -118,7 +118,7 @@ export function musteredKeywords(
     (keyword) => !lostKeys.has(lowerKey(keyword)),
   )
   const soFar = withKeywordChanges(datasheet, { gains: [...gains, ...ofModels], losses })
-  const phrases = phrasesOfFaction(edition, ally ?? roster.factionId)
+  const phrases = keywordPhrasesOfFaction(edition, ally ?? roster.factionId)
   gains.push(...conferredKeywords(detachmentsAffecting(roster, ally), soFar, phrases, rosterWarlord(roster)))
   const mustered = withKeywordChanges(datasheet, { gains, losses }).keywords
   if (mustered === datasheet.keywords && !ofModels.length) return { keywords: mustered, gained: [], lost: [] }

@@ -29,7 +29,7 @@ export const CHAPTER_ONLY_DETACHMENTS: ReadonlySet<string> = new Set([
   'Spearpoint Task Force',
 ])
 
-export interface ChapterHold {
+export interface ChapterOnlyDetachment {
   detachment: string
   chapter: string
 }
@@ -52,7 +52,7 @@ function chapterOf(datasheet: Datasheet | undefined, chapters: readonly string[]
   return own && chapters[keysOf(chapters).findIndex((key) => own.has(key))]
 }
 
-function chapterHolds(roster: Roster): ChapterHold[] {
+function chapterHolds(roster: Roster): ChapterOnlyDetachment[] {
   const detachments = rosterFaction(roster)?.detachments ?? []
   return roster.detachmentNames
     .filter((name) => CHAPTER_ONLY_DETACHMENTS.has(name))

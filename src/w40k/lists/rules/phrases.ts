@@ -33,7 +33,10 @@ export function subjectTokens(datasheet: MatchableUnit, extraPhrases: readonly s
 }
 
 /** Whether `words` can be put together from whole sequences, each of which may be used more than once. */
-export function consistsOf(words: readonly string[], sequences: readonly (readonly string[])[]): boolean {
+export function isMadeOfWholePhrases(
+  words: readonly string[],
+  sequences: readonly (readonly string[])[],
+): boolean {
   const reached = new Set([0])
   for (let at = 0; at < words.length; at++) {
     if (!reached.has(at)) continue
@@ -45,4 +48,4 @@ export function consistsOf(words: readonly string[], sequences: readonly (readon
 }
 
 export const subjectNamesUnit = (phrase: string, sequences: readonly (readonly string[])[]): boolean =>
-  consistsOf(foldWords(phrase), sequences)
+  isMadeOfWholePhrases(foldWords(phrase), sequences)

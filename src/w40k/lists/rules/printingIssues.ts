@@ -1,6 +1,6 @@
 import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
-import { codexGameOf } from '@/w40k/data/codex'
+import { codexAvailabilityOf } from '@/w40k/data/codex'
 import { evaluateCrucibleBuild } from '../crucible/builds'
 import { CRUCIBLE_MAX_PER_ARMY, decodeCrucibleId, isCrucibleId } from '../formats/crucibleIds'
 import type { Roster, RosterUnit, ValidationIssue } from '../records'
@@ -9,13 +9,13 @@ import { error, unique, warning } from './findings'
 
 const NAMES_SHOWN = 4
 
-export function printingIssues(roster: Roster): ValidationIssue[] {
+export function mixedCodexIssues(roster: Roster): ValidationIssue[] {
   const namesOf = (game: 'current' | 'codex') =>
     unique(
       roster.units
         .filter((unit) => {
           const datasheet = unitData(roster, unit)
-          return datasheet && codexGameOf(datasheet) === game
+          return datasheet && codexAvailabilityOf(datasheet) === game
         })
         .map((unit) => unit.name),
     )

@@ -4,7 +4,7 @@ import { getFactionData, rosterEdition } from '@/w40k/data/registry'
 import type { Roster, RosterUnit } from '../records'
 import { unitData } from '../unitData'
 import { sentencesIn } from './phrases'
-import { conferredKeywords, phrasesOfFaction, rosterWarlord } from './warlord'
+import { conferredKeywords, keywordPhrasesOfFaction, rosterWarlord } from './warlord'
 
 /** The parts of a list that decide the role of a datasheet. */
 export interface RoleContext {
@@ -64,7 +64,7 @@ function dataGrantedBattleline(
 ): boolean {
   if (!datasheet || !detachmentNames.length) return false
   const detachments = chosenDetachments(edition, factionId, detachmentNames)
-  const phrases = phrasesOfFaction(edition, factionId)
+  const phrases = keywordPhrasesOfFaction(edition, factionId)
   return conferredKeywords(detachments, datasheet, phrases, warlord).includes('Battleline')
 }
 

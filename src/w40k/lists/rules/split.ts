@@ -1,7 +1,7 @@
-import { plainWords } from '@/basics/names'
+import { wordsWithoutPunctuation } from '@/basics/names'
 import type { Datasheet, OwnSplitRule } from '@/w40k/data/records'
 import { getFactionData, rosterEdition } from '@/w40k/data/registry'
-import { modelsFielded, unitShapeOf } from '../loadout/unitSizes'
+import { compositionAndSizeOf, modelsFielded } from '../loadout/unitSizes'
 import { memoByRecord } from '../memo'
 import type { Roster, RosterUnit } from '../records'
 import { unitData } from '../unitData'
@@ -28,10 +28,10 @@ export type UnitSplit = { transports: string[]; own?: OwnSplitRule } & (
   | { blocked: SplitObstacle; source?: undefined; halves?: undefined }
 )
 
-export type SplitPlan = ReadonlyMap<string, UnitSplit>
+export type UnitSplitPlan = ReadonlyMap<string, UnitSplit>
 
 export const splitNameKey = (name: string): string =>
-  plainWords(name.replace(/['‘’]/g, ''))
+  wordsWithoutPunctuation(name.replace(/['‘’]/g, ''))
     .split(' ')
     .map((word) => word.replace(/s$/, ''))
     .join(' ')
@@ -84,7 +84,7 @@ export const ownSplitRule = (datasheet: Datasheet | undefined): OwnSplitRule | u
 
 function splitHalves(roster: Roster, unit: RosterUnit, own?: OwnSplitRule): SplitHalves | undefined {
   const datasheet = unitData(roster, unit)
-  const { size, tier } = unitShapeOf(datasheet, unit)
+  const { size, tier } = compositionAndSizeOf(datasheet, unit)
   if (own?.by === 'model') {
     const counts = Object.entries(tier?.counts ?? unit.comp?.counts ?? {})
     const countOf = (model: string | undefined) =>
@@ -111,7 +111,7 @@ function transportsNaming(roster: Roster, unit: RosterUnit): string[] {
 }
 
 /** Which units can split, and by what. Units marked to split get the transports first, in list order. */
-export const splitPlan = memoByRecord((roster: Roster): SplitPlan => {
+export const unitSplitPlan = memoByRecord((roster: Roster): UnitSplitPlan => {
   const carriers = roster.units.flatMap((unit) => {
     const datasheet = unitData(roster, unit)
     const targets = datasheet ? transportSplitTargets(datasheet) : []
@@ -150,5 +150,5 @@ export const splitPlan = memoByRecord((roster: Roster): SplitPlan => {
   return plan
 })
 
-export const splitShown = (plan: SplitPlan, unit: RosterUnit): SplitHalves | undefined =>
+export const splitShown = (plan: UnitSplitPlan, unit: RosterUnit): SplitHalves | undefined =>
   unit.split ? plan.get(unit.uid)?.halves : undefined

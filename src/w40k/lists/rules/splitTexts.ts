@@ -2,7 +2,13 @@ import { tg, tgModel, tgRule } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import type { Roster, ValidationIssue } from '../records'
 import { joinNames, warning } from './findings'
-import { type SplitHalves, type SplitObstacle, type SplitSource, splitPlan, type UnitSplit } from './split'
+import {
+  type SplitHalves,
+  type SplitObstacle,
+  type SplitSource,
+  type UnitSplit,
+  unitSplitPlan,
+} from './split'
 
 const anyOf = (names: readonly string[]) => joinNames(names, tr(' or '))
 
@@ -58,7 +64,7 @@ export function splitToggleText(marked: boolean, split: UnitSplit): string {
 export function splitIssues(roster: Roster): ValidationIssue[] {
   const marked = roster.units.filter((unit) => unit.split)
   if (!marked.length) return []
-  const plan = splitPlan(roster)
+  const plan = unitSplitPlan(roster)
   return marked.flatMap((unit) => {
     const split = plan.get(unit.uid)
     if (!split?.blocked) return []

@@ -12,7 +12,7 @@ import { isOpenPlay } from './openPlay'
 import { CHARACTER_GRANT_DETACHMENTS, grantsCharacterKeyword } from './warlord'
 
 /** A unit's status in its army: whether it is an ally, a Character, or able to be the Warlord. */
-export interface UnitStanding {
+export interface UnitStatusInList {
   /** The datasheet with the unit's chosen keyword and what it carries; undefined if the game data no longer has it. */
   data?: Datasheet
   modelKeywords: ModelKeyword[]
@@ -70,7 +70,7 @@ function characterGrant(roster: Roster, data: Datasheet | undefined) {
   }
 }
 
-export const standingOf = memoByUnit((roster, unit): UnitStanding => {
+export const unitStatusInList = memoByUnit((roster, unit): UnitStatusInList => {
   const edition = rosterEdition(roster)
   const { detachmentNames } = roster
   const data = fieldedDatasheet(roster, unit)

@@ -3,7 +3,7 @@ import type { Datasheet, Faction } from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'
 import { datasheet } from '@/w40k/data/testing'
 import { offeredDetachments } from '../formats/patrols'
-import { addedAt, unitAsAdded } from '../loadout/asItComes'
+import { editionAndFactionOf, unitAsAdded } from '../loadout/asItComes'
 import type { Roster, RosterUnit } from '../records'
 import { entry, list } from '../testing'
 import { addUnitTx } from '../transactions'
@@ -73,7 +73,7 @@ export function musterLegalList(
       if (!stillFits(list)(sheet)) continue
       const uid = `u${list.units.length}`
       const fields = {
-        ...unitAsAdded(sheet, undefined, addedAt(list)),
+        ...unitAsAdded(sheet, undefined, editionAndFactionOf(list)),
         keywordChoice: (sheet.keywordChoice ?? detachment?.musterKeyword)?.options[0],
         warlord: !list.units.length,
       }

@@ -8,13 +8,13 @@ import { detachmentAllyIssues } from './allies/allyRuleIssues'
 import { attachmentIssues } from './attachment/attachmentIssues'
 import { armyRuleBanIssues, detachmentBanIssues } from './banIssues'
 import { bookChangedIssues, goneUnitIssues } from './bookChangeIssues'
-import { enhancementIssues, givenCardIssues } from './cards/cardIssues'
-import { copyIssues, namedCopyIssues } from './copyIssues'
+import { enhancementIssues, missingPaidAbilityIssues } from './cards/cardIssues'
+import { copyLimitIssues, datasheetLimitIssues } from './copyIssues'
 import { detachmentIssues } from './detachmentIssues'
-import { pickOverflowIssues, rangedCapIssues, resizedIssues, tierMakeupIssues } from './loadoutIssues'
+import { changedUnitSizeIssues, pickOverflowIssues, rangedCapIssues, tierMakeupIssues } from './loadoutIssues'
 import { chapterIssues, isOpenPlay, openPlayIssues } from './openPlay'
 import { pointsIssues, unpublishedPointsIssues } from './pointsIssues'
-import { crucibleIssues, legendsIssues, printingIssues } from './printingIssues'
+import { crucibleIssues, legendsIssues, mixedCodexIssues } from './printingIssues'
 import { splitIssues } from './splitTexts'
 import { warlordIssues } from './warlordIssues'
 
@@ -23,11 +23,11 @@ const CHECKS: readonly ((roster: Roster) => ValidationIssue[])[] = [
   pointsIssues,
   detachmentIssues,
   warlordIssues,
-  namedCopyIssues,
+  datasheetLimitIssues,
   enhancementIssues,
-  givenCardIssues,
+  missingPaidAbilityIssues,
   unpublishedPointsIssues,
-  copyIssues,
+  copyLimitIssues,
   attachmentIssues,
   alliedIssues,
   summonedIssues,
@@ -38,12 +38,12 @@ const CHECKS: readonly ((roster: Roster) => ValidationIssue[])[] = [
   borrowedUnitCapIssues,
   goneUnitIssues,
   (roster) => bookChangedIssues(roster),
-  resizedIssues,
+  changedUnitSizeIssues,
   tierMakeupIssues,
   rangedCapIssues,
   pickOverflowIssues,
   splitIssues,
-  printingIssues,
+  mixedCodexIssues,
   crucibleIssues,
   (roster) => kotcIssues(roster),
   legendsIssues,

@@ -68,7 +68,7 @@ export const armyKeywordPhrases = (factionId: string, factionName: string | unde
   ...(ARMY_KEYWORD_PHRASES.get(factionId) ?? []),
 ]
 
-export const phrasesOfFaction = (edition: EditionId, factionId: string): string[] =>
+export const keywordPhrasesOfFaction = (edition: EditionId, factionId: string): string[] =>
   armyKeywordPhrases(factionId, getFactionData(edition, factionId)?.name)
 
 const isCharacter = (datasheet: MatchableUnit) => datasheet.keywords.includes('Character')
@@ -111,7 +111,7 @@ export function isCharacterUpgraded(
  * Units that can bear Enhancements: printed Characters except Epic Heroes, then those that a detachment makes
  * Characters.
  */
-export function possibleCardBearers(
+export function possibleEnhancementBearers(
   datasheets: readonly Datasheet[],
   detachmentNames: readonly string[],
 ): MatchableUnit[] {

@@ -6,7 +6,7 @@ import { unitData } from '../unitData'
 import { requiresWarlord } from './cards/cardBans'
 import { error, joinNames, warning } from './findings'
 import { namedWarlords } from './roles'
-import { standingOf } from './standing'
+import { unitStatusInList } from './standing'
 import { rosterWarlord } from './warlord'
 
 export function warlordIssues(roster: Roster): ValidationIssue[] {
@@ -20,7 +20,7 @@ export function warlordIssues(roster: Roster): ValidationIssue[] {
     )
   }
   for (const unit of warlords) {
-    const { data, bans, isCharacter, canBeWarlord, detachmentAlly } = standingOf(roster, unit)
+    const { data, bans, isCharacter, canBeWarlord, detachmentAlly } = unitStatusInList(roster, unit)
     // Allies brought in by the detachment are reported with its other ally rules.
     if (canBeWarlord || !data || (detachmentAlly && !bans.warlord)) continue
     issues.push({

@@ -1,7 +1,7 @@
 import { foldName } from '@/basics/names'
 import type { CompModel, Datasheet, ModelProfile } from '@/w40k/data/records'
 import { unitLoadout } from '@/w40k/lists/loadout/defaults'
-import { unitShapeOf } from '@/w40k/lists/loadout/unitSizes'
+import { compositionAndSizeOf } from '@/w40k/lists/loadout/unitSizes'
 import type { RosterUnit } from '@/w40k/lists/records'
 
 export function statlineOf(datasheet: Datasheet, model: CompModel): ModelProfile | undefined {
@@ -37,7 +37,7 @@ export function enhancementBearer(
   unit: RosterUnit | undefined,
 ): EnhancementBearer | undefined {
   if (!unit?.enhancementName) return undefined
-  const { composition, size } = unitShapeOf(datasheet, unit)
+  const { composition, size } = compositionAndSizeOf(datasheet, unit)
   if (!composition || size <= 1) return undefined
   const { counts } = unitLoadout(composition, size, unit.comp)
   const fielded = composition.models.filter((model) => (counts[model.name] ?? 0) > 0)

@@ -9,10 +9,10 @@ import {
 } from '@/w40k/data/crusadeTables'
 import { datasheet, unit, weapon } from '@/w40k/data/testing'
 import {
+  bestSaveFromCrusade,
   crusadeAbilityExtras,
-  crusadeFamilyMods,
-  crusadeFamilySaves,
-  crusadeSave,
+  crusadeAttachedUnitMods,
+  crusadeAttachedUnitSaves,
   crusadeScouts,
   crusadeStatMods,
   crusadeUnitWindows,
@@ -61,10 +61,10 @@ test.each<[string, CustomEffect, CustomEffect | undefined]>([
 
 test('printed honours and scars affect the whole attached unit, those written by the player only their own unit', () => {
   const printed = { honours: [{ name: 'Obdurate Obedience' }], scars: [{ name: 'Crippling Damage' }] }
-  expect(crusadeFamilyMods(printed).map((mod) => mod.statDelta)).toEqual([{ OC: 1 }, { M: -1 }])
+  expect(crusadeAttachedUnitMods(printed).map((mod) => mod.statDelta)).toEqual([{ OC: 1 }, { M: -1 }])
   const written = custom({ stats: { OC: 1, Sv: 1 } })
   expect(crusadeStatMods(written)).toEqual([{ source: 'Own', statDelta: { OC: 1, Sv: -1 }, crusade: true }])
-  expect(crusadeFamilyMods(written)).toEqual([])
+  expect(crusadeAttachedUnitMods(written)).toEqual([])
 })
 
 test('effects that are only for Characters don’t change a squad in which one model is a Character', () => {
@@ -72,7 +72,7 @@ test('effects that are only for Characters don’t change a squad in which one m
   const squad = datasheet('squad', { modelKeywords: [{ keyword: 'Character', models: ['Ancient'] }] })
   const changes = [datasheet('boss'), squad].map((sheet) => [
     crusadeStatMods(card, sheet).length,
-    crusadeSave(card, 'fnp', sheet),
+    bestSaveFromCrusade(card, 'fnp', sheet),
     crusadeAbilityExtras(card, sheet).map(({ name }) => name),
   ])
   expect(changes).toEqual([
@@ -113,7 +113,7 @@ test('the best saves from a Crusade card are listed as abilities; attached units
     { name: 'Invulnerable Save', description: '4+', kind: '' },
     { name: 'Feel No Pain', description: '5+', kind: 'Crusade' },
   ])
-  expect(crusadeFamilySaves(card, 'Tank')).toEqual([
+  expect(crusadeAttachedUnitSaves(card, 'Tank')).toEqual([
     { save: 'invuln', value: 5, source: 'Blessed Hull', from: 'Tank', text: 'Mine' },
   ])
 })

@@ -8,7 +8,7 @@ import {
 } from '@/w40k/data/crusadeTables'
 import type { Datasheet, StatMod, WeaponProfile } from '@/w40k/data/records'
 import { weaponKey } from '@/w40k/lists/loadout/nameKeys'
-import { CRUSADE_EFFECTS, type CrusadeWindow, WEAPON_MODIFICATION_STEPS } from './crusadeTable'
+import { CRUSADE_EFFECTS, type CrusadePromptTime, WEAPON_MODIFICATION_STEPS } from './crusadeTable'
 import { type CustomEffect, cleanEffect, statDeltaOf } from './customEffect'
 
 interface Scar {
@@ -102,10 +102,10 @@ export function crusadeStatMods(card: Card, datasheet?: Datasheet): StatMod[] {
 }
 
 /** The changes that a unit's Crusade card also makes to the units attached to it. */
-export const crusadeFamilyMods = (card: Card): StatMod[] =>
+export const crusadeAttachedUnitMods = (card: Card): StatMod[] =>
   crusadeStatMods(card).filter((mod) => mod.unitWide)
 
-export interface FamilySave {
+export interface AttachedUnitSave {
   save: 'invuln' | 'fnp'
   value: number
   source: string
@@ -116,18 +116,22 @@ export interface FamilySave {
 
 const rollOf = (save: string) => Number.parseInt(save, 10)
 
-export function crusadeFamilySaves(card: Card, from: string): FamilySave[] {
+export function crusadeAttachedUnitSaves(card: Card, from: string): AttachedUnitSave[] {
   return printedEffects(card)
     .filter(({ effect }) => !effect.ofCharacters)
     .flatMap(({ entry, effect }) => {
-      const give = (save: FamilySave['save'], value: string | undefined): FamilySave[] =>
+      const give = (save: AttachedUnitSave['save'], value: string | undefined): AttachedUnitSave[] =>
         value ? [{ save, value: rollOf(value), source: entry.name, from, text: ruleText(entry) }] : []
       return [...give('invuln', effect.invuln), ...give('fnp', effect.fnp)]
     })
 }
 
 /** The best invulnerable save or Feel No Pain that the card gives its own unit. */
-export function crusadeSave(card: Card, save: 'invuln' | 'fnp', datasheet?: Datasheet): number | undefined {
+export function bestSaveFromCrusade(
+  card: Card,
+  save: 'invuln' | 'fnp',
+  datasheet?: Datasheet,
+): number | undefined {
   const printed = printedEffects(card, datasheet).map(({ effect }) => rollOf(effect[save] ?? ''))
   const written = writtenEffects(card).map(({ effect }) => effect[save])
   return [...printed, ...written].filter((roll): roll is number => Boolean(roll)).sort()[0]
@@ -147,7 +151,10 @@ export function crusadeAbilityExtras(card: Card, datasheet?: Datasheet): Crusade
       : [row(honour.name, ruleText(honour))],
   )
   rows.push(...scarsOf(card).map((scar) => row(scar.name, ruleText(scar))))
-  const [invuln, fnp] = [crusadeSave(card, 'invuln', datasheet), crusadeSave(card, 'fnp', datasheet)]
+  const [invuln, fnp] = [
+    bestSaveFromCrusade(card, 'invuln', datasheet),
+    bestSaveFromCrusade(card, 'fnp', datasheet),
+  ]
   // Without a kind, the sheet treats this row as the unit's own invulnerable save.
   if (invuln) rows.push({ name: 'Invulnerable Save', description: `${invuln}+`, kind: '' })
   if (fnp) rows.push(row('Feel No Pain', `${fnp}+`))
@@ -163,7 +170,7 @@ export const crusadeScouts = (card: Card): string | undefined =>
 export interface CrusadePrompt {
   name: string
   text: string
-  windows: CrusadeWindow[]
+  windows: CrusadePromptTime[]
 }
 
 export function crusadeUnitWindows(card: Card): CrusadePrompt[] {
@@ -174,7 +181,7 @@ export function crusadeUnitWindows(card: Card): CrusadePrompt[] {
   const written = writtenEffects(card).flatMap(({ entry, effect: { moments, turn = 'your' } }) => {
     if (!moments) return []
     const windows = moments.map(
-      (phase): CrusadeWindow =>
+      (phase): CrusadePromptTime =>
         phase === 'battle' ? { phase: 'round-start', turn: 'your', rounds: [1] } : { phase, turn },
     )
     return [{ name: entry.name, text: entry.text?.trim() || entry.name, windows }]

@@ -2,7 +2,7 @@ import type { StatKey, WeaponKind, WeaponProfile, WeaponStatKey } from '@/w40k/d
 import type { EffectTurn } from './customEffect'
 
 /** A point of the battle at which the tracker prompts for a rule. */
-export interface CrusadeWindow {
+export interface CrusadePromptTime {
   phase: 'round-start' | 'command' | 'movement' | 'shooting' | 'charge' | 'fight' | 'end'
   turn: EffectTurn
   timing?: 'start'
@@ -20,12 +20,12 @@ export interface CrusadeEffect {
   invuln?: string
   weaponKeywords?: { kind: WeaponKind; keywords: string[] }
   statDelta?: Partial<Record<StatKey, number>>
-  windows?: CrusadeWindow[]
+  windows?: CrusadePromptTime[]
   weapon?: WeaponProfile
 }
 
-const OPENING: CrusadeWindow = { phase: 'round-start', turn: 'your', prompt: 'choice', rounds: [1] }
-const COMMAND: CrusadeWindow = { phase: 'command', turn: 'your', timing: 'start', prompt: 'reminder' }
+const OPENING: CrusadePromptTime = { phase: 'round-start', turn: 'your', prompt: 'choice', rounds: [1] }
+const COMMAND: CrusadePromptTime = { phase: 'command', turn: 'your', timing: 'start', prompt: 'reminder' }
 
 export const CRUSADE_EFFECTS: ReadonlyMap<string, CrusadeEffect> = new Map<string, CrusadeEffect>([
   ['Born Hunter', { scouts: 'Scouts 9"' }],
@@ -71,11 +71,19 @@ export const CRUSADE_EFFECTS: ReadonlyMap<string, CrusadeEffect> = new Map<strin
   ],
 ])
 
-const SHOOTING_START: CrusadeWindow = { phase: 'shooting', turn: 'your', timing: 'start', prompt: 'choice' }
-const TURN_END: CrusadeWindow = { phase: 'end', turn: 'your', prompt: 'reminder' }
+const SHOOTING_START: CrusadePromptTime = {
+  phase: 'shooting',
+  turn: 'your',
+  timing: 'start',
+  prompt: 'choice',
+}
+const TURN_END: CrusadePromptTime = { phase: 'end', turn: 'your', prompt: 'reminder' }
 
 /** When the tracker prompts for each Agenda and blessing. */
-export const CRUSADE_GAME_WINDOWS: ReadonlyMap<string, CrusadeWindow[]> = new Map<string, CrusadeWindow[]>([
+export const CRUSADE_GAME_WINDOWS: ReadonlyMap<string, CrusadePromptTime[]> = new Map<
+  string,
+  CrusadePromptTime[]
+>([
   ['Battlefield Survivors', [OPENING]],
   ['Critical Objectives', [{ ...OPENING, prompt: 'reminder' }]],
   ['Outmanoeuvre', [OPENING]],

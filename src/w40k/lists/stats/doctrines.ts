@@ -68,7 +68,7 @@ export interface DoctrineGrants {
 }
 
 /** The weapon keywords and abilities that an attached unit gets from the doctrines of its characters. */
-export function familyDoctrineGrants(
+export function attachedUnitDoctrineGrants(
   characters: readonly Sheet[],
   family: readonly Sheet[],
   rules: readonly Rule[],

@@ -1,12 +1,12 @@
 import type { Enhancement, StatMod, WeaponKind, WeaponScope } from '@/w40k/data/records'
 import { sentencesIn } from '@/w40k/lists/rules/phrases'
 import {
+  AFFECTED_WEAPON_PHRASES,
   type AffectedWeapons,
   APOSTROPHE,
   bracketedKeywords,
-  LED_WEAPON_SUBJECTS,
+  LED_UNIT_WEAPON_PHRASES,
   sentenceCase,
-  WEAPON_SUBJECTS,
 } from './weaponSubjects'
 
 // Reads from the text of an Enhancement or Upgrade which weapon keywords it gives for good, and to which weapons. A
@@ -43,7 +43,9 @@ function readClause(text: string, source: string, inLeading: boolean): StatMod[]
   const leading = inLeading || LEADING.test(text)
   const clause = text.replace(LEADING, '')
   if (CONDITION.test(clause)) return []
-  for (const { form, reach } of leading ? [...LED_WEAPON_SUBJECTS, ...WEAPON_SUBJECTS] : WEAPON_SUBJECTS) {
+  for (const { form, reach } of leading
+    ? [...LED_UNIT_WEAPON_PHRASES, ...AFFECTED_WEAPON_PHRASES]
+    : AFFECTED_WEAPON_PHRASES) {
     const found = form.exec(clause)
     if (!found) continue
     const keywords = bracketedKeywords(GRANT.exec(clause.slice(found[0].length))?.[1] ?? '')

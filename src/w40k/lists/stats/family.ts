@@ -3,42 +3,42 @@ import { findEnhancementFor } from '@/w40k/data/enhancements'
 import type { Datasheet, StatMod } from '@/w40k/data/records'
 import { rosterFaction } from '@/w40k/data/registry'
 import { equippedWargearNames, grantedAbilityNames } from '@/w40k/lists/loadout/kitRules'
-import { unitShapeOf } from '@/w40k/lists/loadout/unitSizes'
+import { compositionAndSizeOf } from '@/w40k/lists/loadout/unitSizes'
 import { memoByRecord } from '@/w40k/lists/memo'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { attachRoleOf, companionsOf, squadOf } from '@/w40k/lists/rules/attachment/attachment'
 import type { LeaderStatGrant } from '@/w40k/lists/rules/grants/grantRecords'
 import {
-  familyAbilityGrants,
-  familyKeywordGrants,
-  familySaveGrants,
-  familyStatGrants,
-  familyWeaponGrants,
+  attachedUnitAbilityGrants,
+  attachedUnitKeywordGrants,
+  attachedUnitSaveGrants,
+  attachedUnitStatGrants,
+  attachedUnitWeaponGrants,
   ownUnitGrants,
   withEnhancementAbility,
   withEquippedAbilities,
 } from '@/w40k/lists/rules/grants/leaderGrants'
 import { rosterDetachments } from '@/w40k/lists/rules/roles'
 import type {
-  FamilyInputs,
-  FamilyMember,
+  AttachedUnitEffects,
+  AttachedUnitMember,
   GrantedAbility,
   WeaponKeywordGrant,
 } from '@/w40k/lists/stats/familyRecords'
 import { unitData } from '@/w40k/lists/unitData'
-import { crusadeFamilyMods, crusadeFamilySaves } from './crusadeEffects'
-import { familyDoctrineGrants } from './doctrines'
-import { savesFromFamilyMember } from './saves'
+import { crusadeAttachedUnitMods, crusadeAttachedUnitSaves } from './crusadeEffects'
+import { attachedUnitDoctrineGrants } from './doctrines'
+import { savesFromAttachedUnit } from './saves'
 
 // A unit with everyone attached to it, and what its members give each other.
 
 /** The members of an attached unit: the characters first, the bodyguard last. Undefined for a unit on its own. */
-export function attachmentFamily(roster: Roster, unit: RosterUnit): FamilyMember[] | undefined {
+export function attachedUnitMembers(roster: Roster, unit: RosterUnit): AttachedUnitMember[] | undefined {
   const anchor = squadOf(roster, unit)
   const bodyguard = unitData(roster, anchor)
   if (!bodyguard) return undefined
   const factionOf = (member: RosterUnit) => member.alliedFactionId ?? roster.factionId
-  const attached = companionsOf(roster, anchor).flatMap((ru): FamilyMember[] => {
+  const attached = companionsOf(roster, anchor).flatMap((ru): AttachedUnitMember[] => {
     const datasheet = unitData(roster, ru)
     const role = attachRoleOf(roster, ru)
     return datasheet ? [{ ru, unit: datasheet, factionId: factionOf(ru), role }] : []
@@ -47,9 +47,9 @@ export function attachmentFamily(roster: Roster, unit: RosterUnit): FamilyMember
   return [...attached, { ru: anchor, unit: bodyguard, factionId: factionOf(anchor), role: 'Bodyguard' }]
 }
 
-export interface FamilyBonuses {
+export interface AttachedUnitBonuses {
   /** Everything that affects the datasheet of each member, in the order of the members. */
-  inputs: FamilyInputs[]
+  inputs: AttachedUnitEffects[]
   weaponKeywords: WeaponKeywordGrant[]
   grantedAbilities: GrantedAbility[]
 }
@@ -58,7 +58,7 @@ const distinct = (names: readonly (string | undefined)[]) => [
   ...new Set(names.filter((name): name is string => Boolean(name))),
 ]
 
-export const heldEnhancement = (roster: Roster | undefined, { ru }: Pick<FamilyMember, 'ru'>) =>
+export const heldEnhancement = (roster: Roster | undefined, { ru }: Pick<AttachedUnitMember, 'ru'>) =>
   roster &&
   findEnhancementFor(
     rosterFaction(roster),
@@ -69,9 +69,9 @@ export const heldEnhancement = (roster: Roster | undefined, { ru }: Pick<FamilyM
   )?.item
 
 /** A character's datasheet with what it carries in the list. */
-export function asGrantingCharacter(roster: Roster | undefined, member: FamilyMember): Datasheet {
+export function datasheetAsEquipped(roster: Roster | undefined, member: AttachedUnitMember): Datasheet {
   const { ru, unit } = member
-  const shape = ru && unitShapeOf(unit, ru)
+  const shape = ru && compositionAndSizeOf(unit, ru)
   const equipped = shape?.composition
     ? new Set([
         ...equippedWargearNames(shape.composition, ru?.comp, shape.size),
@@ -81,8 +81,8 @@ export function asGrantingCharacter(roster: Roster | undefined, member: FamilyMe
   return withEnhancementAbility(withEquippedAbilities(unit, equipped), heldEnhancement(roster, member))
 }
 
-function equippedOf({ ru, unit }: FamilyMember): ReadonlySet<string> {
-  const shape = ru && unitShapeOf(unit, ru)
+function equippedOf({ ru, unit }: AttachedUnitMember): ReadonlySet<string> {
+  const shape = ru && compositionAndSizeOf(unit, ru)
   return shape?.composition ? equippedWargearNames(shape.composition, ru?.comp, shape.size) : new Set()
 }
 
@@ -106,18 +106,21 @@ const rulesOf = memoByRecord((roster: Roster) => [
  * The bonuses that attached units give each other. Destroyed ones no longer give any, except those that last for the
  * whole battle.
  */
-export function familyBonuses(roster: Roster | undefined, members: readonly FamilyMember[]): FamilyBonuses {
+export function attachedUnitBonuses(
+  roster: Roster | undefined,
+  members: readonly AttachedUnitMember[],
+): AttachedUnitBonuses {
   const attached = members.filter(({ role }) => role && role !== 'Bodyguard')
   const squad = members.find(({ role }) => role === 'Bodyguard')
   const bodyguard = squad?.unit
-  const living = attached.filter(({ dead }) => !dead).map((member) => asGrantingCharacter(roster, member))
-  const dead = attached.filter((member) => member.dead).map((member) => asGrantingCharacter(roster, member))
+  const living = attached.filter(({ dead }) => !dead).map((member) => datasheetAsEquipped(roster, member))
+  const dead = attached.filter((member) => member.dead).map((member) => datasheetAsEquipped(roster, member))
   const alone = members.length === 1 ? members[0] : undefined
   // The bodyguard, unless destroyed, or a unit on its own. Its rules about "this unit" apply to all members, as do
   // those of attached characters.
   const giver = alone ?? (squad?.dead ? undefined : squad)
   const own = giver && ownGrants(giver.unit)
-  const doctrines = familyDoctrineGrants(
+  const doctrines = attachedUnitDoctrineGrants(
     alone
       ? members.map((member) => withEnhancementAbility(member.unit, heldEnhancement(roster, member)))
       : living,
@@ -126,16 +129,16 @@ export function familyBonuses(roster: Roster | undefined, members: readonly Fami
   )
 
   const weaponKeywords = distinctBy<WeaponKeywordGrant>(
-    [...familyWeaponGrants(living, bodyguard), ...doctrines.weapons, ...(own?.weapons ?? [])],
+    [...attachedUnitWeaponGrants(living, bodyguard), ...doctrines.weapons, ...(own?.weapons ?? [])],
     ({ keyword, kind }) => [keyword, kind],
   )
   const stats = [
-    ...familyStatGrants(living, bodyguard),
-    ...familyStatGrants(dead, bodyguard).filter((grant) => grant.wholeBattle),
+    ...attachedUnitStatGrants(living, bodyguard),
+    ...attachedUnitStatGrants(dead, bodyguard).filter((grant) => grant.wholeBattle),
     ...(own?.stats ?? []),
   ]
-  const saves = familySaveGrants(living, bodyguard)
-  const keywords = familyKeywordGrants(living, bodyguard).map(({ keyword }) => keyword)
+  const saves = attachedUnitSaveGrants(living, bodyguard)
+  const keywords = attachedUnitKeywordGrants(living, bodyguard).map(({ keyword }) => keyword)
 
   const owners = new Map<string, string>()
   const enhancementFrom = new Map<string, string>()
@@ -151,7 +154,7 @@ export function familyBonuses(roster: Roster | undefined, members: readonly Fami
   const enhancements = distinct(alive.map(({ ru }) => ru?.enhancementName))
   const upgrades = distinct(alive.map(({ ru }) => ru?.upgradeName))
 
-  const inputs = members.map((member): FamilyInputs => {
+  const inputs = members.map((member): AttachedUnitEffects => {
     const others = alive.filter((other) => other !== member)
     const received = stats.filter((grant) => member.role === 'Bodyguard' || !grant.bodyguardOnly)
     return {
@@ -160,13 +163,16 @@ export function familyBonuses(roster: Roster | undefined, members: readonly Fami
       upgrades,
       wargear: new Set(others.flatMap((other) => [...equippedOf(other)])),
       units: others.map(({ unit }) => unit),
-      conferred: [...received.map(statMod), ...others.flatMap(({ ru }) => crusadeFamilyMods(ru?.crusade))],
+      conferred: [
+        ...received.map(statMod),
+        ...others.flatMap(({ ru }) => crusadeAttachedUnitMods(ru?.crusade)),
+      ],
       owners,
       weaponKeywords,
       saves: [
         ...saves,
-        ...others.flatMap((other) => savesFromFamilyMember(member.unit, asGrantingCharacter(roster, other))),
-        ...others.flatMap(({ ru, unit }) => crusadeFamilySaves(ru?.crusade, unit.name)),
+        ...others.flatMap((other) => savesFromAttachedUnit(member.unit, datasheetAsEquipped(roster, other))),
+        ...others.flatMap(({ ru, unit }) => crusadeAttachedUnitSaves(ru?.crusade, unit.name)),
       ],
       keywords,
     }
@@ -174,6 +180,9 @@ export function familyBonuses(roster: Roster | undefined, members: readonly Fami
   return {
     inputs,
     weaponKeywords,
-    grantedAbilities: [...familyAbilityGrants(living, bodyguard), ...(alone ? [] : doctrines.abilities)],
+    grantedAbilities: [
+      ...attachedUnitAbilityGrants(living, bodyguard),
+      ...(alone ? [] : doctrines.abilities),
+    ],
   }
 }

@@ -3,7 +3,7 @@ import type { RosterUnit } from '@/w40k/lists/records'
 import type { AttachRole } from '@/w40k/lists/rules/attachment/attachment'
 import type { LeaderAbilityGrant } from '@/w40k/lists/rules/grants/grantRecords'
 import type { GivenSave } from './saves'
-import type { FamilyContext } from './statMods'
+import type { AttachedUnitContext } from './statMods'
 import type { WeaponKeywordGrant as UnitKeywordGrant } from './weaponBuffs'
 
 export interface WeaponKeywordGrant extends UnitKeywordGrant {
@@ -18,7 +18,7 @@ export interface WeaponKeywordGrant extends UnitKeywordGrant {
 export type GrantedAbility = Pick<LeaderAbilityGrant, 'ability' | 'source' | 'from'>
 
 /** Everything in an attached unit that affects the datasheet of one of its members. */
-export interface FamilyInputs extends Required<FamilyContext> {
+export interface AttachedUnitEffects extends Required<AttachedUnitContext> {
   units: readonly Pick<Datasheet, 'name' | 'keywords' | 'modelKeywords' | 'abilities'>[]
   /** Enhancement or Upgrade in the attached unit → name of the first datasheet that has it. */
   owners: ReadonlyMap<string, string>
@@ -27,7 +27,7 @@ export interface FamilyInputs extends Required<FamilyContext> {
   keywords: readonly string[]
 }
 
-export interface FamilyMember {
+export interface AttachedUnitMember {
   /** Absent if the datasheet is viewed outside a list. */
   ru?: RosterUnit
   unit: Datasheet

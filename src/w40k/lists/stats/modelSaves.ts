@@ -11,20 +11,20 @@ import {
   INVULN_ROW_NAME,
   invulnFromRows,
   invulnOnlyValue,
-  saveText,
+  saveRollText,
 } from './saves'
 
 /** Only the first sentence is read, because anything else that the wargear does comes after its save. */
 function bearerInvuln(text: string): string | undefined {
   const [, digit, limit] = BEARER_SAVE.exec(text.trim().replace(/\.\s[\s\S]*$/, '.')) ?? []
-  return digit && saveText(digit, limit !== undefined)
+  return digit && saveRollText(digit, limit !== undefined)
 }
 
 export const kitInvuln = (abilities: readonly KitRule[]): string | undefined =>
   abilities.map(({ text }) => bearerInvuln(text)).find(Boolean)
 
 /** Whether any wargear on the datasheet gives its bearer a save. Most have none, so the loadout needn't be read. */
-export const hasKitSaves = memoize(({ abilities, composition }: Datasheet): boolean => {
+export const hasWargearSaves = memoize(({ abilities, composition }: Datasheet): boolean => {
   const kit = (composition?.models ?? []).flatMap(({ fixedAbilities = [], weaponGroups }) => [
     ...fixedAbilities,
     ...weaponGroups.flatMap(({ options }) => options),

@@ -1,12 +1,12 @@
 import type { StatMod } from '@/w40k/data/records'
 import { type ModelInstance, modelInstances } from '@/w40k/lists/loadout/instances'
 import { weaponKey } from '@/w40k/lists/loadout/nameKeys'
-import { unitShapeOf } from '@/w40k/lists/loadout/unitSizes'
+import { compositionAndSizeOf } from '@/w40k/lists/loadout/unitSizes'
 import type { RosterUnit } from '@/w40k/lists/records'
 import { characterModels, enhancementBearer } from './bearer'
 import { honoursOf } from './crusadeEffects'
 import { type SheetUnit, unitMods } from './unitMods'
-import type { PickSource } from './weaponBuffs'
+import type { OneWeaponChangeSource } from './weaponBuffs'
 import { PROFILE_DASH, weaponMatches } from './weaponScope'
 
 export interface PickedWeapon {
@@ -14,14 +14,14 @@ export interface PickedWeapon {
   copies: number
   /** The name of the Enhancement, or "Weapon Modifications" for an honour. */
   source: string
-  by: PickSource
+  by: OneWeaponChangeSource
 }
 
 /** The weapons of which only one copy is changed, by the unit's Enhancement or by an honour. */
 export function pickedWeapons(args: SheetUnit): PickedWeapon[] {
   const { data, roster, rosterUnit: unit } = args
   if (!roster || !unit) return []
-  const { composition, size } = unitShapeOf(data, unit)
+  const { composition, size } = compositionAndSizeOf(data, unit)
   const modified = honoursOf(unit.crusade).flatMap(({ kind, weapon }) =>
     kind === 'weapon-mod' && weapon ? weapon : [],
   )
@@ -33,7 +33,7 @@ export function pickedWeapons(args: SheetUnit): PickedWeapon[] {
   const isCharacter = characterModels(data)
   const onlyOne = (kind: string) => models.filter(({ model }) => model === kind).length === 1
 
-  const pickFor = (by: PickSource, changes: readonly StatMod[]): PickedWeapon[] => {
+  const pickFor = (by: OneWeaponChangeSource, changes: readonly StatMod[]): PickedWeapon[] => {
     const fits = new Set(
       data.weapons
         .filter((weapon) => changes.every((mod) => weaponMatches(mod.weaponScope, weapon)))

@@ -70,7 +70,7 @@ const bestFirst = (a: GivenSave, b: GivenSave) =>
   a.value - b.value || Number(Boolean(a.qualified)) - Number(Boolean(b.qualified))
 
 /** A row for each save that is better than the unit's own. */
-export function givenSaveRows(
+export function betterSaveRows(
   saves: readonly GivenSave[],
   rows: readonly AbilityText[],
   kind: GivenRow['kind'],

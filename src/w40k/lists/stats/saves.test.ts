@@ -3,8 +3,8 @@ import type { Datasheet } from '@/w40k/data/records'
 import { model, unit } from '@/w40k/data/testing'
 import { sheet } from '@/w40k/lists/rules/testing'
 import { invulnHolders, profileInvuln, repeatsInvulnCell } from './modelSaves'
-import { bearerInvulnRow, givenSaveRows, wargearInvulnRow } from './saveRows'
-import { type AbilityText, fnpFromRows, invulnFromRows, savesFromFamilyMember } from './saves'
+import { bearerInvulnRow, betterSaveRows, wargearInvulnRow } from './saveRows'
+import { type AbilityText, fnpFromRows, invulnFromRows, savesFromAttachedUnit } from './saves'
 
 const row = (description: string, name = 'Ward', tag?: string): AbilityText => ({ name, description, tag })
 const named = (description: string, tag?: string) => row(description, 'Invulnerable Save', tag)
@@ -142,8 +142,8 @@ test('attached characters add the saves that are better than the unit’s own', 
     qualified: text !== undefined,
     text: text ?? 'x',
   })
-  const names = (saves: Parameters<typeof givenSaveRows>[0], rows = own) =>
-    givenSaveRows(saves, rows, 'Leader').map(({ name, description }) => `${name}|${description}`)
+  const names = (saves: Parameters<typeof betterSaveRows>[0], rows = own) =>
+    betterSaveRows(saves, rows, 'Leader').map(({ name, description }) => `${name}|${description}`)
   expect(names([{ save: 'invuln', value: 4, text: 'x' }])).toEqual(['Invulnerable Save 4+|'])
   expect(names([{ save: 'invuln', value: 5, text: 'x' }])).toEqual([])
   expect(names([fnp(5), fnp(4, 'Psychic'), fnp(5, 'Mortal')])).toEqual([
@@ -163,7 +163,7 @@ test.each([
   'a save for other models in the attached unit goes only to those that the datasheet names: %s',
   (description, saves) => {
     const guard = { abilities: [{ name: 'Bodyguard', description }] }
-    const found = savesFromFamilyMember({ keywords: ['Character', 'Cryptek'] }, guard)
+    const found = savesFromAttachedUnit({ keywords: ['Character', 'Cryptek'] }, guard)
     expect(found.map(({ value }) => value)).toEqual(saves)
   },
 )

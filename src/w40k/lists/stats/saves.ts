@@ -57,7 +57,7 @@ export const firstDigitOf = (value: string | undefined): number | undefined => {
   const digit = /\d/.exec(value ?? '')?.[0]
   return digit === undefined ? undefined : Number(digit)
 }
-export const saveText = (digit: string | number, qualified: boolean) => `${digit}+${qualified ? '*' : ''}`
+export const saveRollText = (digit: string | number, qualified: boolean) => `${digit}+${qualified ? '*' : ''}`
 
 interface FoundSave {
   digit: string
@@ -70,7 +70,7 @@ const namedSaves = (rows: readonly AbilityText[], named: RegExp): FoundSave[] =>
     return digit ? [{ digit, qualified: SAVE_QUALIFIER.test(description) }] : []
   })
 
-const shownSave = (save: FoundSave | undefined) => save && saveText(save.digit, save.qualified)
+const shownSave = (save: FoundSave | undefined) => save && saveRollText(save.digit, save.qualified)
 
 const bestSave = (saves: readonly FoundSave[]): string | undefined =>
   shownSave(
@@ -137,7 +137,7 @@ const FOR_ALL = /^An? (\d)\+ invulnerable save protects every model in the beare
  * The saves that one member of an attached unit gives to another: "A CRYPTEK model in the same unit as this one has
  * Feel No Pain 4+." `abilities` must not include those of wargear that the giver doesn't carry.
  */
-export const savesFromFamilyMember = (
+export const savesFromAttachedUnit = (
   { keywords }: Pick<Datasheet, 'keywords'>,
   { abilities }: Pick<Datasheet, 'abilities'>,
 ): GivenSave[] =>

@@ -3,12 +3,12 @@ import { rosterEdition } from '@/w40k/data/registry'
 import { modelAlloc } from '@/w40k/lists/loadout/composition'
 import { unitLoadout } from '@/w40k/lists/loadout/defaults'
 import { modelInstances } from '@/w40k/lists/loadout/instances'
-import { unitShapeOf } from '@/w40k/lists/loadout/unitSizes'
+import { compositionAndSizeOf } from '@/w40k/lists/loadout/unitSizes'
 import { enhancementBearer, statlineOf } from './bearer'
 import { applyStatDelta, type Boosts } from './characteristics'
-import { hasKitSaves, kitInvuln } from './modelSaves'
+import { hasWargearSaves, kitInvuln } from './modelSaves'
 import { type SheetUnit, unitMods } from './unitMods'
-import { extraWoundsByModel, groupWounds, pickedWounds } from './wounds'
+import { extraWoundsByModel, groupWounds, woundsFromWargear } from './wounds'
 
 /** One row of characteristics. */
 export interface StatBlock {
@@ -56,7 +56,7 @@ type WoundedBlock = StatBlock & { wounds: number; kind: string }
 
 export function unitStatBlocks(args: BlockArgs): StatBlock[] {
   const { data, roster, rosterUnit: unit } = args
-  const shape = unit && unitShapeOf(data, unit)
+  const shape = unit && compositionAndSizeOf(data, unit)
   if (!unit || !shape?.composition) return printedBlocks(data)
   if (!data.statlines.length) return []
   const { composition, size } = shape
@@ -86,7 +86,9 @@ export function unitStatBlocks(args: BlockArgs): StatBlock[] {
       ...part,
       groups: groupWounds(part.wounds, Boolean(model.perModel)),
     }))
-    const boosted = model.perModel ? undefined : pickedWounds(model, modelAlloc(model, comp)).at(-1)?.label
+    const boosted = model.perModel
+      ? undefined
+      : woundsFromWargear(model, modelAlloc(model, comp)).at(-1)?.label
     const differ = boosted !== undefined && groups.some((part) => part.groups.length > 1)
     for (const part of groups) {
       if (!part.wounds.length) continue
@@ -110,7 +112,7 @@ export function unitStatBlocks(args: BlockArgs): StatBlock[] {
       }
     }
   }
-  return merged(withKitSaves(blocks, hasKitSaves(data) ? modelInstances(data, unit, size) : []))
+  return merged(withKitSaves(blocks, hasWargearSaves(data) ? modelInstances(data, unit, size) : []))
 }
 
 const woundKey = (model: string, wounds: number) => `${wounds}|${model}`

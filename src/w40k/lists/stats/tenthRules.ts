@@ -1,10 +1,10 @@
 import { memoize } from '@/basics/memoize'
-import { lettersOf } from '@/basics/names'
+import { lettersAndDigitsOf } from '@/basics/names'
 import type { Faction, StatMod } from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'
 import { detachmentMods } from './modTable'
 
-const sameRuleName = (a: string, b: string): boolean => lettersOf(a) === lettersOf(b)
+const sameRuleName = (a: string, b: string): boolean => lettersAndDigitsOf(a) === lettersAndDigitsOf(b)
 
 /**
  * 10th-edition texts of rules that make the same change as in the 11th edition, although the 11th's text differs or is
@@ -93,7 +93,7 @@ export function tenthPrintsAlike(factionId: string, detachment: string | undefin
 }
 
 /** The changes that a detachment makes in a 10th-edition list. */
-export const tenthDetachmentMods = (factionId: string, detachment: string): readonly StatMod[] => [
+export const tenthEditionDetachmentMods = (factionId: string, detachment: string): readonly StatMod[] => [
   ...detachmentMods(factionId, detachment).filter(({ source = '' }) =>
     tenthPrintsAlike(factionId, detachment, source),
   ),

@@ -1,16 +1,16 @@
 import type { Datasheet, StatMod } from '@/w40k/data/records'
 import { equippedWargearNames } from '@/w40k/lists/loadout/kitRules'
-import { unitShapeOf } from '@/w40k/lists/loadout/unitSizes'
+import { compositionAndSizeOf } from '@/w40k/lists/loadout/unitSizes'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { chosenKeyword } from '@/w40k/lists/rules/chosenKeyword'
-import { activeMods, type FamilyContext } from './statMods'
+import { type AttachedUnitContext, activeMods } from './statMods'
 
 /** A unit whose characteristics are needed: in a list, or just its datasheet. */
 export interface SheetUnit {
   data: Datasheet
   roster?: Roster
   rosterUnit?: RosterUnit
-  family?: FamilyContext
+  family?: AttachedUnitContext
 }
 
 /** The changes in force for a unit, gathered from its entry in the list. */
@@ -20,7 +20,7 @@ export function unitMods(
 ): StatMod[] {
   if (!roster) return []
   if (!unit) return activeMods(roster, data, { family, alliedFactionId: more.alliedFactionId })
-  const { composition, size } = unitShapeOf(data, unit)
+  const { composition, size } = compositionAndSizeOf(data, unit)
   return activeMods(roster, data, {
     alliedFactionId: unit.alliedFactionId,
     enhancementName: unit.enhancementName,

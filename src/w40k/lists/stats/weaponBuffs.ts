@@ -45,7 +45,7 @@ export interface BuffedWeapon {
 }
 
 /** The source of a change to a single weapon: the unit's Enhancement, or an honour of its Crusade. */
-export type PickSource = 'card' | 'honour'
+export type OneWeaponChangeSource = 'card' | 'honour'
 
 export interface WeaponRow {
   /** Whether the row is for the weapon of the Enhancement's bearer, not for the same weapon of other models. */
@@ -54,10 +54,10 @@ export interface WeaponRow {
    * Set if the row is for the one weapon that an Enhancement ("card") or a Crusade honour changes. An honour always
    * names that weapon, but an Enhancement may not say which it is.
    */
-  picked?: PickSource
+  picked?: OneWeaponChangeSource
 }
 
-export type WeaponBuffer = (weapon: WeaponProfile, row?: WeaponRow) => BuffedWeapon
+export type WeaponRowBuff = (weapon: WeaponProfile, row?: WeaponRow) => BuffedWeapon
 
 interface BufferArgs extends SheetUnit {
   alliedFactionId?: string
@@ -65,7 +65,7 @@ interface BufferArgs extends SheetUnit {
   keywords?: boolean
 }
 
-export function weaponBuffer(args: BufferArgs): WeaponBuffer {
+export function createWeaponBuff(args: BufferArgs): WeaponRowBuff {
   const { data, roster, rosterUnit, alliedFactionId, keywords = false } = args
   const given = (mod: StatMod) => ((keywords || mod.crusade) && mod.weaponKeywords) || []
   const mods = unitMods(args, { alliedFactionId }).filter((mod) => mod.weaponDelta || given(mod).length)

@@ -60,14 +60,14 @@ const subject = (form: string, reach: Subject['reach'], flags = 'i'): Subject =>
 const BEARER_MODEL = '(?:the equipped|this) model'
 const BEARERS_UNIT = `(?:the equipped model${APOSTROPHE}s|the bearer${APOSTROPHE}s|this|its) unit`
 
-export const LED_WEAPON_SUBJECTS: readonly Subject[] = [
+export const LED_UNIT_WEAPON_PHRASES: readonly Subject[] = [
   subject(`the unit${APOSTROPHE}s ${KIND}weapons`, ofKind(true)),
   subject(`${KIND}weapons (?:carried|equipped) by its models`, ofKind(true)),
   subject(`its models${APOSTROPHE} ${KIND}weapons`, ofKind(true)),
   subject(`their ${KIND}weapons`, ofKind(true)),
 ]
 
-export const WEAPON_SUBJECTS: readonly Subject[] = [
+export const AFFECTED_WEAPON_PHRASES: readonly Subject[] = [
   {
     form: new RegExp(
       `^${KIND}weapons (?:carried|equipped) by the equipped model and the ([a-z]${NAME}) models in its unit\\s+`,

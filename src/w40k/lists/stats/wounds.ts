@@ -8,13 +8,13 @@ interface WoundGroup {
   count: number
 }
 
-interface PickedWounds {
+interface WoundsFromWargear {
   each: number
   n: number
   label?: string
 }
 
-export const pickedWounds = (model: CompModel, picks: Readonly<PickMap>): PickedWounds[] =>
+export const woundsFromWargear = (model: CompModel, picks: Readonly<PickMap>): WoundsFromWargear[] =>
   model.weaponGroups
     .flatMap((group) => group.options)
     .flatMap((option) => {
@@ -29,14 +29,14 @@ export function extraWoundsByModel(
 ): number[] {
   if (model.perModel) {
     return Array.from({ length: count }, (_, at) =>
-      pickedWounds(model, comp.inst?.[model.name]?.[at] ?? {}).reduce(
+      woundsFromWargear(model, comp.inst?.[model.name]?.[at] ?? {}).reduce(
         (sum, { each, n }) => sum + each * n,
         0,
       ),
     )
   }
   const wounds = Array.from({ length: count }, () => 0)
-  const given = pickedWounds(model, modelAlloc(model, comp)).flatMap(({ each, n }) =>
+  const given = woundsFromWargear(model, modelAlloc(model, comp)).flatMap(({ each, n }) =>
     Array.from({ length: n }, () => each),
   )
   given.forEach((each, turn) => {

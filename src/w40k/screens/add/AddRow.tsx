@@ -18,11 +18,11 @@ import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { useLayout } from '@/ui/windowLayout'
 import type { Datasheet } from '@/w40k/data/records'
-import { addedAt, unitAsAdded } from '@/w40k/lists/loadout/asItComes'
+import { editionAndFactionOf, unitAsAdded } from '@/w40k/lists/loadout/asItComes'
 import { defaultLoadouts } from '@/w40k/lists/loadout/savedLoadouts'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { OwnedCount } from '../collection/ownership'
-import { type CatalogRowHead, catalogRowHeadIn } from './addHead'
+import { type CatalogRowContent, catalogRowContent } from './addHead'
 import { CompactDatasheet } from './CompactDatasheet'
 import { SynergyChips } from './SynergyChips'
 
@@ -44,7 +44,7 @@ interface AddRowProps {
 export const AddRow = memo(function AddRow(props: AddRowProps) {
   const { rosterId, unit, alliedFactionId } = props
   usePref(defaultLoadouts)
-  const latest = useRosters((state) => catalogRowHeadIn(state.getRoster(rosterId), unit, alliedFactionId))
+  const latest = useRosters((state) => catalogRowContent(state.getRoster(rosterId), unit, alliedFactionId))
   const settled = useDeferredValue(latest)
   // Deferred, so that one change doesn't re-render every row at once. But a new count, or another datasheet in a reused
   // row, shows at once.
@@ -52,7 +52,7 @@ export const AddRow = memo(function AddRow(props: AddRowProps) {
   return head && <Card {...props} head={head} />
 })
 
-const Card = memo(function Card(props: AddRowProps & { head: CatalogRowHead }) {
+const Card = memo(function Card(props: AddRowProps & { head: CatalogRowContent }) {
   const { rosterId, unit, alliedFactionId, alliedLabel, hint, open, onToggle, head } = props
   const { accent } = useFactionTheme().faction
   const { getRoster, addUnit } = useRosters((state) => ({
@@ -63,8 +63,8 @@ const Card = memo(function Card(props: AddRowProps & { head: CatalogRowHead }) {
   const add = () => {
     const roster = getRoster(rosterId)
     // Read the limit again: a quick second tap can come before the row has re-rendered.
-    if (!roster || catalogRowHeadIn(roster, unit, alliedFactionId)?.atMax) return
-    addUnit(rosterId, unitAsAdded(unit, alliedFactionId, addedAt(roster, alliedFactionId)))
+    if (!roster || catalogRowContent(roster, unit, alliedFactionId)?.atMax) return
+    addUnit(rosterId, unitAsAdded(unit, alliedFactionId, editionAndFactionOf(roster, alliedFactionId)))
   }
   const name = tg(unit.name)
   const factionId = alliedFactionId ?? getRoster(rosterId)?.factionId
@@ -134,7 +134,7 @@ const Card = memo(function Card(props: AddRowProps & { head: CatalogRowHead }) {
 
 interface MarksProps {
   unit: Datasheet
-  head: CatalogRowHead
+  head: CatalogRowContent
   /** Name of the faction, if the unit is an ally. */
   alliedLabel?: string
 }
@@ -156,7 +156,7 @@ function Marks({ unit, head, alliedLabel }: MarksProps) {
  * Details below the unit's name. Their height stays the same when the unit is added, so that the next row to be tapped
  * stays under the player's finger.
  */
-function Facts({ head, owned, synergy }: { head: CatalogRowHead; owned: ReactNode; synergy: ReactNode }) {
+function Facts({ head, owned, synergy }: { head: CatalogRowContent; owned: ReactNode; synergy: ReactNode }) {
   const { isWide } = useLayout()
   const sizes = head.sizes !== '' && (
     <Text variant="caption" tone="muted" numberOfLines={1} style={styles.sizes}>
@@ -183,7 +183,7 @@ function Facts({ head, owned, synergy }: { head: CatalogRowHead; owned: ReactNod
   )
 }
 
-function Caption({ head, children }: { head: CatalogRowHead; children: ReactNode }) {
+function Caption({ head, children }: { head: CatalogRowContent; children: ReactNode }) {
   const { role, count, atMax, maxLabel } = head
   return (
     <Text variant="caption" tone="secondary" numberOfLines={1} style={styles.caption}>

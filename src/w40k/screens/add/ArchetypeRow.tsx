@@ -6,13 +6,13 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Icon } from '@/ui/Icon'
 import { Text } from '@/ui/Text'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import type { ArchetypeRow as Row } from './addRows'
 
 /** Row that opens the page on which the character is built. */
 export function ArchetypeRow({ row, rosterId }: { row: Row; rosterId: string }) {
   const { accent } = useFactionTheme().faction
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const { archetype, name, points } = row
   return (
     <Pressable

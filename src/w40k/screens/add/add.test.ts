@@ -5,7 +5,7 @@ import { getFactionData } from '@/w40k/data/registry'
 import type { Roster } from '@/w40k/lists/records'
 import { army, sheet, stubFaction } from '@/w40k/lists/rules/testing'
 import { buildCatalog, type CatalogView } from './addCatalog'
-import { catalogRowHeadIn } from './addHead'
+import { catalogRowContent } from './addHead'
 import { catalogRows, reuseEqualRows } from './addRows'
 import { detachmentDoorLine, detachmentDoors } from './allyCatalog'
 import { datasheetRulesInList } from './cardRules'
@@ -242,18 +242,18 @@ test('adding a unit reuses the catalog’s row records; a closed group shows onl
 test('a catalog row shows the unit’s sizes, its copies in the list and the limit', () => {
   const squads = (count: number) =>
     army(Array.from({ length: count }, (_, at) => ({ uid: `s${at}`, unitId: 'Squad', name: 'Squad' })))
-  expect(catalogRowHeadIn(squads(2), unit('Squad'))).toMatchObject({
+  expect(catalogRowContent(squads(2), unit('Squad'))).toMatchObject({
     role: 'Battleline',
     price: '90',
     sizes: '5: 90 · 10: 180',
     count: 2,
     atMax: false,
   })
-  expect(catalogRowHeadIn(squads(6), unit('Squad'))).toMatchObject({ atMax: true, maxLabel: 'max 6' })
+  expect(catalogRowContent(squads(6), unit('Squad'))).toMatchObject({ atMax: true, maxLabel: 'max 6' })
   const requisition = { from: 3, pricing: [{ models: 5, points: 100 }] }
   const dearer = { ...unit('Veterans'), id: 'Squad', requisition }
-  expect([1, 2].map((held) => catalogRowHeadIn(squads(held), dearer)?.price)).toEqual(['60', '100'])
-  expect(catalogRowHeadIn(army(), { ...unit('Tank'), id: 'New', pointsTbd: true })).toMatchObject({
+  expect([1, 2].map((held) => catalogRowContent(squads(held), dearer)?.price)).toEqual(['60', '100'])
+  expect(catalogRowContent(army(), { ...unit('Tank'), id: 'New', pointsTbd: true })).toMatchObject({
     price: 'TBD',
   })
 })

@@ -2,7 +2,7 @@ import { ownedAs, ownershipUnitIds } from '@/collection/queries'
 import type { Collection } from '@/collection/records'
 import { tr } from '@/i18n/tr'
 import type { ShownSort } from '@/ui/shownSort'
-import { type CodexViewMode, inCodexView } from '@/w40k/data/codex'
+import { type CodexViewMode, isInCodexView } from '@/w40k/data/codex'
 import type { CrucibleArchetype } from '@/w40k/data/crucible'
 import type { Datasheet, Faction } from '@/w40k/data/records'
 import { crucibleArchetypes } from '@/w40k/lists/crucible/builds'
@@ -18,7 +18,7 @@ import {
   allyCatalog,
   type DetachmentDoor,
   detachmentDoors,
-  type FitPredicate,
+  type FitsInListPredicate,
   type UnitPredicate,
 } from './allyCatalog'
 
@@ -94,7 +94,7 @@ export function buildCatalog(roster: Roster, faction: Faction, view: CatalogView
   const hints = new Map<string, string>()
   const close = new Map<string, number>()
   const shown: UnitPredicate = (unit) => {
-    if (!inCodexView(unit, codexView)) return false
+    if (!isInCodexView(unit, codexView)) return false
     if (shelf && !ownedAs(shelf, ownershipUnitIds(unit))) return false
     const match = query ? unitMatch(unit, query) : null
     if (match) {
@@ -105,7 +105,7 @@ export function buildCatalog(roster: Roster, faction: Faction, view: CatalogView
   }
   const roomFor = view.fitsOnly ? stillFits(roster) : undefined
   let fitsHid = 0
-  const fits: FitPredicate = (unit, alliedFactionId) => {
+  const fits: FitsInListPredicate = (unit, alliedFactionId) => {
     const fitting = !roomFor || roomFor(unit, alliedFactionId)
     if (!fitting) fitsHid += 1
     return fitting

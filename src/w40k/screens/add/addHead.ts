@@ -2,7 +2,7 @@ import { tg } from '@/i18n/content'
 import { joinWithColon, tr } from '@/i18n/tr'
 import type { Datasheet, PricingTier } from '@/w40k/data/records'
 import { pricingFor } from '@/w40k/data/registry'
-import { addedAt, asItComes } from '@/w40k/lists/loadout/asItComes'
+import { editionAndFactionOf, initialLoadoutOf } from '@/w40k/lists/loadout/asItComes'
 import { raisedPrice } from '@/w40k/lists/loadout/points'
 import { defaultLoadouts } from '@/w40k/lists/loadout/savedLoadouts'
 import { memoByRecord } from '@/w40k/lists/memo'
@@ -11,7 +11,7 @@ import { addLimitFor } from '@/w40k/lists/rules/addLimits'
 import { rosterRole } from '@/w40k/lists/rules/roles'
 
 /** What a row of the catalog shows. Plain values, so that the row re-renders only when one of them changes. */
-export interface CatalogRowHead {
+export interface CatalogRowContent {
   /** Key of the datasheet and its faction, since a unit may also be offered as an ally. */
   row: string
   role: string
@@ -29,9 +29,9 @@ export interface CatalogRowHead {
 const sizePrices = (tiers: readonly PricingTier[]): string =>
   tiers.length < 2 ? '' : tiers.map(({ models, points }) => joinWithColon(models, points)).join(' · ')
 
-function deriveHead(roster: Roster, unit: Datasheet, alliedFactionId?: string): CatalogRowHead {
+function deriveHead(roster: Roster, unit: Datasheet, alliedFactionId?: string): CatalogRowContent {
   const allied = alliedFactionId !== undefined
-  const comes = asItComes(unit, allied, addedAt(roster, alliedFactionId))
+  const comes = initialLoadoutOf(unit, allied, editionAndFactionOf(roster, alliedFactionId))
   const limit = addLimitFor(roster, unit, alliedFactionId)
   const count = roster.units.filter(
     (other) => other.unitId === unit.id && other.alliedFactionId === alliedFactionId,
@@ -58,14 +58,14 @@ function deriveHead(roster: Roster, unit: Datasheet, alliedFactionId?: string): 
 }
 
 const headsOf = memoByRecord((_roster: Roster) =>
-  memoByRecord((_defaults: object) => new Map<string, CatalogRowHead>()),
+  memoByRecord((_defaults: object) => new Map<string, CatalogRowContent>()),
 )
 
-export function catalogRowHeadIn(
+export function catalogRowContent(
   roster: Roster | undefined,
   unit: Datasheet,
   alliedFactionId?: string,
-): CatalogRowHead | undefined {
+): CatalogRowContent | undefined {
   if (!roster) return undefined
   const heads = headsOf(roster)(defaultLoadouts.get())
   const key = `${alliedFactionId ?? ''}|${unit.id}`

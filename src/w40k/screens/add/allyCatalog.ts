@@ -36,7 +36,7 @@ export interface DetachmentDoor {
 }
 
 export type UnitPredicate = (unit: Datasheet) => boolean
-export type FitPredicate = (unit: Datasheet, alliedFactionId?: string) => boolean
+export type FitsInListPredicate = (unit: Datasheet, alliedFactionId?: string) => boolean
 
 const always = () => true
 
@@ -51,7 +51,7 @@ const notOwnVersion = (factionName: string): UnitPredicate => {
 export function allyCatalog(
   roster: Roster,
   factionName: string,
-  { shown = always, fits = always }: { shown?: UnitPredicate; fits?: FitPredicate } = {},
+  { shown = always, fits = always }: { shown?: UnitPredicate; fits?: FitsInListPredicate } = {},
 ): { allied: AllyOffer[]; legendsAllied: AllyOffer[] } {
   const edition = rosterEdition(roster)
   const foreign = notOwnVersion(factionName)

@@ -1,8 +1,8 @@
 import { norm } from '@/basics/names'
 import type { Datasheet, DatasheetAbility } from '@/w40k/data/records'
-import { armyRulesFor, getFactionData, lostArmyRules, rosterEdition } from '@/w40k/data/registry'
+import { armyRulesFor, getFactionData, inactiveArmyRules, rosterEdition } from '@/w40k/data/registry'
 import { armyRuleRows } from '@/w40k/datasheets/derived/armyRules'
-import { ownAbilityTest } from '@/w40k/datasheets/derived/sheetRules'
+import { ownAbilityPredicate } from '@/w40k/datasheets/derived/sheetRules'
 import {
   detachmentRuleApplies,
   detachmentRuleRows,
@@ -10,9 +10,9 @@ import {
   reachesEachModel,
 } from '@/w40k/datasheets/ruleScopes'
 import { offeredDetachments } from '@/w40k/lists/formats/patrols'
-import { asItComes } from '@/w40k/lists/loadout/asItComes'
+import { initialLoadoutOf } from '@/w40k/lists/loadout/asItComes'
 import { fieldedKitRules, isWargearAbility, wargearOptionAbilityNames } from '@/w40k/lists/loadout/kitRules'
-import { rosterShape } from '@/w40k/lists/loadout/unitSizes'
+import { compositionAndSizeAtTier } from '@/w40k/lists/loadout/unitSizes'
 import type { Roster } from '@/w40k/lists/records'
 
 type RuleRow = Pick<ExtraRow, 'name' | 'description' | 'kind'>
@@ -34,9 +34,9 @@ export function datasheetRulesInList(
   const edition = rosterEdition(list)
   const faction = getFactionData(edition, alliedFactionId ?? list.factionId)
   const detachments = offeredDetachments(faction, {})
-  const lost = lostArmyRules(list, faction)
+  const lost = inactiveArmyRules(list, faction)
   const armyRules = armyRulesFor(faction, list.detachmentNames).filter(({ name }) => !lost.has(norm(name)))
-  const isOwn = ownAbilityTest([...armyRules.map(({ name }) => norm(name)), ...lost], detachments)
+  const isOwn = ownAbilityPredicate([...armyRules.map(({ name }) => norm(name)), ...lost], detachments)
   const options = wargearOptionAbilityNames(unit.composition)
   const isWargear = (ability: DatasheetAbility) => isWargearAbility(ability, options)
   const innate = unit.abilities.filter((ability) => !isWargear(ability) && isOwn(ability))
@@ -53,11 +53,11 @@ export function datasheetRulesInList(
       .map(({ name, description }): RuleRow => ({ name, description, kind: 'Wargear' })),
   ]
 
-  const { index, comp } = asItComes(unit, allied, {
+  const { index, comp } = initialLoadoutOf(unit, allied, {
     edition,
     factionId: alliedFactionId ?? list.factionId,
   })
-  const { composition, size } = rosterShape(unit, index, allied)
+  const { composition, size } = compositionAndSizeAtTier(unit, index, allied)
   const known = new Set([...innate, ...rows].map(({ name }) => norm(name)))
   const kit = composition ? fieldedKitRules({ composition, comp, size }, unit.abilities) : []
   for (const { name, text } of kit) {

@@ -4,7 +4,7 @@ import { tr } from '@/i18n/tr'
 import type { Datasheet, DetachmentRule, UnitScope } from '@/w40k/data/records'
 import { getFactionData, rosterEdition } from '@/w40k/data/registry'
 import { detachmentRuleApplies, detachmentRuleRows } from '@/w40k/datasheets/ruleScopes'
-import { addedAt, unitAsAdded } from '@/w40k/lists/loadout/asItComes'
+import { editionAndFactionOf, unitAsAdded } from '@/w40k/lists/loadout/asItComes'
 import { memoByRecord } from '@/w40k/lists/memo'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { attachExtendsOf, canAttach } from '@/w40k/lists/rules/attachment/attachClauses'
@@ -74,7 +74,7 @@ export function unitSynergy(
   alliedFactionId?: string,
 ): Synergy {
   const probe: RosterUnit = {
-    ...unitAsAdded(unit, alliedFactionId, addedAt(roster, alliedFactionId)),
+    ...unitAsAdded(unit, alliedFactionId, editionAndFactionOf(roster, alliedFactionId)),
     uid: PROBE,
   }
   const withProbe: Roster = { ...roster, units: [...roster.units, probe] }

@@ -2,8 +2,8 @@ import { View } from 'react-native'
 import { tg } from '@/i18n/content'
 import type { AccentPair } from '@/theme/themeRecord'
 import { useListArt } from '@/ui/factionArt'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
-import { useWayTo } from '@/ui/wayTo'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
+import { useWayToPage } from '@/ui/wayTo'
 import { rosterEdition } from '@/w40k/data/registry'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import type { Roster } from '@/w40k/lists/records'
@@ -18,7 +18,7 @@ interface ArmyOpenerProps extends Omit<ArmySheetProps, 'visible' | 'onClose'> {
 
 /** The button of an army, and the sheet that it opens. */
 export function ArmyOpener({ sub, sub2, ...army }: ArmyOpenerProps) {
-  const sheet = useSheetOf<'army'>()
+  const sheet = useSheetController<'army'>()
   return (
     <View style={ROW}>
       <ArmyRefButton
@@ -45,7 +45,7 @@ interface OpenerProps {
 
 /** Opens the player's list, and from there its datasheets. */
 export function MyArmyOpener({ list, playerName, colours }: OpenerProps & { list: Roster }) {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const { image } = useListArt(list)
   const wayToSheet = (id: string, faction: string, more: Record<string, string>) => {
     const params = { id, faction, edition: rosterEdition(list), roster: list.id, ...more }

@@ -29,14 +29,14 @@ import { ThemedGradient } from '@/ui/ThemedGradient'
 import type { PressHandlers } from '@/ui/wayTo'
 import { sideAccentOnPage } from '@/w40k/battle/sideAccents'
 import { useDatasheetsOf } from '@/w40k/data/downloads'
-import { viewInList } from '@/w40k/datasheets/derived/viewInList'
+import { unitViewInList } from '@/w40k/datasheets/derived/viewInList'
 import type { SpawnedUnitRef } from '@/w40k/datasheets/spawnedUnits'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
-import { familyKey, type RosterItem } from '@/w40k/lists/listItems'
+import { type RosterItem, unitWithAttachmentsKey } from '@/w40k/lists/listItems'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { ADDED_IN_BATTLE_KEY, AddedInBattleRow, SpawnedUnitRow } from '../shared/AddedInBattle'
 import { ArmySheetHeader } from './ArmySheetHeader'
-import { ArmySheetFamily } from './ArmySheetRow'
+import { ArmySheetUnit } from './ArmySheetRow'
 import {
   armyDetachments,
   armySections,
@@ -105,7 +105,7 @@ function OpenSheet({ visible, ...props }: ArmySheetProps) {
   // Compute the datasheets in idle time, so that they open faster.
   usePageEffect(() => {
     const army = visible && opensUnits ? shownArmy(roster, sharedArmy) : undefined
-    return army && eachWhenIdle(army.units, (unit) => viewInList(army, unit))
+    return army && eachWhenIdle(army.units, (unit) => unitViewInList(army, unit))
   }, [visible, opensUnits, roster, sharedArmy])
   const onClose = () => {
     const army = shownArmy(roster, sharedArmy)
@@ -263,8 +263,8 @@ function Content(props: ContentProps) {
             drawn.length > 0 && (
               <Group key={label} label={tr(label)} count={sectionSize(section)}>
                 {drawn.map((family) => (
-                  <ArmySheetFamily
-                    key={familyKey(family)}
+                  <ArmySheetUnit
+                    key={unitWithAttachmentsKey(family)}
                     family={family}
                     army={army}
                     live={live}

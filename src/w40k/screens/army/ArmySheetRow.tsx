@@ -13,7 +13,7 @@ import { Text } from '@/ui/Text'
 import type { PressHandlers } from '@/ui/wayTo'
 import type { DestroyedUnits } from '@/w40k/datasheets/derived/viewInList'
 import { isPatrol } from '@/w40k/lists/formats/patrolLists'
-import type { RosterItem, UnitFamily } from '@/w40k/lists/listItems'
+import type { RosterItem, UnitWithAttachments } from '@/w40k/lists/listItems'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { attachRoleLabel, attachRoleOf } from '@/w40k/lists/rules/attachment/attachment'
 import { StatChip } from '../shared/StatChip'
@@ -31,7 +31,7 @@ interface InArmy {
 }
 
 /** A single unit, or several that are attached to each other, in one frame. */
-export function ArmySheetFamily({ family, destroyed, ...inArmy }: InArmy & { family: UnitFamily }) {
+export function ArmySheetUnit({ family, destroyed, ...inArmy }: InArmy & { family: UnitWithAttachments }) {
   const { accent } = useFactionTheme().faction
   const [first, ...others] = family
   if (!first) return null

@@ -17,7 +17,7 @@ import {
 } from '@/w40k/lists/listItems'
 import { rosterPoints, unitPointsInRoster } from '@/w40k/lists/loadout/points'
 import { loadoutSummary } from '@/w40k/lists/loadout/summary'
-import { unitShapeOf } from '@/w40k/lists/loadout/unitSizes'
+import { compositionAndSizeOf } from '@/w40k/lists/loadout/unitSizes'
 import { memoByRecord } from '@/w40k/lists/memo'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 
@@ -73,7 +73,7 @@ export interface UnitFacts {
 const unitFactsIn = memoByRecord((army: Roster) =>
   memoizePair(({ ru, data }: RosterItem, destroyed: DestroyedUnits): UnitFacts => {
     if (!data) return { size: 0, rows: [], loadout: [] }
-    const { composition, size } = unitShapeOf(data, ru)
+    const { composition, size } = compositionAndSizeOf(data, ru)
     const sheet = profileInList(army, ru, destroyed)
     return {
       size,

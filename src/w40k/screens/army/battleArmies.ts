@@ -125,7 +125,7 @@ export const armyReferenceSheetParams = (
   spawned: '1',
 })
 
-export const armySpawnedSheetParams = (army: BattleArmy, { id, unitId, factionId }: SpawnedInBattle) => ({
+export const spawnedUnitSheetParams = (army: BattleArmy, { id, unitId, factionId }: SpawnedInBattle) => ({
   id: unitId,
   faction: factionId,
   edition: editionOf(army),

@@ -23,7 +23,7 @@ import { FocusedDetail, SplitView, useSplit } from '@/ui/SplitView'
 import { Text } from '@/ui/Text'
 import { SortToggle } from '@/ui/Toggle'
 import { usePageFaction } from '@/ui/usePageFaction'
-import { type PressHandlers, useWayTo } from '@/ui/wayTo'
+import { type PressHandlers, useWayToPage } from '@/ui/wayTo'
 import { useLayout } from '@/ui/windowLayout'
 import { type CodexViewMode, codexViewLabel } from '@/w40k/data/codex'
 import { useEdition } from '@/w40k/data/edition'
@@ -106,7 +106,7 @@ const countText = ({ hasDatasheets }: Faction, n: number): string =>
 
 function Book({ faction }: { faction: Faction }) {
   const { id, units, hasDatasheets } = faction
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const sort = useDeferredPref(unitSort)
   const { columnsFor } = useLayout()
   const split = useSplit()

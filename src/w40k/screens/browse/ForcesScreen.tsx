@@ -10,14 +10,14 @@ import { FactionCard } from '@/ui/FactionCard'
 import { useFactionArt } from '@/ui/factionArt'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
-import { type PressHandlers, useWayTo } from '@/ui/wayTo'
+import { type PressHandlers, useWayToPage } from '@/ui/wayTo'
 import { useLayout } from '@/ui/windowLayout'
 import { useEdition } from '@/w40k/data/edition'
 import { getEdition, getFactionData } from '@/w40k/data/registry'
 
 /** All factions, each with a link to its datasheets. */
 export function ForcesScreen() {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const { edition } = useEdition()
   const { contextFaction, setFaction } = useFactionTheme()
   const { image } = useFactionArt(contextFaction.id)

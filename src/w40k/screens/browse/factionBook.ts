@@ -4,7 +4,7 @@ import type { ShownSort } from '@/ui/shownSort'
 import { type CodexViewMode, filterCodexView } from '@/w40k/data/codex'
 import type { ArmyRule, Datasheet, Faction } from '@/w40k/data/records'
 import { armyRulesFor } from '@/w40k/data/registry'
-import { closestGroups } from '@/w40k/lists/closestGroups'
+import { groupsByBestMatch } from '@/w40k/lists/closestGroups'
 import { groupByRole } from '@/w40k/lists/listItems'
 import { byListedPoints, searchHints } from '@/w40k/lists/unitSearch'
 
@@ -59,7 +59,7 @@ export function unitGroups({ units, hasDatasheets }: Faction, view: FactionPageF
     { key: 'Legends', label: tr('Legends'), tint: 'warning', units: legends },
   )
   const filled = groups.filter((group) => group.units.length > 0)
-  return { groups: closestGroups(filled, query), shown: shown.length, hints }
+  return { groups: groupsByBestMatch(filled, query), shown: shown.length, hints }
 }
 
 /** The army rules of the current codex, of the upcoming one, or of both. */

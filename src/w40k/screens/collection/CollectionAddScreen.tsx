@@ -32,14 +32,14 @@ import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { SortToggle } from '@/ui/Toggle'
 import { usePageFaction } from '@/ui/usePageFaction'
-import { type PressHandlers, useWayTo } from '@/ui/wayTo'
+import { type PressHandlers, useWayToPage } from '@/ui/wayTo'
 import { useLayout } from '@/ui/windowLayout'
 import { useEdition } from '@/w40k/data/edition'
 import type { Datasheet, Faction } from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'
-import { closestGroups } from '@/w40k/lists/closestGroups'
+import { groupsByBestMatch } from '@/w40k/lists/closestGroups'
 import { groupByRole } from '@/w40k/lists/listItems'
-import { SHELF_GAMES, shelfUnit } from './shelfGame'
+import { SHELF_GAMES, shelfUnitOf } from './shelfGame'
 import { shelfMatcher } from './shelfMatcher'
 
 /** Adds models to a shelf. Asks for the faction first if no shelf is given. */
@@ -52,7 +52,7 @@ export function CollectionAddScreen() {
 }
 
 function FactionChooser() {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const { edition } = useEdition()
   const { setFaction } = useFactionTheme()
   const { columnsFor, gridCellWidth } = useLayout()
@@ -126,7 +126,7 @@ function useCatalog(faction: Faction, sought: string) {
       const more = { tint: Palette.warning, startsClosed: true }
       groups.push({ key: LEGENDS, label: tr(LEGENDS), units: legends, ...more })
     }
-    return closestGroups(groups, query)
+    return groupsByBestMatch(groups, query)
   }, [hints, sort, query])
   return { hints, groups }
 }
@@ -174,7 +174,7 @@ interface ShelfUnitRowProps {
 const ShelfUnitRow = memo(function ShelfUnitRow({ unit, hint, shelf, factionId }: ShelfUnitRowProps) {
   const { edition } = useEdition()
   const game = SHELF_GAMES[edition]
-  const shown = shelfUnit(unit)
+  const shown = shelfUnitOf(unit)
   const box = fixedCopySize(shown) ? 1 : (unitSizesOf(shown)[0] ?? 1)
   return (
     <UnitShelfRow

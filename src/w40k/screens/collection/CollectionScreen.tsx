@@ -10,7 +10,7 @@ import { moveEntry } from '@/collection/shelves'
 import { TotalsPanel } from '@/collection/TotalsPanel'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import { StoreTrouble } from '@/lists/StoreTrouble'
+import { UnreadableListsNotice } from '@/lists/StoreTrouble'
 import { collectionLocked, sectionOrder } from '@/prefs/commonPrefs'
 import { arrangeSections } from '@/prefs/sectionOrder'
 import { usePref } from '@/prefs/usePref'
@@ -24,8 +24,8 @@ import { Icon } from '@/ui/Icon'
 import { ListPage } from '@/ui/ListScreen'
 import { StepperLock } from '@/ui/ModelStepper'
 import { ScreenHeader } from '@/ui/ScreenHeader'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
-import { useWayTo } from '@/ui/wayTo'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
+import { useWayToPage } from '@/ui/wayTo'
 import { useEdition } from '@/w40k/data/edition'
 import { getFactionData } from '@/w40k/data/registry'
 import { playRulesOf } from '@/w40k/lists/playRules'
@@ -70,7 +70,7 @@ const Shelves = memo(function Shelves({ locked }: { locked: boolean }) {
   const { collection, groups, ofFaction } = shelves
   const [savedOrder, setOrder] = usePref(sectionOrder)
   const [choices, setChoices] = useState(DEFAULT_START_LIST_CHOICES)
-  const starting = useSheetOf<string>()
+  const starting = useSheetController<string>()
   const [arranging, setArranging] = useState(false)
 
   const sets = useMemo(
@@ -186,7 +186,7 @@ interface HeadProps {
 
 /** The totals, and the actions for the whole collection. */
 function Head({ groups, mayArrange, arranging, onArrange, children }: HeadProps) {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const { accent } = useFactionTheme().faction
   const { edition } = useEdition()
   const game = SHELF_GAMES[edition]
@@ -201,7 +201,7 @@ function Head({ groups, mayArrange, arranging, onArrange, children }: HeadProps)
   const [fromList, setFromList] = useState(false)
   return (
     <View style={styles.column}>
-      <StoreTrouble trouble={unread ? 'unread' : null} />
+      <UnreadableListsNotice trouble={unread ? 'unread' : null} />
       <TotalsPanel
         edition={W40K}
         factions={tr('Factions')}

@@ -15,9 +15,9 @@ import { Dialog } from '@/ui/Dialog'
 import { DialogButtons } from '@/ui/DialogButtons'
 import { LinkButton } from '@/ui/LinkButton'
 import { SheetHeader } from '@/ui/SheetHeader'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { TextField } from '@/ui/TextField'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 
 interface ShelfToolsProps {
   group: ShelfGroup
@@ -26,9 +26,9 @@ interface ShelfToolsProps {
 
 /** The actions for a whole shelf. */
 export function ShelfTools({ group, game }: ShelfToolsProps) {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const edit = useEditCollection()
-  const naming = useSheetOf<'new' | 'rename'>()
+  const naming = useSheetController<'new' | 'rename'>()
   const { shelf, factionId } = group
   const label = shelfLabel(group, game)
   const home = useCollection(({ collection }) =>

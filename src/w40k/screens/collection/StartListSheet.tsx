@@ -12,8 +12,8 @@ import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { FieldableSet } from './fieldable'
 import {
   createListFromShelf,
-  gameOfStartList,
-  hasKotc,
+  formatAndPointsLimitOf,
+  hasKingOfTheColosseum,
   START_LIST_SIZES,
   type StartListChoices,
 } from './startList'
@@ -33,7 +33,7 @@ export function StartListSheet({ faction, name, set, choices, onChoose, onClose 
   const operations = useRosters(({ createRoster, addUnit }) => ({ createRoster, addUnit }))
   const { edition } = faction
   const { points } = set
-  const { gameType, pointsLimit: limit } = gameOfStartList(edition, choices)
+  const { gameType, pointsLimit: limit } = formatAndPointsLimitOf(edition, choices)
   const units = set.units.reduce((sum, { copies }) => sum + copies, 0)
   const isPlain = gameType === undefined
   return (
@@ -69,7 +69,7 @@ export function StartListSheet({ faction, name, set, choices, onChoose, onClose 
               onPress={() => onChoose({ ...choices, size, kotc: false })}
             />
           ))}
-          {hasKotc(edition) && (
+          {hasKingOfTheColosseum(edition) && (
             <Chip
               small
               role="radio"

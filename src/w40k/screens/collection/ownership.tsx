@@ -2,7 +2,7 @@ import { View } from 'react-native'
 import { ArmyShelfPanel, shareShoppingList, useHasCollection } from '@/collection/ArmyShelfPanel'
 import { useCollection } from '@/collection/CollectionProvider'
 import { type ArmyCoverage, OWNERSHIP_TONES, ownershipLabel } from '@/collection/coverage'
-import { HobbyBar, hobbyText } from '@/collection/Hobby'
+import { HobbyBar, hobbyProgressText } from '@/collection/Hobby'
 import { ownedAs, ownershipUnitIds } from '@/collection/queries'
 import { tr, trn } from '@/i18n/tr'
 import { showOwned } from '@/prefs/commonPrefs'
@@ -115,7 +115,7 @@ export function ShelfPanel({ id }: { id: string }) {
           </Text>
           <HobbyBar tally={{ ...hobby, untracked: untracked + modelsMissing }} accent={accent} />
           <Text variant="caption" tone="secondary">
-            {hobbyText(hobby)}
+            {hobbyProgressText(hobby)}
           </Text>
         </View>
       )}

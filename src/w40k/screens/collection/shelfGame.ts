@@ -7,14 +7,16 @@ import { accentOnPage } from '@/theme/tokens'
 import type { Datasheet, EditionId, Faction } from '@/w40k/data/records'
 import { findUnit, getFactionData, pricingFor } from '@/w40k/data/registry'
 
-export const shelfUnit = memoize((datasheet: Datasheet): ShelfUnit => {
+export const shelfUnitOf = memoize((datasheet: Datasheet): ShelfUnit => {
   const prices = pricingFor(datasheet).map(({ points }) => points)
   const { id, name, role, pricing, composition, points, legends, legacyIds: formerIds } = datasheet
   const cheapest = prices.length ? Math.min(...prices) : points
   return { id, name, role, pricing, composition, cheapest, isLegends: legends, formerIds }
 })
 
-const unitsOf = memoize((faction: Faction) => faction.units.filter(shelvesOwnRow).map(shelfUnit).sort(byName))
+const unitsOf = memoize((faction: Faction) =>
+  faction.units.filter(shelvesOwnRow).map(shelfUnitOf).sort(byName),
+)
 
 function gameOf(edition: EditionId): CollectionGameAdapter {
   return {
@@ -23,7 +25,7 @@ function gameOf(edition: EditionId): CollectionGameAdapter {
     accent: (id) => accentOnPage((Factions[id] ?? DEFAULT_FACTION).accent),
     unit(factionId, unitId) {
       const datasheet = findUnit(getFactionData(edition, factionId), unitId)
-      return datasheet && shelfUnit(datasheet)
+      return datasheet && shelfUnitOf(datasheet)
     },
     units(factionId) {
       const faction = getFactionData(edition, factionId)

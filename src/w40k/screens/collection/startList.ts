@@ -10,7 +10,7 @@ import { getFactionData, pricingFor } from '@/w40k/data/registry'
 import { KOTC, KOTC_TYPE } from '@/w40k/lists/formats/kotc'
 import { defaultComp } from '@/w40k/lists/loadout/defaults'
 import { wargearCost } from '@/w40k/lists/loadout/kitCost'
-import { rosterShape, tierMakeupLabel } from '@/w40k/lists/loadout/unitSizes'
+import { compositionAndSizeAtTier, tierMakeupLabel } from '@/w40k/lists/loadout/unitSizes'
 import type { ListOperations } from '@/w40k/lists/operations'
 import type { Roster } from '@/w40k/lists/records'
 import { datasheetMax } from '@/w40k/lists/rules/copyLimits'
@@ -28,15 +28,17 @@ export interface StartListChoices {
 export const START_LIST_SIZES = [500, 1000, 1500, 2000, 3000]
 export const DEFAULT_START_LIST_CHOICES: StartListChoices = { size: 2000, kotc: false, paintedOnly: false }
 
-export const hasKotc = (edition: EditionId): boolean => edition === KOTC.edition
+export const hasKingOfTheColosseum = (edition: EditionId): boolean => edition === KOTC.edition
 
 interface Game {
   gameType?: Roster['gameType']
   pointsLimit: number
 }
 
-export const gameOfStartList = (edition: EditionId, { size, kotc }: StartListChoices): Game =>
-  kotc && hasKotc(edition) ? { gameType: KOTC_TYPE, pointsLimit: KOTC.points } : { pointsLimit: size }
+export const formatAndPointsLimitOf = (edition: EditionId, { size, kotc }: StartListChoices): Game =>
+  kotc && hasKingOfTheColosseum(edition)
+    ? { gameType: KOTC_TYPE, pointsLimit: KOTC.points }
+    : { pointsLimit: size }
 
 /** The units that a shelf can field; undefined if the edition doesn't have its faction. */
 export function fieldableFromShelf(
@@ -49,7 +51,7 @@ export function fieldableFromShelf(
 ): FieldableSet | undefined {
   const faction = getFactionData(edition, factionId)
   if (!faction) return undefined
-  const game = { ...gameOfStartList(edition, choices), factionId, edition, detachmentNames: [] }
+  const game = { ...formatAndPointsLimitOf(edition, choices), factionId, edition, detachmentNames: [] }
   const entries = collection.entries.filter((entry) => entry.factionId === shelf)
   return fieldableFor(faction, isOneOfMany ? { ...collection, entries } : collection, {
     most: (datasheet) => datasheetMax(datasheet, game),
@@ -77,7 +79,7 @@ export const fieldableSummary = ({ units, points, datasheets }: FieldableSet): F
 
 /** The fields of a new unit in this size, with its default wargear. */
 function unitFields({ unit, tierIndex }: FieldableUnit): UnitFields {
-  const { composition, size, tier } = rosterShape(unit, tierIndex)
+  const { composition, size, tier } = compositionAndSizeAtTier(unit, tierIndex)
   const comp = composition ? defaultComp(composition, size) : undefined
   return {
     unitId: unit.id,
@@ -107,7 +109,7 @@ export function createListFromShelf(
     edition,
     factionId: faction.id,
     factionName: faction.name,
-    ...gameOfStartList(edition, choices),
+    ...formatAndPointsLimitOf(edition, choices),
   })
   for (const line of set.units) {
     for (let copy = 0; copy < line.copies; copy++) addUnit(id, unitFields(line))

@@ -2,12 +2,12 @@ import { memo, useMemo, useState } from 'react'
 import { View } from 'react-native'
 import type { ClubRoster } from '@/community/records'
 import { useClub } from '@/community/screens/clubs/useClub'
-import { ListTexts } from '@/community/screens/ListTexts'
-import { attempt } from '@/community/service/answers'
+import { SharedListSummary } from '@/community/screens/ListTexts'
+import { resultOrError } from '@/community/service/answers'
 import { removeClubRoster } from '@/community/service/clubRosters'
 import { tg } from '@/i18n/content'
 import { joinWithColon, tr } from '@/i18n/tr'
-import { CreateFirst, useCreateFirst } from '@/lists/CreateFirst'
+import { CreateFirstItem, useCreateFirstItem } from '@/lists/CreateFirst'
 import { Pressable } from '@/platform/Pressable'
 import { Factions, listAccentOf } from '@/theme/factionThemes'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -54,10 +54,10 @@ function AddList() {
   const lists = useRosters((state) => state.rosters)
   const [choosing, setChoosing] = useState(false)
   // Don't add the new list at once: the club gets a copy of it as it stands, so the player decides when.
-  const make = useCreateFirst(lists, () => setChoosing(true))
+  const make = useCreateFirstItem(lists, () => setChoosing(true))
   if (!lists.length)
     return (
-      <CreateFirst
+      <CreateFirstItem
         text={tr('No lists yet. Forge a list first.')}
         title={tr('New List')}
         onMake={() => make('/roster/new')}
@@ -103,7 +103,7 @@ export const ClubArmyRow = memo(function ArmyRow({ army }: { army: ClubRoster })
     // The list comes from another player's phone, so it may be invalid.
     if (!isArchivedList(list)) return page.tell(tr('{name} can’t be opened: its list is damaged.', { name }))
     setOpening(true)
-    const { error } = await attempt(() => ensureDatasheets(PRESENT_EDITION))
+    const { error } = await resultOrError(() => ensureDatasheets(PRESENT_EDITION))
     setOpening(false)
     if (error === null) setOpen(list as ArchivedList)
     else page.tell(error)
@@ -128,7 +128,7 @@ export const ClubArmyRow = memo(function ArmyRow({ army }: { army: ClubRoster })
         onPress={() => void show()}
         style={({ pressed }) => [styles.list, (pressed || opening) && styles.pressed]}
       >
-        <ListTexts
+        <SharedListSummary
           factionId={factionId}
           name={tg(name)}
           // A list from a Combat Patrol box has no points.

@@ -7,9 +7,9 @@ import { playerLabel } from '@/community/labels'
 import type { FeedItem } from '@/community/records'
 import {
   feedGameTarget,
-  gameCard,
+  gamePayloadOf,
+  gamePlaceText,
   phoneRouteFor,
-  placeText,
   rememberOpenedGame,
 } from '@/community/sharedGames'
 import { tg } from '@/i18n/content'
@@ -47,7 +47,7 @@ function GameCard({ item, tag }: FeedCardProps) {
   const router = useRouter()
   const viewerId = useAuth().user?.id
   const getBattle = useBattles((state) => state.getBattle)
-  const card = gameCard(item)
+  const card = gamePayloadOf(item)
   const { result, myScore, opponentScore, myFactionId = '', opponentFactionId, pointsLimit: points } = card
   const accent = Factions[myFactionId]?.accent
   const against = factionName(opponentFactionId)
@@ -62,7 +62,7 @@ function GameCard({ item, tag }: FeedCardProps) {
   const foot = joined([
     card.date && formatBattleDate(card.date),
     card.primaryMission && tg(card.primaryMission),
-    placeText(item),
+    gamePlaceText(item),
   ])
 
   const open = () => {

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { View } from 'react-native'
 import type { FriendEntry } from '@/community/records'
 import type { FriendListsProps } from '@/community/screens/game'
-import { ListTexts } from '@/community/screens/ListTexts'
+import { SharedListSummary } from '@/community/screens/ListTexts'
 import { useBusy } from '@/community/screens/useBusy'
 import { useQuery } from '@/community/useQuery'
 import { tg } from '@/i18n/content'
@@ -94,7 +94,7 @@ export function FriendListsPanel(props: FriendListsProps) {
                 busy && opening === rosterId && styles.opening,
               ]}
             >
-              <ListTexts
+              <SharedListSummary
                 factionId={factionId}
                 name={name}
                 caption={tr('{name} · {faction} · {points} pts', { name: nameOf(friend), faction, points })}

@@ -5,7 +5,7 @@ import { useAuth } from '@/account/AuthProvider'
 import type { FeedItem } from '@/community/records'
 import { communityMissingText } from '@/community/screens/communityTexts'
 import { getSharedGameRecord, resolveSharedGame, unshareGame } from '@/community/service/feed'
-import { gameCard, openedGame, type SharedGameState } from '@/community/sharedGames'
+import { gamePayloadOf, openedGame, type SharedGameState } from '@/community/sharedGames'
 import { useQuery } from '@/community/useQuery'
 import { tr } from '@/i18n/tr'
 import { useMarkNetworkBusy } from '@/platform/networkIdle'
@@ -20,11 +20,11 @@ import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader, useGoBack } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import type { BattleRecord } from '@/w40k/battle/records'
 import { factionName } from '@/w40k/battle/report/facts'
-import { readSharedRecord, type SharedWords, sharedWords } from '@/w40k/battle/report/sharedGame'
+import { readSharedRecord, type SharedGameTexts, sharedGameTexts } from '@/w40k/battle/report/sharedGame'
 import { ErrorPage } from '../log/ReportErrorPage'
 import { ReportPage } from '../log/ReportPage'
 import { ReportRow } from '../log/ReportRow'
@@ -85,7 +85,7 @@ interface FoundProps {
 
 function Found({ item, viewerId }: FoundProps) {
   useThemeRepaint()
-  const card = gameCard(item)
+  const card = gamePayloadOf(item)
   const mine = viewerId === item.authorId
   const { isLogged, loaded } = useBattles(({ getBattle, loaded }) => ({
     isLogged: mine && card.gameKey !== undefined && getBattle(card.gameKey) !== undefined,
@@ -93,7 +93,7 @@ function Found({ item, viewerId }: FoundProps) {
   }))
   const full = useQuery(item.id, () => getSharedGameRecord(item.id)).data
   const battle = useMemo(() => readSharedRecord(full, card, item), [full, card, item])
-  const words = sharedWords(item, battle, viewerId, factionName)
+  const words = sharedGameTexts(item, battle, viewerId, factionName)
   const { own, left, right } = words
   const seats = useMemo(() => ({ me: left, opponent: right }), [left, right])
   const renderFoot = useCallback(
@@ -114,8 +114,8 @@ function Found({ item, viewerId }: FoundProps) {
   )
 }
 
-function Summary({ battle, words }: { battle: BattleRecord; words: SharedWords }) {
-  const wayTo = useWayTo()
+function Summary({ battle, words }: { battle: BattleRecord; words: SharedGameTexts }) {
+  const wayTo = useWayToPage()
   const { left, right, place, byline, authorHandle } = words
   const { tints, markOf } = sideColours(battle)
   const seats = { me: left, opponent: right }

@@ -1,6 +1,6 @@
 import { View } from 'react-native'
 import type { SharedListsProps } from '@/community/screens/game'
-import { ListTexts } from '@/community/screens/ListTexts'
+import { SharedListSummary } from '@/community/screens/ListTexts'
 import { useBusy } from '@/community/screens/useBusy'
 import { errorTextOf } from '@/community/service/answers'
 import { useQuery } from '@/community/useQuery'
@@ -145,7 +145,7 @@ function SharedListRow({ list, busy, onStop }: SharedListRowProps) {
   })
   return (
     <View style={styles.row}>
-      <ListTexts factionId={factionId} name={name} caption={caption} />
+      <SharedListSummary factionId={factionId} name={name} caption={caption} />
       <AccentButton
         size="sm"
         variant="ghost"

@@ -3,11 +3,11 @@ import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { BattleRecord } from '@/w40k/battle/records'
 import { factionName, type GameFact, partnerFactionName } from '@/w40k/battle/report/facts'
-import type { SharedWords } from '@/w40k/battle/report/sharedGame'
+import type { SharedGameTexts } from '@/w40k/battle/report/sharedGame'
 import { battleSizeText } from '@/w40k/battle/rules/formats/gameTypes'
 
 /** Rows such as the game's size, first turn and missions, worded with the names of both sides. */
-export function sharedGameFacts(battle: BattleRecord, { own, left, right }: SharedWords): GameFact[] {
+export function sharedGameFacts(battle: BattleRecord, { own, left, right }: SharedGameTexts): GameFact[] {
   const { defender, firstTurn, primaryMission, opponentPrimaryMission, twist } = battle
   const names: BySide<string> = { me: left, opponent: right }
   const primaryOf = (oppName: string) => tr('{oppName}’s primary', { oppName })
@@ -40,7 +40,7 @@ export interface SharedArmyRow extends GameFact {
 /**
  * Rows for the armies of both sides. Only the game's author sees the opponent's name; others see the faction instead.
  */
-export function sharedGameArmies(battle: BattleRecord, words: SharedWords): SharedArmyRow[] {
+export function sharedGameArmies(battle: BattleRecord, words: SharedGameTexts): SharedArmyRow[] {
   const { own, author, leftArmy, rightArmy } = words
   const { rosterName, opponentName, myPartnerFactionId, opponentPartnerFactionId } = battle
   const mine = factionName(battle.myFactionId)

@@ -6,7 +6,7 @@ import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { type HoldHandlers, Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import { unitCard } from '@/w40k/lists/crusade/unitCard'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { RankTag } from './RankTag'
@@ -21,7 +21,7 @@ interface CrusadeCardPanelProps {
 
 /** A summary of a unit's Crusade card, shown on its datasheet. */
 export function CrusadeCardPanel({ roster, unit, hold }: CrusadeCardPanelProps) {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const { accent } = useFactionTheme().faction
   const { card, exempt, rank, crusadePoints: cp } = unitCard(roster, unit)
   const { xp, honours, scars } = card

@@ -14,10 +14,10 @@ import { LinkButton } from '@/ui/LinkButton'
 import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { usePageFaction } from '@/ui/usePageFaction'
-import { type PressHandlers, useWayTo } from '@/ui/wayTo'
+import { type PressHandlers, useWayToPage } from '@/ui/wayTo'
 import { RELIC_TIERS, rowWithId } from '@/w40k/data/crusadeTables'
 import { SCAR_CAP } from '@/w40k/lists/crusade/cards'
 import { effectLines } from '@/w40k/lists/crusade/effectTexts'
@@ -26,14 +26,14 @@ import {
   type BattleHonour,
   type BattleScar,
   type CrusadeList,
-  currentTimeAndIds,
   isCrusadeForce,
+  newEntryTimeAndIds,
 } from '@/w40k/lists/crusade/records'
 import {
   addHonourTx,
   addScarTx,
   buyRequisitionTx,
-  crusadeNumbersOf,
+  crusadeCardNumbersOf,
   editHonourTx,
   editScarTx,
   isTableScar,
@@ -112,9 +112,9 @@ function UnitPage({ force, unit }: UnitProps) {
 // ---- Rank and numbers ----
 
 function SummaryPanel({ force, unit, card }: CardProps) {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const updateCrusade = useRosters((state) => state.updateCrusade)
-  const correcting = useSheetOf<'numbers'>()
+  const correcting = useSheetController<'numbers'>()
   const { exempt, points, rank, xpToNext, crusadePoints } = card
   const { xp, battles, survived, destroyed, honoursDue, legendaryVeterans } = card.card
   const progress =
@@ -179,10 +179,10 @@ function SummaryPanel({ force, unit, card }: CardProps) {
         {(_, isOpen) =>
           isOpen && (
             <NumbersSheet
-              values={crusadeNumbersOf(unit)}
+              values={crusadeCardNumbersOf(unit)}
               onClose={correcting.close}
               onSave={(numbers) => {
-                const { now } = currentTimeAndIds()
+                const { now } = newEntryTimeAndIds()
                 updateCrusade(force.id, (roster) => patchCardTx(roster, unit.uid, numbers, now))
                 correcting.close()
               }}
@@ -263,7 +263,7 @@ const tierName = (tier: string) => tg(rowWithId(RELIC_TIERS, tier)?.name ?? tier
 
 function HonoursPanel({ force, unit, card }: CardProps) {
   const updateCrusade = useRosters((state) => state.updateCrusade)
-  const sheet = useSheetOf<'take' | BattleHonour>()
+  const sheet = useSheetController<'take' | BattleHonour>()
   const { exempt, honourCap } = card
   const { honours, honoursDue } = card.card
 
@@ -283,7 +283,7 @@ function HonoursPanel({ force, unit, card }: CardProps) {
       tr('Let {name} go?', { name: tg(name) }),
       tr('The unit loses the honour and the Crusade points it gave.'),
       () => {
-        const { now } = currentTimeAndIds()
+        const { now } = newEntryTimeAndIds()
         updateCrusade(force.id, (roster) => removeHonourTx(roster, unit.uid, id, now))
       },
     )
@@ -332,7 +332,9 @@ function HonoursPanel({ force, unit, card }: CardProps) {
               barred={relicsBarredFor(unitKeywords(force, unit))}
               onClose={sheet.close}
               onTake={(taken) => {
-                updateCrusade(force.id, (roster) => addHonourTx(roster, unit.uid, taken, currentTimeAndIds()))
+                updateCrusade(force.id, (roster) =>
+                  addHonourTx(roster, unit.uid, taken, newEntryTimeAndIds()),
+                )
                 sheet.close()
               }}
             />
@@ -346,7 +348,7 @@ function HonoursPanel({ force, unit, card }: CardProps) {
               card={card}
               onClose={sheet.close}
               onSave={(written) => {
-                const { now } = currentTimeAndIds()
+                const { now } = newEntryTimeAndIds()
                 updateCrusade(force.id, (roster) => editHonourTx(roster, unit.uid, honour.id, written, now))
                 sheet.close()
               }}
@@ -360,7 +362,7 @@ function HonoursPanel({ force, unit, card }: CardProps) {
 
 function ScarsPanel({ force, unit, card }: CardProps) {
   const updateCrusade = useRosters((state) => state.updateCrusade)
-  const sheet = useSheetOf<'take' | BattleScar>()
+  const sheet = useSheetController<'take' | BattleScar>()
   const { scars } = card.card
 
   const remove = ({ id, name }: BattleScar) =>
@@ -369,7 +371,7 @@ function ScarsPanel({ force, unit, card }: CardProps) {
       tr('Take {name} off?', { name: tg(name) }),
       tr('For a scar entered by mistake. Healing one in play is the Repair and Recuperate Requisition.'),
       () => {
-        const { now } = currentTimeAndIds()
+        const { now } = newEntryTimeAndIds()
         updateCrusade(force.id, (roster) => removeScarTx(roster, unit.uid, id, now))
       },
     )
@@ -408,7 +410,7 @@ function ScarsPanel({ force, unit, card }: CardProps) {
               card={card}
               onClose={sheet.close}
               onTake={(taken) => {
-                updateCrusade(force.id, (roster) => addScarTx(roster, unit.uid, taken, currentTimeAndIds()))
+                updateCrusade(force.id, (roster) => addScarTx(roster, unit.uid, taken, newEntryTimeAndIds()))
                 sheet.close()
               }}
             />
@@ -423,7 +425,7 @@ function ScarsPanel({ force, unit, card }: CardProps) {
               card={card}
               onClose={sheet.close}
               onSave={(written) => {
-                const { now } = currentTimeAndIds()
+                const { now } = newEntryTimeAndIds()
                 updateCrusade(force.id, (roster) => editScarTx(roster, unit.uid, scar.id, written, now))
                 sheet.close()
               }}
@@ -461,7 +463,7 @@ function RequisitionsPanel({ force, unit, card }: CardProps) {
 
   const buyNow = ({ id }: RequisitionOffer, scar?: BattleScar) => {
     const bought = { uid: unit.uid, scarId: scar?.id }
-    updateCrusade(force.id, (roster) => buyRequisitionTx(roster, id, currentTimeAndIds(), bought))
+    updateCrusade(force.id, (roster) => buyRequisitionTx(roster, id, newEntryTimeAndIds(), bought))
     if (OPENS_LIST.includes(id))
       router.push({
         pathname: '/roster/[id]',

@@ -22,7 +22,7 @@ import type { NewHonour } from '@/w40k/lists/crusade/transactions'
 import type { ModifiableWeapon, UnitCard } from '@/w40k/lists/crusade/unitCard'
 import { type CustomRule, EMPTY_CUSTOM_RULE, NewCustomRule } from './CustomRule'
 import { RollButton } from './RollButton'
-import { heldLabel, RuleChoice } from './RuleChoice'
+import { RuleChoice, takenRuleLabel } from './RuleChoice'
 
 const KINDS: readonly { kind: HonourKind; label: string }[] = [
   { kind: 'trait', label: trk('Battle Trait') },
@@ -190,7 +190,7 @@ function Traits({ card: { card, tables }, choice: { table, trait }, change }: Se
           key={rule.name}
           rule={rule}
           picked={rule.name === trait}
-          held={heldLabel(held.includes(rule.name))}
+          held={takenRuleLabel(held.includes(rule.name))}
           onPick={() => change({ trait: rule.name })}
         />
       ))}

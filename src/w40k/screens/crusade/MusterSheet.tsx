@@ -27,11 +27,11 @@ import {
   musterArmy,
   musterPrice,
   musterProblem,
-  musterSeparationNote,
   musterTotal,
+  separatedUnitsNote,
   startMuster,
 } from '@/w40k/lists/crusade/muster'
-import { type CrusadeList, currentTimeAndIds } from '@/w40k/lists/crusade/records'
+import { type CrusadeList, newEntryTimeAndIds } from '@/w40k/lists/crusade/records'
 import { setMusterTx } from '@/w40k/lists/crusade/transactions'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
@@ -52,7 +52,7 @@ export function MusterSheet({ force, onClose }: MusterSheetProps) {
   const muster = useMuster(force)
   const { size, uids } = draft
   const problem = musterProblem(force, draft)
-  const remark = problem ?? musterSeparationNote(force, draft)
+  const remark = problem ?? separatedUnitsNote(force, draft)
   const points = musterTotal(force, uids)
   const custom = typed !== undefined
 
@@ -203,7 +203,7 @@ function useMuster(force: CrusadeList) {
     !unsettled.some(({ rosterId }) => rosterId === army.id)
 
   return (draft: MusterDraft) => {
-    const { now, newId } = currentTimeAndIds()
+    const { now, newId } = newEntryTimeAndIds()
     const last = getRoster(force.crusade.armyRosterId ?? '')
     const replaced = mayReplace(last)
     const army = musterArmy(force, draft, { id: replaced ? last.id : newId(), now })

@@ -10,7 +10,7 @@ import { ModelStepper } from '@/ui/ModelStepper'
 import { Text } from '@/ui/Text'
 import { RP_CAP, SUPPLY_STEP } from '@/w40k/lists/crusade/cards'
 import { supplyOffer, UNIT_REQUISITIONS } from '@/w40k/lists/crusade/forceView'
-import { type CrusadeList, currentTimeAndIds } from '@/w40k/lists/crusade/records'
+import { type CrusadeList, newEntryTimeAndIds } from '@/w40k/lists/crusade/records'
 import { buyRequisitionTx, setRpTx } from '@/w40k/lists/crusade/transactions'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { RuleBox, ruleBoxStyles } from './RuleBox'
@@ -40,7 +40,7 @@ export function RequisitionSheet({ force, onClose }: RequisitionSheetProps) {
         {
           text: tr('Buy'),
           onPress: () =>
-            updateCrusade(id, (roster) => buyRequisitionTx(roster, 'supply', currentTimeAndIds())),
+            updateCrusade(id, (roster) => buyRequisitionTx(roster, 'supply', newEntryTimeAndIds())),
         },
       ],
     })

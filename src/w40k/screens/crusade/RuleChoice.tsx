@@ -47,4 +47,4 @@ export function RuleChoice({ rule, picked, onPick, held, barred = false, reason 
   )
 }
 
-export const heldLabel = (held: boolean): string | undefined => (held ? tr('Held') : undefined)
+export const takenRuleLabel = (held: boolean): string | undefined => (held ? tr('Held') : undefined)

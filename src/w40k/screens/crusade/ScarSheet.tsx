@@ -10,7 +10,7 @@ import { rollScar } from '@/w40k/lists/crusade/cards'
 import type { UnitCard } from '@/w40k/lists/crusade/unitCard'
 import { type CustomRule, EMPTY_CUSTOM_RULE, NewCustomRule } from './CustomRule'
 import { RollButton } from './RollButton'
-import { heldLabel, RuleChoice } from './RuleChoice'
+import { RuleChoice, takenRuleLabel } from './RuleChoice'
 
 interface ScarTableProps {
   /** The names of the unit's scars. */
@@ -34,7 +34,7 @@ export function ScarTable({ held, pick, onPick }: ScarTableProps) {
           key={rule.name}
           rule={rule}
           picked={rule.name === pick}
-          held={heldLabel(held.includes(rule.name))}
+          held={takenRuleLabel(held.includes(rule.name))}
           onPick={() => onPick(rule.name)}
         />
       ))}

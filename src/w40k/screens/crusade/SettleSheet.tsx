@@ -27,27 +27,27 @@ import {
 } from '@/w40k/data/crusadeTables'
 import { RP_CAP } from '@/w40k/lists/crusade/cards'
 import { publishForceSnapshot } from '@/w40k/lists/crusade/publish'
-import { currentTimeAndIds } from '@/w40k/lists/crusade/records'
+import { newEntryTimeAndIds } from '@/w40k/lists/crusade/records'
 import { settleBattleTx } from '@/w40k/lists/crusade/settle'
 import {
+  type BattleSettlementDraft,
   DEVOURING_BLESSING,
   type DevouredShare,
   draftToSettlement,
   killsGiven,
   mustBlow,
-  newSettleDraft,
-  type SettleDraft,
-  type SettleDraftUnit,
+  newBattleSettlementDraft,
   SURVIVOR_BLESSING,
   setDraftUnit,
   survivorXp,
+  type UnitSettlementDraft,
   unansweredUnitCount,
   wouldLeave,
 } from '@/w40k/lists/crusade/settleDraft'
 import {
-  forgetSettlementDraft,
-  keepSettlementDraft,
-  restoredSettlementDraft,
+  forgetBattleSettlementDraft,
+  keepBattleSettlementDraft,
+  restoredBattleSettlementDraft,
 } from '@/w40k/lists/crusade/settlementDrafts'
 import { unitFacts } from '@/w40k/lists/crusade/unitCard'
 import { useRosters } from '@/w40k/lists/RostersProvider'
@@ -60,7 +60,7 @@ const DEVOURED: readonly { id: DevouredShare; label: string }[] = [
   { id: 'all', label: trk('All of it (+3 RP)') },
 ]
 
-type UnitChange = Partial<SettleDraftUnit>
+type UnitChange = Partial<UnitSettlementDraft>
 
 interface SettleSheetProps {
   game: CrusadeGame
@@ -76,12 +76,14 @@ export function SettleSheet({ game, battle, onClose }: SettleSheetProps) {
     getRoster: state.getRoster,
     updateCrusade: state.updateCrusade,
   }))
-  const [draft, setDraft] = useState(() => restoredSettlementDraft(newSettleDraft(game, battle), force))
+  const [draft, setDraft] = useState(() =>
+    restoredBattleSettlementDraft(newBattleSettlementDraft(game, battle), force),
+  )
   const latest = useRef(draft)
-  const edit = useCallback((next: SettleDraft) => {
+  const edit = useCallback((next: BattleSettlementDraft) => {
     latest.current = next
     setDraft(next)
-    keepSettlementDraft(next)
+    keepBattleSettlementDraft(next)
   }, [])
   const change = useCallback(
     (uid: string, fields: UnitChange) => edit(setDraftUnit(latest.current, force, uid, fields)),
@@ -93,11 +95,11 @@ export function SettleSheet({ game, battle, onClose }: SettleSheetProps) {
   const settle = () => {
     const settlement = draftToSettlement(draft)
     updateCrusade(force.id, (roster) =>
-      settleBattleTx(roster, settlement, unitFacts(roster), currentTimeAndIds()),
+      settleBattleTx(roster, settlement, unitFacts(roster), newEntryTimeAndIds()),
     )
     const settled = getRoster(force.id)
     if (settled) void publishForceSnapshot(userId, settled)
-    forgetSettlementDraft(battle.id)
+    forgetBattleSettlementDraft(battle.id)
     onClose()
   }
 
@@ -178,7 +180,7 @@ const Agendas = ({ names }: { names: readonly string[] }) =>
   )
 
 interface BlessingsProps {
-  draft: SettleDraft
+  draft: BattleSettlementDraft
   onDevour: (devouring: DevouredShare) => void
 }
 
@@ -209,7 +211,7 @@ const Blessings = ({ draft: { blessings, devouring }, onDevour }: BlessingsProps
 // ---- One unit ----
 
 interface UnitRowProps {
-  unit: SettleDraftUnit
+  unit: UnitSettlementDraft
   /** XP that a Blessing gives the unit for surviving. */
   survivor: number
   onChange: (uid: string, fields: UnitChange) => void
@@ -299,7 +301,7 @@ const Count = ({ label, value, onChange }: CountProps) => (
 )
 
 interface OutOfActionProps {
-  unit: SettleDraftUnit
+  unit: UnitSettlementDraft
   onChange: (fields: UnitChange) => void
 }
 

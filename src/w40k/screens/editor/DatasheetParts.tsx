@@ -9,7 +9,7 @@ import { Labelled } from '@/ui/Labelled'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import type { AbilityRow } from '@/w40k/datasheets/derived/records'
-import { standingOf } from '@/w40k/lists/rules/standing'
+import { unitStatusInList } from '@/w40k/lists/rules/standing'
 import { foldsRule, RuleFold } from '../shared/RuleFold'
 import { StatBlocks } from '../unit/ProfilePanel'
 import { datasheetInList } from './entry/sheet'
@@ -94,7 +94,7 @@ export function KeywordsPart({ roster, unit }: UnitPartProps) {
   return (
     <>
       <Keywords label={tr('Keywords')} keywords={keywords}>
-        {standingOf(roster, unit).modelKeywords.map(({ keyword, models }) => (
+        {unitStatusInList(roster, unit).modelKeywords.map(({ keyword, models }) => (
           <Text key={keyword} variant="caption" tone="secondary">
             {tr('{keyword}: {join} only', { keyword: tg(keyword), join: models.map(tg).join(', ') })}
           </Text>

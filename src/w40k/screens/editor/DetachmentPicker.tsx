@@ -25,7 +25,12 @@ import { retiredDetachmentNames } from '@/w40k/lists/rules/sizes'
 import { CodexHeading } from '../shared/CodexHeading'
 import { RuleTexts } from '../sheets/RuleTexts'
 import { StratagemList } from '../sheets/StratagemList'
-import { type DetachmentRow, detachmentRows, dpUsedBy, isDetachmentLimitReached } from './detachmentRows'
+import {
+  type DetachmentRow,
+  detachmentRows,
+  isDetachmentLimitReached,
+  usedDetachmentPoints,
+} from './detachmentRows'
 
 interface DetachmentPickerProps {
   id: string
@@ -97,7 +102,7 @@ export const DetachmentPicker = memo(function DetachmentPicker(props: Detachment
       headerRight={
         showDp && (
           <Text variant="label" tone="accent">
-            {tr('{dpUsed} DP', { dpUsed: dpUsedBy(offered, selected) })}
+            {tr('{dpUsed} DP', { dpUsed: usedDetachmentPoints(offered, selected) })}
           </Text>
         )
       }

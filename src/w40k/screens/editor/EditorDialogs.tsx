@@ -1,7 +1,7 @@
 import { tr } from '@/i18n/tr'
 import { RenameDialog } from '@/lists/RenameDialog'
 import { useFactionTheme } from '@/theme/ThemeProvider'
-import { SheetHost, type SheetOf } from '@/ui/SheetOf'
+import { type SheetController, SheetHost } from '@/ui/SheetOf'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster, ValidationIssue } from '@/w40k/lists/records'
 import { GameSizeDialog } from './GameSizeDialog'
@@ -12,7 +12,7 @@ export type EditorDialog = 'rename' | 'colour' | 'size' | 'leave'
 
 interface EditorDialogsProps {
   roster: Roster
-  of: SheetOf<EditorDialog>
+  of: SheetController<EditorDialog>
   blockers: readonly ValidationIssue[]
   onLeave: () => void
   onUnit: (uid: string) => void

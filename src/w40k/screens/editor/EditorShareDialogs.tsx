@@ -3,7 +3,7 @@ import { tr } from '@/i18n/tr'
 import { whenIdle } from '@/platform/idle'
 import { usePageEffect } from '@/ui/pageOpening'
 import { ShareRow } from '@/ui/ShareRow'
-import type { SheetOf } from '@/ui/SheetOf'
+import type { SheetController } from '@/ui/SheetOf'
 import type { Roster } from '@/w40k/lists/records'
 import { prettyNativeAvailable } from '@/w40k/sharing/paper/sharePdf'
 import { preparePicture } from '@/w40k/sharing/picture/sheetFile'
@@ -14,7 +14,7 @@ import type { ExtraShareRows } from '../share/ShareListSheet'
 
 interface EditorShareDialogsProps {
   roster: Roster
-  of: SheetOf<ShareDialog>
+  of: SheetController<ShareDialog>
 }
 
 /** All ways to share a list, including its picture and its printed reference. */

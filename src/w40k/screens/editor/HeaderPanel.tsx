@@ -11,7 +11,7 @@ import { HeaderAction } from '@/ui/HeaderAction'
 import { Icon } from '@/ui/Icon'
 import { IssueMark } from '@/ui/IssueMark'
 import { Panel } from '@/ui/Panel'
-import type { SheetOf } from '@/ui/SheetOf'
+import type { SheetController } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import type { PressHandlers } from '@/ui/wayTo'
 import { useLayout } from '@/ui/windowLayout'
@@ -31,8 +31,8 @@ const ICONS_FROM = 324
 
 interface HeaderPanelProps {
   roster: Roster
-  dialogs: SheetOf<EditorDialog>
-  sharing: SheetOf<ShareDialog>
+  dialogs: SheetController<EditorDialog>
+  sharing: SheetController<ShareDialog>
   /** Shows the unit that an issue is about. */
   onUnit: (uid: string) => void
 }

@@ -8,14 +8,14 @@ import { Labelled } from '@/ui/Labelled'
 import { pricingFor } from '@/w40k/data/registry'
 import { compositionPricedKeys } from '@/w40k/lists/loadout/kitCost'
 import { costKey } from '@/w40k/lists/loadout/nameKeys'
-import { tierMakeupLabel, tierOrder, unitShapeOf } from '@/w40k/lists/loadout/unitSizes'
+import { compositionAndSizeOf, tierMakeupLabel, tierOrder } from '@/w40k/lists/loadout/unitSizes'
 import { playRulesOf } from '@/w40k/lists/playRules'
 import { useRosters } from '@/w40k/lists/RostersProvider'
-import { resizedIssues, tierMakeupIssues } from '@/w40k/lists/rules/loadoutIssues'
-import { standingOf } from '@/w40k/lists/rules/standing'
+import { changedUnitSizeIssues, tierMakeupIssues } from '@/w40k/lists/rules/loadoutIssues'
+import { unitStatusInList } from '@/w40k/lists/rules/standing'
 import { enhancementBearer } from '@/w40k/lists/stats/bearer'
-import { familyContextFor } from '@/w40k/lists/stats/familyContext'
-import { weaponBuffer } from '@/w40k/lists/stats/weaponBuffs'
+import { attachedUnitContextFor } from '@/w40k/lists/stats/familyContext'
+import { createWeaponBuff } from '@/w40k/lists/stats/weaponBuffs'
 import { compForTierChange } from '@/w40k/lists/transactions'
 import { CompositionEditor } from './loadout/CompositionEditor'
 import type { UnitPartProps } from './unitPartProps'
@@ -27,12 +27,12 @@ export function SizePart({ roster, unit }: UnitPartProps) {
     setUnitTier: state.setUnitTier,
     setUnitTierAndComp: state.setUnitTierAndComp,
   }))
-  const { data } = standingOf(roster, unit)
+  const { data } = unitStatusInList(roster, unit)
   const tiers = pricingFor(data, Boolean(unit.alliedFactionId)) ?? []
   // Check whether this unit has an outdated size. If so, show the size buttons even if there is only one, so that the
   // player can pick the new size.
   const alone = { ...roster, units: [unit] }
-  const resized = resizedIssues(alone).length > 0 || tierMakeupIssues(alone).length > 0
+  const resized = changedUnitSizeIssues(alone).length > 0 || tierMakeupIssues(alone).length > 0
   if ((tiers.length < 2 && !resized) || playRulesOf(roster).units === 'fixed') return null
   const choose = (index: number, points: number) => {
     if (index === unit.tierIndex && !resized) return
@@ -61,8 +61,8 @@ export function SizePart({ roster, unit }: UnitPartProps) {
 
 export function LoadoutPart({ roster, unit }: UnitPartProps) {
   const setUnitComp = useRosters((state) => state.setUnitComp)
-  const { data } = standingOf(roster, unit)
-  const { composition, size } = unitShapeOf(data, unit)
+  const { data } = unitStatusInList(roster, unit)
+  const { composition, size } = compositionAndSizeOf(data, unit)
   if (!data || !composition || size <= 0 || playRulesOf(roster).units === 'fixed') return null
   return (
     <CompositionEditor
@@ -70,7 +70,12 @@ export function LoadoutPart({ roster, unit }: UnitPartProps) {
       composition={composition}
       size={size}
       comp={unit.comp}
-      buff={weaponBuffer({ data, roster, rosterUnit: unit, family: familyContextFor(roster, unit) })}
+      buff={createWeaponBuff({
+        data,
+        roster,
+        rosterUnit: unit,
+        family: attachedUnitContextFor(roster, unit),
+      })}
       bearer={enhancementBearer(data, unit)?.model}
       onChange={(comp, wargearPoints) => setUnitComp(roster.id, unit.uid, { comp, wargearPoints })}
     />
@@ -80,8 +85,8 @@ export function LoadoutPart({ roster, unit }: UnitPartProps) {
 /** Wargear that costs points, but isn't among the options of the loadout. */
 export function WargearPart({ roster, unit }: UnitPartProps) {
   const toggleUnitWargear = useRosters((state) => state.toggleUnitWargear)
-  const { data } = standingOf(roster, unit)
-  const { composition } = unitShapeOf(data, unit)
+  const { data } = unitStatusInList(roster, unit)
+  const { composition } = compositionAndSizeOf(data, unit)
   const inLoadout = compositionPricedKeys(composition)
   const items = (data?.wargear ?? []).filter(({ name }) => !inLoadout.has(costKey(name)))
   if (!items.length || playRulesOf(roster).units === 'fixed') return null

@@ -5,7 +5,7 @@ import { expect, test, vi } from 'vitest'
 import { FactionThemeProvider } from '@/theme/ThemeProvider'
 import type { RostersState } from '@/w40k/lists/RostersProvider'
 import { entry, list } from '@/w40k/lists/testing'
-import { NamesPart } from './NamesPart'
+import { UnitNamesPart } from './NamesPart'
 
 vi.mock('@/ui/Icon', () => ({ Icon: () => null }))
 vi.mock('@/w40k/lists/RostersProvider', () => ({
@@ -22,7 +22,7 @@ function Owner() {
   const [nickname, setNickname] = useState<string>()
   name = setNickname
   stored = nickname
-  return <NamesPart roster={list()} unit={entry('boyz', { nickname })} />
+  return <UnitNamesPart roster={list()} unit={entry('boyz', { nickname })} />
 }
 
 test('a name that is still being typed is saved when the player leaves the app, and undoing it doesn’t focus the field again', async () => {

@@ -13,7 +13,7 @@ import { NameField } from './NameField'
 import type { UnitPartProps } from './unitPartProps'
 
 /** Fields in which the player names the unit and each of its models. */
-export function NamesPart({ roster, unit }: UnitPartProps) {
+export function UnitNamesPart({ roster, unit }: UnitPartProps) {
   const updateUnit = useRosters((state) => state.updateUnit)
   const [naming, setNaming] = useState(false)
   const [open, setOpen] = useState(false)

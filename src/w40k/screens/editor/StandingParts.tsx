@@ -11,18 +11,18 @@ import { Text } from '@/ui/Text'
 import { ToggleBox } from '@/ui/ToggleBox'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { missingKeywordChoice } from '@/w40k/lists/rules/chosenKeyword'
-import { splitPlan } from '@/w40k/lists/rules/split'
+import { unitSplitPlan } from '@/w40k/lists/rules/split'
 import { splitSourceLabel, splitToggleText } from '@/w40k/lists/rules/splitTexts'
-import { standingOf } from '@/w40k/lists/rules/standing'
+import { unitStatusInList } from '@/w40k/lists/rules/standing'
 import { attachmentOf } from './entry/attachment'
-import { SteadyUnitsContext } from './steadyUnits'
+import { UnitScrollerContext } from './steadyUnits'
 import type { UnitPartProps } from './unitPartProps'
 
 // Parts of the editor's unit panel about the unit's role in the army and the unit it is attached to.
 
 export function KeywordChoicePart({ roster, unit }: UnitPartProps) {
   const setKeywordChoice = useRosters((state) => state.setKeywordChoice)
-  const { data } = standingOf(roster, unit)
+  const { data } = unitStatusInList(roster, unit)
   const choice = data?.keywordChoice
   if (!choice) return null
   const missing = missingKeywordChoice(data, unit) !== undefined
@@ -50,7 +50,7 @@ export function KeywordChoicePart({ roster, unit }: UnitPartProps) {
 
 export function CharacterPart({ roster, unit }: UnitPartProps) {
   const setCharacterUpgrade = useRosters((state) => state.setCharacterUpgrade)
-  const standing = standingOf(roster, unit)
+  const standing = unitStatusInList(roster, unit)
   const { canBecomeCharacter, characterUpgradeOn: on, cuAtCap, cuCap, cuCount, characterGrantDet } = standing
   if (!canBecomeCharacter) return null
   const use = Number.isFinite(cuCap) ? ` (${cuCount}/${cuCap})` : ''
@@ -72,7 +72,7 @@ export function CharacterPart({ roster, unit }: UnitPartProps) {
 
 export function WarlordPart({ roster, unit }: UnitPartProps) {
   const setWarlord = useRosters((state) => state.setWarlord)
-  const { canBeWarlord, warlordBanReason } = standingOf(roster, unit)
+  const { canBeWarlord, warlordBanReason } = unitStatusInList(roster, unit)
   const on = Boolean(unit.warlord)
   const toggle = () => setWarlord(roster.id, unit.uid)
   if (canBeWarlord) {
@@ -97,9 +97,9 @@ export function WarlordPart({ roster, unit }: UnitPartProps) {
   ) : null
 }
 
-export function SplitPart({ roster, unit }: UnitPartProps) {
+export function SplitUnitPart({ roster, unit }: UnitPartProps) {
   const updateUnit = useRosters((state) => state.updateUnit)
-  const split = splitPlan(roster).get(unit.uid)
+  const split = unitSplitPlan(roster).get(unit.uid)
   if (!split) return null
   const on = Boolean(unit.split)
   return (
@@ -123,7 +123,7 @@ export function SplitPart({ roster, unit }: UnitPartProps) {
 
 export function AttachPart({ roster, unit }: UnitPartProps) {
   const setUnitAttachment = useRosters((state) => state.setUnitAttachment)
-  const steadyUnits = use(SteadyUnitsContext)
+  const unitScroller = use(UnitScrollerContext)
   const model = attachmentOf(roster, unit)
   if (!model.attacher) return null
   const label = model.support
@@ -143,7 +143,7 @@ export function AttachPart({ roster, unit }: UnitPartProps) {
       fullWhy={model.bgFullWhy}
       refused={model.bgRefused}
       onChange={(target) => {
-        steadyUnits?.hold(unit.uid)
+        unitScroller?.hold(unit.uid)
         setUnitAttachment(roster.id, unit.uid, target)
       }}
     />

@@ -7,7 +7,7 @@ import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
-import { useBuiltAhead } from '@/ui/buildAhead'
+import { usePrerenderOnTouch } from '@/ui/buildAhead'
 import { useOwnPicture } from '@/ui/factionArt'
 import type { HoldHandlers } from '@/ui/Panel'
 import { RowArt } from '@/ui/RowArt'
@@ -15,8 +15,8 @@ import { useStickyHead } from '@/ui/StickyHeads'
 import { useDeferredRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { OwnedMark } from '../collection/ownership'
-import { spokenUnitSummary, type UnitHeadModel, unitHeadIn } from './entry/head'
-import { SteadyUnitsContext } from './steadyUnits'
+import { spokenUnitSummary, type UnitRowContent, unitRowContentById } from './entry/head'
+import { UnitScrollerContext } from './steadyUnits'
 import { EditCharacterButton, UnitActions, UnitPrice, UnitSummary } from './UnitHead'
 import { UnitPanel } from './UnitPanel'
 
@@ -45,17 +45,17 @@ export const UnitEntry = memo(function UnitEntry({ settled, ...props }: UnitEntr
   const { id, uid } = props
   const head = useDeferredRosters((state) => {
     const roster = state.getRoster(id)
-    return unitHeadIn(shallow(partyOf(settled, uid), partyOf(roster, uid)) ? settled : roster, uid)
+    return unitRowContentById(shallow(partyOf(settled, uid), partyOf(roster, uid)) ? settled : roster, uid)
   })
   return head && <Entry {...props} head={head} settled={props.open ? settled : undefined} />
 })
 
-const Entry = memo(function Entry(props: UnitEntryProps & { head: UnitHeadModel }) {
+const Entry = memo(function Entry(props: UnitEntryProps & { head: UnitRowContent }) {
   const { id, uid, hint, hold, open, active, onPress, head, settled } = props
   const { accent } = useFactionTheme().faction
   const picture = useOwnPicture(head.photoKey)
   const press = onPress && (() => onPress(uid))
-  const { isAhead, onPressIn } = useBuiltAhead()
+  const { isAhead, onPressIn } = usePrerenderOnTouch()
   const prepare = active === undefined && !open ? onPressIn : undefined
   const { headRef, bodyRef } = useStickyHead({
     id: uid,
@@ -63,10 +63,10 @@ const Entry = memo(function Entry(props: UnitEntryProps & { head: UnitHeadModel 
     title: head.name,
     collapse: () => press?.(),
   })
-  const steadyUnits = use(SteadyUnitsContext)
+  const unitScroller = use(UnitScrollerContext)
   useLayoutEffect(() => {
-    if (bodyRef.current) return steadyUnits?.place(uid, bodyRef.current)
-  }, [steadyUnits, uid, bodyRef])
+    if (bodyRef.current) return unitScroller?.place(uid, bodyRef.current)
+  }, [unitScroller, uid, bodyRef])
 
   const border = active ? hexToRgba(accent, 0.85) : open ? hexToRgba(accent, 0.5) : Palette.lineStrong
   return (

@@ -9,13 +9,13 @@ import { overArtStyles } from '@/ui/RowArt'
 import { MatchHint } from '@/ui/SearchField'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import { hasCrusadeHistory, isCrusadeForce } from '@/w40k/lists/crusade/records'
 import { useRosters } from '@/w40k/lists/RostersProvider'
-import { isRelationsEntry, type UnitHeadModel, unattachedText, unitHeadIn } from './entry/head'
+import { isLineBelowHeading, type UnitRowContent, unattachedText, unitRowContentById } from './entry/head'
 
 interface UnitSummaryProps {
-  head: UnitHeadModel
+  head: UnitRowContent
   hint?: string
   /** Shown after the number of models. */
   ownership: ReactNode
@@ -57,7 +57,7 @@ export function UnitSummary({ head, hint, ownership }: UnitSummaryProps) {
         </Text>
       )}
       {relations.map((line, at) =>
-        isRelationsEntry(line) ? (
+        isLineBelowHeading(line) ? (
           <Text key={at} variant="bodySm" tone="secondary" numberOfLines={2}>
             {line}
           </Text>
@@ -77,7 +77,7 @@ export function UnitSummary({ head, hint, ownership }: UnitSummaryProps) {
 }
 
 interface UnitPriceProps {
-  head: UnitHeadModel
+  head: UnitRowContent
   pictured: boolean
 }
 
@@ -104,12 +104,12 @@ export function UnitPrice({ head: { points, surcharge }, pictured }: UnitPricePr
 interface UnitActionsProps {
   id: string
   uid: string
-  head: UnitHeadModel
+  head: UnitRowContent
 }
 
 /** Opens the builder for a character that the player has created. */
 export function EditCharacterButton({ id, uid, head: { name, archetype } }: UnitActionsProps) {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   if (archetype === undefined) return null
   const builder = wayTo('roster/crucible', { id, archetype, uid })
   return <IconButton icon="edit" label={tr('Edit {name}', { name })} {...builder} />
@@ -124,7 +124,7 @@ export function UnitActions({ id, uid, head }: UnitActionsProps) {
   }))
   const duplicate = () => {
     // Read the limit again: a quick second tap can come before the row has re-rendered.
-    const { atMax, maxLabel } = unitHeadIn(getRoster(id), uid) ?? head
+    const { atMax, maxLabel } = unitRowContentById(getRoster(id), uid) ?? head
     if (!atMax) duplicateUnit(id, uid)
     else {
       confirm({

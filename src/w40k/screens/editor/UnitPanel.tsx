@@ -9,9 +9,9 @@ import { EnhancementPart, UpgradePart } from './CardParts'
 import { AbilitiesPart, GrantedByLeaderPart, KeywordsPart, ProfilePart } from './DatasheetParts'
 import { DefaultLoadoutPart } from './DefaultLoadoutPart'
 import { LoadoutPart, SizePart, WargearPart } from './LoadoutParts'
-import { NamesPart } from './NamesPart'
+import { UnitNamesPart } from './NamesPart'
 import { PhotoPart } from './PhotoPart'
-import { AttachPart, CharacterPart, KeywordChoicePart, SplitPart, WarlordPart } from './StandingParts'
+import { AttachPart, CharacterPart, KeywordChoicePart, SplitUnitPart, WarlordPart } from './StandingParts'
 import type { UnitPartProps } from './unitPartProps'
 
 interface PanelPart {
@@ -23,12 +23,12 @@ interface PanelPart {
 /** Parts of the panel that are rendered first, in order. A part that has nothing to offer renders nothing. */
 const FIRST_PARTS: readonly PanelPart[] = [
   { Part: PhotoPart },
-  { Part: NamesPart, edits: ['nickname', 'modelNames'] },
+  { Part: UnitNamesPart, edits: ['nickname', 'modelNames'] },
   { Part: ProfilePart },
   { Part: KeywordChoicePart, edits: ['keywordChoice'] },
   { Part: CharacterPart, edits: ['characterUpgrade'] },
   { Part: WarlordPart, edits: ['warlord'] },
-  { Part: SplitPart, edits: ['split'] },
+  { Part: SplitUnitPart, edits: ['split'] },
   { Part: AttachPart, edits: ['attachedToUid'] },
   { Part: SizePart, edits: ['tierIndex', 'comp'] },
   { Part: GrantedByLeaderPart },

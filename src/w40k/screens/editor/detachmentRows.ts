@@ -18,12 +18,14 @@ interface Picking {
   openPlay: boolean
 }
 
-export const dpUsedBy = (detachments: readonly Detachment[], selected: readonly string[]): number =>
-  detachments.reduce((sum, { name, dp = 0 }) => (selected.includes(name) ? sum + dp : sum), 0)
+export const usedDetachmentPoints = (
+  detachments: readonly Detachment[],
+  selected: readonly string[],
+): number => detachments.reduce((sum, { name, dp = 0 }) => (selected.includes(name) ? sum + dp : sum), 0)
 
 export function detachmentRows(detachments: readonly Detachment[], picking: Picking): DetachmentRow[] {
   const { selected, dpLimit, single, openPlay } = picking
-  const dpUsed = dpUsedBy(detachments, selected)
+  const dpUsed = usedDetachmentPoints(detachments, selected)
   const free = openPlay || single
   const sharesTag = ({ name, tag }: Detachment) =>
     tag !== undefined &&

@@ -5,7 +5,7 @@ import { PILL_SCROLL_OFFSET } from '@/lists/PointsPill'
 import { Spacing } from '@/theme/tokens'
 import { usePageEffect } from '@/ui/pageOpening'
 import { useStickyHeadHost } from '@/ui/StickyHeads'
-import { topInWindow, unitPartKey, useSteadyUnits, type WantedUnit } from './steadyUnits'
+import { topInWindow, unitPartKey, useUnitScroller, type WantedUnit } from './steadyUnits'
 
 /** Space above a unit that the page scrolls to, for the window's edge and what is pinned there. */
 const ROOM_ABOVE = 96
@@ -18,7 +18,7 @@ export function useEditorScroll(split: boolean) {
   const [farDown, setFarDown] = useState(false)
   const jumpTo = useCallback((y: number) => page.current?.scrollTo({ y, animated: false }), [])
   const glideTo = useCallback((y: number) => page.current?.scrollTo({ y, animated: true }), [])
-  const steadyUnits = useSteadyUnits({
+  const unitScroller = useUnitScroller({
     start: () => banner.current,
     offset: () => offset.current,
     scrollTo: jumpTo,
@@ -37,7 +37,7 @@ export function useEditorScroll(split: boolean) {
     page,
     banner,
     farDown,
-    steadyUnits,
+    unitScroller,
     heads,
     jumpToTop: useCallback(() => jumpTo(0), [jumpTo]),
     glideToTop: () => glideTo(0),
@@ -53,7 +53,7 @@ export function useEditorScroll(split: boolean) {
 export function useUnitPaneScroll({ uid, part }: WantedUnit) {
   const pane = useRef<ScrollView>(null)
   const start = useRef<View>(null)
-  const steadyUnits = useSteadyUnits({
+  const unitScroller = useUnitScroller({
     start: () => start.current,
     // Measured from the pane's top, wherever the pane is in the window.
     offset: () => -topInWindow(start.current),
@@ -61,7 +61,7 @@ export function useUnitPaneScroll({ uid, part }: WantedUnit) {
     line: () => Spacing.three,
   })
   usePageEffect(() => {
-    if (part) steadyUnits.show(unitPartKey(uid, part))
-  }, [steadyUnits, uid, part])
-  return { pane, start, steadyUnits }
+    if (part) unitScroller.show(unitPartKey(uid, part))
+  }, [unitScroller, uid, part])
+  return { pane, start, unitScroller }
 }

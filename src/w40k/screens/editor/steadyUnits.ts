@@ -2,7 +2,7 @@ import { createContext, type RefObject, use, useLayoutEffect, useRef, useState }
 import type { View } from 'react-native'
 
 /** Keeps a unit under the player's finger when a change to it moves it to another section of the list. */
-export interface SteadyUnits {
+export interface UnitScroller {
   /** Registers the view of a unit. Returns a function that removes it. */
   place(uid: string, entry: View): () => void
   /**
@@ -17,25 +17,25 @@ export interface SteadyUnits {
 }
 
 /** A part of the unit panel that another page can send the player to. */
-export type LinkableUnitPart = 'enhancement'
+export type UnitPanelLinkTarget = 'enhancement'
 
 export interface WantedUnit {
   uid: string
-  part?: LinkableUnitPart
+  part?: UnitPanelLinkTarget
 }
 
-/** Key by which `SteadyUnits` finds a part of a unit. */
-export const unitPartKey = (uid: string, part: LinkableUnitPart): string => `${uid}/${part}`
+/** Key by which `UnitScroller` finds a part of a unit. */
+export const unitPartKey = (uid: string, part: UnitPanelLinkTarget): string => `${uid}/${part}`
 
-export const SteadyUnitsContext = createContext<SteadyUnits | undefined>(undefined)
+export const UnitScrollerContext = createContext<UnitScroller | undefined>(undefined)
 
 /** Ref for the view of a unit's part, so that the page can scroll to it. */
-export function useUnitPartRef(uid: string, part: LinkableUnitPart): RefObject<View | null> {
+export function useUnitPartRef(uid: string, part: UnitPanelLinkTarget): RefObject<View | null> {
   const view = useRef<View>(null)
-  const steadyUnits = use(SteadyUnitsContext)
+  const unitScroller = use(UnitScrollerContext)
   useLayoutEffect(() => {
-    if (view.current) return steadyUnits?.place(unitPartKey(uid, part), view.current)
-  }, [steadyUnits, uid, part])
+    if (view.current) return unitScroller?.place(unitPartKey(uid, part), view.current)
+  }, [unitScroller, uid, part])
   return view
 }
 
@@ -51,15 +51,15 @@ interface ScrolledPage {
 /**
  * Lets a page scroll to its units, and keep a unit where it is in the window when a change moves it to another section.
  */
-export function useSteadyUnits(page: ScrolledPage): SteadyUnits {
-  const [units] = useState(() => steadyUnits(page))
+export function useUnitScroller(page: ScrolledPage): UnitScroller {
+  const [units] = useState(() => createUnitScroller(page))
   return units
 }
 
 const HOLD_MS = 1000
 export const topInWindow = (view: View | null) => view?.getBoundingClientRect().top ?? 0
 
-function steadyUnits(page: ScrolledPage): SteadyUnits {
+function createUnitScroller(page: ScrolledPage): UnitScroller {
   const entries = new Map<string, View>()
   const wanted = new Set<string>()
   const reach = (entry: View) => page.scrollTo(page.offset() + topInWindow(entry) - page.line())

@@ -2,7 +2,7 @@ import { useRef } from 'react'
 import { eachWhenIdle, whenIdle } from '@/platform/idle'
 import { usePageEffect } from '@/ui/pageOpening'
 import type { Roster } from '@/w40k/lists/records'
-import { splitPlan } from '@/w40k/lists/rules/split'
+import { unitSplitPlan } from '@/w40k/lists/rules/split'
 import { preloadAllies } from '../add/allyCatalog'
 import { attachmentOf } from './entry/attachment'
 import { datasheetInList } from './entry/sheet'
@@ -11,7 +11,7 @@ import { datasheetInList } from './entry/sheet'
  * Reads the rules texts of the list's units and allies while the app is idle. That is the slow part of opening a unit,
  * and most of it stays valid when the list changes.
  */
-export function useReadAhead(roster: Roster): void {
+export function usePreloadUnitRules(roster: Roster): void {
   const { edition, factionId, detachmentNames, units } = roster
   usePageEffect(
     () => whenIdle(() => preloadAllies({ edition, factionId, detachmentNames })),
@@ -28,7 +28,7 @@ export function useReadAhead(roster: Roster): void {
         if (!unit) return
         datasheetInList(latest.current, unit)
         attachmentOf(latest.current, unit)
-        splitPlan(latest.current)
+        unitSplitPlan(latest.current)
       }),
     [datasheets],
   )

@@ -2,9 +2,9 @@ import { EventScreen as EventPage } from '@/events/screens/EventScreen'
 import { EventsScreen as EventsPage } from '@/events/screens/EventsScreen'
 import { type EventGameAdapter, EventGameAdapterContext } from '@/events/screens/game'
 import { NewEventScreen as NewEventPage } from '@/events/screens/NewEventScreen'
-import { attempt } from '@/events/service/answers'
+import { resultOrError } from '@/events/service/answers'
 import { ensureDatasheets } from '@/w40k/data/downloads'
-import { listsElsewhereText, useEditionId } from '@/w40k/data/edition'
+import { listsInOtherEditionText, useEditionId } from '@/w40k/data/edition'
 import { PRESENT_EDITION } from '@/w40k/data/editionIds'
 import { DISPOSITIONS } from '@/w40k/data/missions'
 import { rankName, rankOf } from '@/w40k/lists/crusade/cards'
@@ -13,7 +13,7 @@ import { snapshotOf } from '@/w40k/lists/crusade/snapshot'
 import { editionRules } from '@/w40k/lists/playRules'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { MyTournamentsPanel } from '../tournaments/MyTournamentsPanel'
-import { followRulings, followTypedScores } from './followRulings'
+import { applyTypedScoresToLog, followRulings } from './followRulings'
 import { trackGame } from './trackGame'
 
 const game: EventGameAdapter = {
@@ -21,12 +21,12 @@ const game: EventGameAdapter = {
   dispositions: DISPOSITIONS,
   useLists: useRosters,
   useListsElsewhere: () =>
-    useRosters(({ listsElsewhere }) => listsElsewhere && listsElsewhereText(listsElsewhere)),
+    useRosters(({ listsElsewhere }) => listsElsewhere && listsInOtherEditionText(listsElsewhere)),
   useCrusadeForces: () => useRosters((state) => state.rosters).filter(isCrusadeForce),
   useSnapshots: () => {
     const getRoster = useRosters((state) => state.getRoster)
     return (listId) =>
-      attempt(async () => {
+      resultOrError(async () => {
         await ensureDatasheets(getRoster(listId)?.edition)
         const list = getRoster(listId)
         return list && snapshotOf(list)
@@ -35,7 +35,7 @@ const game: EventGameAdapter = {
   rankAt: (xp) => rankName(rankOf(xp)),
   trackGame,
   followRulings: (games, entrant) => void followRulings(games, entrant),
-  followReport: (game, entrant, scores) => void followTypedScores(game, entrant, scores),
+  followReport: (game, entrant, scores) => void applyTypedScoresToLog(game, entrant, scores),
   OwnTournaments: () => editionRules(useEditionId()).battleLog && <MyTournamentsPanel />,
 }
 

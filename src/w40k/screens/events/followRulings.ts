@@ -1,6 +1,6 @@
 import { account, identityOf } from '@/account/identity'
 import { resultFromScores } from '@/basics/gameResult'
-import { type HandScores, isReportedFromBattle } from '@/events/handReports'
+import { isReportedFromBattle, type ReportedScores } from '@/events/handReports'
 import type { Pairing } from '@/events/records'
 import { isPlayed, resultForSeat } from '@/events/seatResult'
 import { getEventBundle } from '@/events/service/reads'
@@ -58,7 +58,7 @@ export const typedScoreCorrections = (
   log: readonly BattleRecord[],
   game: Pairing,
   entrant: string,
-  { mine, theirs }: HandScores,
+  { mine, theirs }: ReportedScores,
 ): [battle: BattleRecord, typed: Partial<Scores>][] =>
   recordsOf(log, game, entrant)
     .filter(({ myScore, opponentScore }) => myScore !== mine || opponentScore !== theirs)
@@ -87,5 +87,8 @@ export async function followRulingsFor(battle: BattleRecord): Promise<void> {
 }
 
 /** Corrects the player's battle log to match the scores typed in at the event. */
-export const followTypedScores = (game: Pairing, entrant: string, scores: HandScores): Promise<void> =>
-  correctLog((log) => typedScoreCorrections(log, game, entrant, scores))
+export const applyTypedScoresToLog = (
+  game: Pairing,
+  entrant: string,
+  scores: ReportedScores,
+): Promise<void> => correctLog((log) => typedScoreCorrections(log, game, entrant, scores))

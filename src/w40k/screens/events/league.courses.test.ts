@@ -1,10 +1,10 @@
 import { expect, vi } from 'vitest'
 import { resultFromScores } from '@/basics/gameResult'
-import { canCorrect, gameToReport, type HandScores, reportBy } from '@/events/handReports'
+import { canCorrect, gameToReport, type ReportedScores, reportBy } from '@/events/handReports'
 import { organizerRounds, pickEventOpponent, unplayedRoundsOf } from '@/events/league'
 import { planRound } from '@/events/nextRound'
 import type { EventPage, Pairing } from '@/events/records'
-import { seatResult } from '@/events/seatResult'
+import { seatResultFromScores } from '@/events/seatResult'
 import { eventPage } from '@/events/service/reads'
 import { recordLeagueGame, updatePairing } from '@/events/service/results'
 import { createRoundPairings, deleteOrganizerRound } from '@/events/service/rounds'
@@ -17,13 +17,13 @@ import {
   type Scores,
   signUpPlayers,
 } from '@/events/service/testing'
-import { type Chance, type CourseMove, playRandomCourses } from '@/platform/testing/courses'
+import { type CourseMove, playRandomCourses, type RandomSource } from '@/platform/testing/courses'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 import { createOutbox } from '@/w40k/battle/public/outbox'
 import type { BattleRecord } from '@/w40k/battle/records'
 import { rulingCorrections, typedScoreCorrections } from './followRulings'
 
-vi.mock('@/backend/client', async () => (await import('@/events/service/testing')).backendOfPlayers)
+vi.mock('@/backend/client', async () => (await import('@/events/service/testing')).backendClientMock)
 
 const { host, ...players } = signUpPlayers('host', 'ann', 'bob', 'eve')
 type Name = keyof typeof players
@@ -76,7 +76,7 @@ interface League {
 
 const pass = (minutes: number) => vi.setSystemTime(Date.now() + minutes * 60_000)
 
-const scoresOf = ({ number }: Game, chance: Chance): Scores => [
+const scoresOf = ({ number }: Game, chance: RandomSource): Scores => [
   number * 20 + chance.below(10),
   number * 20 + chance.below(10),
 ]
@@ -88,7 +88,7 @@ const rowOf = ({ pairings }: EventPage, { number }: Game) =>
   pairings.find((row) => numbersIn(row).includes(number))
 
 /** The scores from the view of one player. */
-const turned = ([first, second]: Scores, isFirst: boolean): HandScores =>
+const turned = ([first, second]: Scores, isFirst: boolean): ReportedScores =>
   isFirst ? { mine: first, theirs: second } : { mine: second, theirs: first }
 
 // ---- Devices ----
@@ -179,7 +179,7 @@ const sitDown: CourseMove<League> = async (league, chance) => {
 }
 
 /** If only one of the players tracks the game, the other may type in the result while that tracker is still open. */
-async function typeAtTable(league: League, game: Game, chance: Chance) {
+async function typeAtTable(league: League, game: Game, chance: RandomSource) {
   const [tracker, second] = game.trackers
   if (!tracker || second || chance.below(3)) return
   const others = league.devices.filter(
@@ -278,7 +278,7 @@ const typeIn: CourseMove<League> = async (league, chance) => {
   return await typeResult(league, device, chance.oneOf(own), chance)
 }
 
-async function typeResult(league: League, device: Device, game: Game, chance: Chance) {
+async function typeResult(league: League, device: Device, game: Game, chance: RandomSource) {
   const { id: eventId, entries, games } = league
   if (device.line !== 'good') return
   await look(league, device)
@@ -330,7 +330,7 @@ const takeBack: CourseMove<League> = async ({ id, code }, chance) => {
 }
 
 async function setResult(row: string, [p1Score, p2Score]: Scores, rulings: League['rulings']) {
-  const result = seatResult(p1Score, p2Score)
+  const result = seatResultFromScores(p1Score, p2Score)
   await got(host, () => updatePairing(row, { p1Score, p2Score, result, status: 'complete' }))
   rulings.set(row, [p1Score, p2Score])
 }

@@ -12,8 +12,8 @@ import { HQFigure } from '@/ui/home/HQFigure'
 import { Icon, type IconName } from '@/ui/Icon'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
-import { useWayTo } from '@/ui/wayTo'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
+import { useWayToPage } from '@/ui/wayTo'
 import { rosterEdition } from '@/w40k/data/registry'
 import { isPatrol, PATROL } from '@/w40k/lists/formats/patrolLists'
 import { unitCount } from '@/w40k/lists/listItems'
@@ -31,7 +31,7 @@ export function ActiveForce() {
     loaded,
   }))
   const { image } = useListArt(active, faction.id)
-  const lists = useSheetOf<'all'>()
+  const lists = useSheetController<'all'>()
   return (
     <Panel accent padded={false} title={tr('Active Force')}>
       <HQBanner
@@ -82,7 +82,7 @@ function Figures({ active }: { active: Roster | null }) {
 }
 
 function ListButtons({ id }: { id: string }) {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   return (
     <>
       <AccentButton
@@ -111,7 +111,7 @@ function ListButtons({ id }: { id: string }) {
 }
 
 function FirstListButtons() {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   return (
     <>
       <AccentButton

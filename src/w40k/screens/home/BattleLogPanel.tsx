@@ -4,7 +4,7 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import { BattleRow, winLossDrawText } from '../shared/BattleRow'
 
@@ -12,7 +12,7 @@ const GAMES_SHOWN = 5
 
 /** The latest games, with a link to all of them. */
 export function BattleLogPanel() {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const battles = useBattles((state) => state.battles)
   return (
     <Panel

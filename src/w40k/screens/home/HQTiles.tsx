@@ -12,9 +12,9 @@ import { hqTiles as arrangedTiles } from '@/ui/arrange/arrangementPrefs'
 import { QuickAction } from '@/ui/home/QuickAction'
 import { quickActionGrid } from '@/ui/home/quickActionGrid'
 import { LinkButton } from '@/ui/LinkButton'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import { useLayout } from '@/ui/windowLayout'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import { useEdition } from '@/w40k/data/edition'
@@ -23,13 +23,13 @@ import { HQ_TILE_KEYS, type HqTileKey, hqTiles } from './tiles'
 
 /** A tile for each feature, in the player's own order. */
 export function HQTiles() {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const { accent } = useFactionTheme().faction
   const { edition } = useEdition()
   const { columnsFor, gridCellWidth } = useLayout()
   const { round, loaded } = useBattles(({ session, loaded }) => ({ round: session?.round, loaded }))
   const [stored, store] = usePref(arrangedTiles)
-  const sheet = useSheetOf<'tiles'>()
+  const sheet = useSheetController<'tiles'>()
 
   const owned = useCollection(({ collection }) => collectionSummary(collection))
   const tiles = hqTiles({ edition, round, owned, factions: getEditionFactions(edition).length })

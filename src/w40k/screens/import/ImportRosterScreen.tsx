@@ -10,7 +10,7 @@ import { PasteField } from '@/ui/PasteField'
 import { QrScanner } from '@/ui/QrScanner'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import type { Roster } from '@/w40k/lists/records'
 import { buildImportedRoster } from '@/w40k/sharing/import/importedRoster'
@@ -24,7 +24,7 @@ export function ImportRosterScreen() {
   const { text, setText, reading, isReading, tell, dropProblem, scanned, pick, finish } = useListImport()
   const { accent } = useFactionTheme().faction
   const [scanning, setScanning] = useState(false)
-  const unfinished = useSheetOf<Roster>()
+  const unfinished = useSheetController<Roster>()
   const scroll = useRef<ScrollView>(null)
   const shown = reading.kind === 'preview' ? reading : undefined
   const built = useMemo(() => shown && buildImportedRoster(shown.army), [shown])

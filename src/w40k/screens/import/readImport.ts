@@ -14,7 +14,7 @@ import { unitsLeftOut } from '@/w40k/sharing/import/codedArmy'
 import { listNamesOf } from '@/w40k/sharing/import/language/listNames'
 import { parseArmyInLanguage } from '@/w40k/sharing/import/language/parseInLanguage'
 import { detectListLanguage } from '@/w40k/sharing/import/language/readingRules'
-import { type MatchedArmy, matchArmySteps } from '@/w40k/sharing/import/matchArmy'
+import { type MatchedArmy, matchArmyInSteps } from '@/w40k/sharing/import/matchArmy'
 import { noUnitsMessage } from '@/w40k/sharing/import/opponentList'
 import type { ParsedText } from '@/w40k/sharing/import/parseArmy'
 import { type ListFormat, mayHaveUnits } from '@/w40k/sharing/import/parsedArmy'
@@ -89,7 +89,7 @@ export async function followLink(id: string, edition: EditionId, source: Source)
 /** Matches a parsed list with the game data. */
 async function preview({ army, format }: ParsedText, edition: EditionId): Promise<ImportResult | undefined> {
   if (!mayHaveUnits(army)) return undefined
-  const matched = await runInSlices(matchArmySteps(army, edition))
+  const matched = await runInSlices(matchArmyInSteps(army, edition))
   return matched.units.length ? { kind: 'preview', army: matched, format } : undefined
 }
 

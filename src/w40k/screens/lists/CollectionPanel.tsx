@@ -4,12 +4,12 @@ import { collectionSummary } from '@/collection/queries'
 import { tr } from '@/i18n/tr'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import { ownedModelsText } from '../home/tiles'
 
 /** Link to the collection of the player's own models. */
 export function CollectionPanel() {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const summary = useCollection(({ collection }) => collectionSummary(collection))
   const owned = summary.models > 0
   return (

@@ -16,7 +16,7 @@ import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SectionLabel } from '@/ui/SectionLabel'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { TextField } from '@/ui/TextField'
 import type { PressHandlers } from '@/ui/wayTo'
 import { useLayout } from '@/ui/windowLayout'
@@ -49,7 +49,7 @@ export function NewRosterScreen() {
   )
   const [typedName, setTypedName] = useState('')
   const [boxId, setBoxId] = useState<string>()
-  const muster = useSheetOf<string>()
+  const muster = useSheetController<string>()
   const created = useRef(false)
 
   const kotc = offerKotc && gameType === KOTC_TYPE

@@ -4,7 +4,7 @@ import { tr, trn } from '@/i18n/tr'
 import { ROSTER_SORTS_40K } from '@/lists/listSort'
 import { NewAndImport } from '@/lists/NewAndImport'
 import { NewListsActiveToggle } from '@/lists/NewListsActiveToggle'
-import { StoreTrouble } from '@/lists/StoreTrouble'
+import { UnreadableListsNotice } from '@/lists/StoreTrouble'
 import { hideUnfinished, useRosterSort } from '@/prefs/commonPrefs'
 import { rememberSystem, systemOfEdition } from '@/prefs/gameSystems'
 import { usePref } from '@/prefs/usePref'
@@ -15,7 +15,7 @@ import { Panel } from '@/ui/Panel'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { ChoiceToggle } from '@/ui/Toggle'
-import { GO_TO_EDITION_LABELS, listsElsewhereText, useEdition } from '@/w40k/data/edition'
+import { GO_TO_EDITION_LABELS, listsInOtherEditionText, useEdition } from '@/w40k/data/edition'
 import type { EditionId } from '@/w40k/data/records'
 import { editionRules } from '@/w40k/lists/playRules'
 import { useRosters } from '@/w40k/lists/RostersProvider'
@@ -38,7 +38,7 @@ export function RostersHead({ count, hidden }: RostersHeadProps) {
       <ScreenHeader showBack={false} title={tr('Lists')} />
       <NewAndImport title={tr('New List')} newPage="/roster/new" importPage="/roster/import" />
       {editionRules(edition).collection && <CollectionPanel />}
-      <StoreTrouble trouble={trouble} />
+      <UnreadableListsNotice trouble={trouble} />
       <RefusedLists />
       {count ? <Controls count={count} hidden={hidden} /> : loaded && trouble !== 'unread' && <NoLists />}
     </View>
@@ -101,7 +101,7 @@ function NoLists() {
       <View style={styles.buttons}>
         {elsewhere && (
           <>
-            <Text>{listsElsewhereText(elsewhere)}</Text>
+            <Text>{listsInOtherEditionText(elsewhere)}</Text>
             <AccentButton
               fullWidth
               variant="outline"

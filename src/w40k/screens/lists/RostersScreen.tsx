@@ -10,7 +10,7 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { CollapsibleGroup, useCollapsedGroups } from '@/ui/Collapsible'
 import { ListScreen } from '@/ui/ListScreen'
-import { SheetHost, type SheetOf, useSheetOf } from '@/ui/SheetOf'
+import { type SheetController, SheetHost, useSheetController } from '@/ui/SheetOf'
 import { useOpenGroups } from '@/ui/useOpenGroups'
 import { folderOf, foldersOf, groupRostersByFolder } from '@/w40k/lists/folders'
 import { groupRostersByFaction } from '@/w40k/lists/listItems'
@@ -52,7 +52,7 @@ export function RostersScreen() {
   const actions = useListActions()
   const folds = useCollapsedGroups()
   const factions = useOpenGroups(activeRoster?.factionId)
-  const filing = useSheetOf<string>()
+  const filing = useSheetController<string>()
 
   const shown = useMemo(
     () => (finishedOnly ? rosters.filter((roster) => !listUnfinished(roster)) : rosters),
@@ -148,7 +148,7 @@ const Group = memo(function Group({ label, count, open, tint, toggle }: GroupRow
 interface CardProps extends CardRow {
   actions: ListActions
   /** Sheet for choosing a list's folder. Opened with the list's id. */
-  filing: SheetOf<string>
+  filing: SheetController<string>
 }
 
 const Card = memo(function Card({ roster, active, showDisposition, actions, filing }: CardProps) {

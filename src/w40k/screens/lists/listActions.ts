@@ -6,7 +6,7 @@ import { newItemBecomesActive } from '@/lists/newListsActive'
 import { singleTap } from '@/platform/doubleTap'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { confirm } from '@/ui/confirm'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import { battles } from '@/w40k/battle/BattlesProvider'
 import { unsettledCrusadeGames } from '@/w40k/battle/rules/formats/crusade'
 import { isCrusadeForce } from '@/w40k/lists/crusade/records'
@@ -33,7 +33,7 @@ export type ListActions = ReturnType<typeof useListActions>
 /** The actions of the cards on the Lists page. */
 export function useListActions() {
   const router = useRouter()
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const { setFaction } = useFactionTheme()
   const { activeRosterId, ...store } = useRosters((state) => ({
     activeRosterId: state.activeRosterId,

@@ -11,7 +11,7 @@ import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import { computeBattleLogStats, type StatsRow, type Tally } from '@/w40k/battle/log/stats'
-import { FigureRow, NameStrip, RecordRow, winRateColour } from '../stats/rows'
+import { NameStrip, WinLossRecordRow, WinRateRow, winRateColour } from '../stats/rows'
 import { factionTitle } from '../stats/texts'
 import { MyTournamentsPanel } from '../tournaments/MyTournamentsPanel'
 
@@ -90,7 +90,7 @@ function Stats() {
         {(row) => <FactionFigures row={row} title={tg(row.name)} sub={factionOf(row.factionId)} />}
       </Ranking>
       <Ranking title={tr('By Primary Mission')} rows={stats.byMission}>
-        {(row) => <RecordRow title={tg(row.name)} record={captionOf(row)} />}
+        {(row) => <WinLossRecordRow title={tg(row.name)} record={captionOf(row)} />}
       </Ranking>
     </>
   )
@@ -142,9 +142,9 @@ function Ranking({ title, rows, children }: RankingProps) {
   return (
     <Panel title={title}>
       {rows.map((row, at) => (
-        <FigureRow key={row.key} rank={at + 1} winRate={row.winRate}>
+        <WinRateRow key={row.key} rank={at + 1} winRate={row.winRate}>
           {children(row)}
-        </FigureRow>
+        </WinRateRow>
       ))}
     </Panel>
   )

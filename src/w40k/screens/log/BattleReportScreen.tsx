@@ -16,7 +16,7 @@ import { Text } from '@/ui/Text'
 import { usePageFaction } from '@/ui/usePageFaction'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import type { BattleRecord } from '@/w40k/battle/records'
-import { placeLine } from '@/w40k/battle/report/facts'
+import { venueAndOrganizerLine } from '@/w40k/battle/report/facts'
 import { fullReport } from '@/w40k/battle/report/moves'
 import { summaryPicture } from '@/w40k/battle/report/summaryPicture'
 import { reportTranscript } from '@/w40k/battle/report/transcript'
@@ -61,7 +61,7 @@ const Summary = memo(function Summary({ battle }: { battle: BattleRecord }) {
   useThemeRepaint()
   const updateBattle = useBattles((state) => state.updateBattle)
   const { id, title, notes, tournament } = battle
-  const place = placeLine(battle)
+  const place = venueAndOrganizerLine(battle)
   // Render what is in view first, and the rest afterwards.
   const complete = useDeferredValue(true, false)
   return (

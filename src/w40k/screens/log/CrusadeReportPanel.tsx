@@ -5,9 +5,9 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
 import { usePageEffect } from '@/ui/pageOpening'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import type { BattleRecord } from '@/w40k/battle/records'
 import { crusadeGameOf } from '@/w40k/battle/rules/formats/crusade'
@@ -18,11 +18,11 @@ import { useIsReopened } from '../tracker/ReopenBattle'
 
 /** For a Crusade battle: shows whether its results have been added to the force, or a button to add them. */
 export function CrusadeReportPanel({ battle }: { battle: BattleRecord }) {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const updateBattle = useBattles((state) => state.updateBattle)
   // `lists` is only selected to re-render whenever a list changes.
   const { getRoster } = useRosters((state) => ({ getRoster: state.getRoster, lists: state.allRosters }))
-  const settling = useSheetOf<'battle'>()
+  const settling = useSheetController<'battle'>()
   const isReopened = useIsReopened(battle.id)
   const game = crusadeGameOf(battle, getRoster)
   const forceId = game?.force.id

@@ -7,7 +7,7 @@ import { confirm } from '@/ui/confirm'
 import { Panel } from '@/ui/Panel'
 import { usePageEffect } from '@/ui/pageOpening'
 import { Text } from '@/ui/Text'
-import { gameClaims, useGameClaim } from '@/w40k/battle/BattlesProvider'
+import { gameClaims, useDisputedResult } from '@/w40k/battle/BattlesProvider'
 import type { BattleRecord } from '@/w40k/battle/records'
 import { playerNames } from '@/w40k/battle/report/facts'
 import { RESULT_META } from '@/w40k/battle/rules/results'
@@ -19,7 +19,7 @@ import { followRulingsFor } from '../events/followRulings'
  */
 export function DisputePanel({ battle }: { battle: BattleRecord }) {
   const { id, myScore, opponentScore } = battle
-  const claim = useGameClaim(id)
+  const claim = useDisputedResult(id)
   const [isAsking, setAsking] = useState(false)
   // biome-ignore lint/correctness/useExhaustiveDependencies: asked once, when the battle is opened
   usePageEffect(() => {

@@ -11,7 +11,7 @@ import { paletteMode, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { confirm } from '@/ui/confirm'
 import { Panel } from '@/ui/Panel'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import type { BattleRecord } from '@/w40k/battle/records'
 import {
@@ -39,8 +39,8 @@ export function MatchupPanel({ battle }: { battle: BattleRecord }) {
   const roster = useRosters((state) => state.getRoster(rosterId))
   const updateBattle = useBattles((state) => state.updateBattle)
   const saveAsNew = useSaveAsNew(battle)
-  const sheet = useSheetOf<Side>()
-  const pasting = useSheetOf<'list'>()
+  const sheet = useSheetController<Side>()
+  const pasting = useSheetController<'list'>()
   const edition = battle.myList?.edition ?? roster?.edition
   const version = useDatasheetsOf(edition)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the prices are read from the data

@@ -8,7 +8,7 @@ import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 
 /** Shown instead of a battle log report that can't be rendered. */
-export const ReportErrorPage = (failure: ErrorBoundaryProps) => (
+export const BattleReportErrorPage = (failure: ErrorBoundaryProps) => (
   <ErrorPage
     {...failure}
     source="report-boundary"

@@ -6,8 +6,8 @@ import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import type { BattleRecord } from '@/w40k/battle/records'
 import { fullReport } from '@/w40k/battle/report/moves'
-import { noLogSummary, noLogText, reportCounts } from '@/w40k/battle/report/transcript'
-import { type MoveRow, MoveRowView, moveRows } from './moveRows'
+import { noLogText, reportCountsText, shortNoLogText } from '@/w40k/battle/report/transcript'
+import { battleReportRows, type MoveRow, MoveRowView } from './moveRows'
 import { sideColours } from './sideColours'
 
 type Row = MoveRow | { type: 'head'; key: string } | { type: 'foot'; key: string }
@@ -34,7 +34,7 @@ export function ReportPage({ battle, seats, summary, withMoves = true, renderFoo
   const rows = useMemo<Row[]>(
     () => [
       ...(withMoves ? [{ type: 'head', key: 'head' } as const] : []),
-      ...(movesShown ? moveRows(battle) : []),
+      ...(movesShown ? battleReportRows(battle) : []),
       { type: 'foot', key: 'foot' },
     ],
     [battle, withMoves, movesShown],
@@ -67,7 +67,7 @@ function MovesHead({ battle, unfolded, onUnfold }: MovesHeadProps) {
       onCollapsedChange={(collapsed) => onUnfold(!collapsed)}
       collapsedSummary={
         <Text variant="caption" tone="muted">
-          {hasLog ? reportCounts(battle) : noLogSummary(battle)}
+          {hasLog ? reportCountsText(battle) : shortNoLogText(battle)}
         </Text>
       }
     >

@@ -11,7 +11,7 @@ import { useListArt } from '@/ui/factionArt'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import { ThemedGradient } from '@/ui/ThemedGradient'
-import { useGameClaim } from '@/w40k/battle/BattlesProvider'
+import { useDisputedResult } from '@/w40k/battle/BattlesProvider'
 import type { BattleRecord, BattleResult } from '@/w40k/battle/records'
 import { outcomeLines } from '@/w40k/battle/report/facts'
 import { sideName } from '@/w40k/battle/report/moves'
@@ -42,7 +42,7 @@ export function ScoreCard({ battle, told }: ScoreCardProps) {
   useThemeRepaint()
   const { scrim } = Palette
   const { tints } = sideColours(battle)
-  const isDisputed = useGameClaim(battle.id) !== undefined
+  const isDisputed = useDisputedResult(battle.id) !== undefined
   const seats = told?.seats ?? { me: sideName('me'), opponent: sideName('opponent') }
   return (
     <Panel accent padded={false} testID="score-card">

@@ -15,7 +15,7 @@ import { Labelled } from '@/ui/Labelled'
 import { LinkButton } from '@/ui/LinkButton'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import type { BattleRecord } from '@/w40k/battle/records'
 import { pendingAutoShare } from '@/w40k/battle/report/autoShare'
 import { gamePayloadFor } from '@/w40k/battle/report/sharedGame'
@@ -84,7 +84,7 @@ function Share({ userId, battle }: { userId: string; battle: BattleRecord }) {
 }
 
 function ShareForm({ battle, known }: { battle: BattleRecord; known: Known }) {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const { clubs } = known
   const [share, setShare] = useState(known.share)
   const [{ visibility, clubId }, choose] = useState<Choice>(known.first)

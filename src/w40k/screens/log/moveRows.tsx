@@ -8,14 +8,14 @@ import { Text } from '@/ui/Text'
 import type { BattleRecord } from '@/w40k/battle/records'
 import {
   fullReport,
-  groupTitle,
   isUndone,
-  moveAmount,
   moveDetail,
   moveText,
+  numberWithSign,
+  pointsOfMove,
   type ReportGroup,
   type ReportMove,
-  signed,
+  reportGroupTitle,
 } from '@/w40k/battle/report/moves'
 
 /** A row of the full report. The report is a long list that only renders the rows in view. */
@@ -25,7 +25,7 @@ export type MoveRow = { key: string } & (
   | { type: 'move'; move: ReportMove }
 )
 
-export const moveRows = (battle: BattleRecord): MoveRow[] =>
+export const battleReportRows = (battle: BattleRecord): MoveRow[] =>
   fullReport(battle).rounds.flatMap(({ round, groups }) => [
     { type: 'round', key: `round-${round}`, round, empty: !groups.length } as const,
     ...groups.flatMap((group) => [
@@ -67,7 +67,7 @@ function Group({ group, mine, theirs, seats }: Inks & Seats & { group: ReportGro
   const ink = turn && (turn === 'me' ? mine : theirs)
   return (
     <Text variant="label" color={ink ?? Palette.textMuted} numberOfLines={2} style={styles.group}>
-      {groupTitle(group, seats)}
+      {reportGroupTitle(group, seats)}
     </Text>
   )
 }
@@ -92,7 +92,7 @@ function Move({ move, mine, theirs }: Inks & { move: ReportMove }) {
 }
 
 function Amount({ move }: { move: ReportMove }) {
-  const amount = moveAmount(move)
+  const amount = pointsOfMove(move)
   if (!amount) return null
   if ('vp' in amount)
     return (
@@ -104,7 +104,7 @@ function Amount({ move }: { move: ReportMove }) {
   const tone = amount.cp > 0 ? 'success' : 'danger'
   return (
     <Text variant="stat" tone={undone ? 'muted' : tone} style={undone && styles.undone}>
-      {signed(amount.cp)}
+      {numberWithSign(amount.cp)}
     </Text>
   )
 }

@@ -1,11 +1,11 @@
 import { tg } from '@/i18n/content'
-import { decimalsLocal, joinWithColon, tr } from '@/i18n/tr'
+import { joinWithColon, tr, withLocalDecimals } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { FieldButton } from '@/ui/FieldButton'
 import { FormPanel } from '@/ui/FormPanel'
 import { GameSizePicker } from '@/ui/GameSizePicker'
 import { PickerRow, PickerSheet } from '@/ui/PickerSheet'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { PATROL_SETUP_LINES } from '@/w40k/battle/rules/formats/patrolBattle'
 import { DISPOSITIONS } from '@/w40k/data/missions'
@@ -15,7 +15,7 @@ import { useGameForm } from './useGameForm'
 
 /** Short label for a game size: "1.5k" for 1500 points. */
 const sizeLabel = (points: number): string =>
-  points >= 1000 ? `${decimalsLocal(String(points / 1000))}k` : String(points)
+  points >= 1000 ? `${withLocalDecimals(String(points / 1000))}k` : String(points)
 
 /** The size of the game, and the missions. */
 export function GamePanel() {
@@ -99,7 +99,7 @@ interface DispositionProps {
 
 function Disposition({ value, hint, eyebrow, onPick }: DispositionProps) {
   const { accent } = useFactionTheme().faction
-  const sheet = useSheetOf<'choices'>()
+  const sheet = useSheetController<'choices'>()
   const pick = (name: string) => {
     onPick(name)
     sheet.close()

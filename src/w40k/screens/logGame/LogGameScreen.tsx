@@ -13,9 +13,9 @@ import { useEditionId } from '@/w40k/data/edition'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { DatePanel } from './DatePanel'
 import { GamePanel } from './GamePanel'
-import { PlayedAtPanel } from './PlayedAtPanel'
+import { VenueAndOrganizerPanel } from './PlayedAtPanel'
 import { FormatPanel, OpponentPanel, YourArmyPanel } from './PlayersPanels'
-import { ResultPanel, SecondariesPanel, SidePanels } from './ResultPanels'
+import { FirstTurnAndDefenderPanels, ResultPanel, SecondariesPanel } from './ResultPanels'
 import { TournamentPanel } from './TournamentPanel'
 import { GameFormContext } from './useGameForm'
 
@@ -70,8 +70,8 @@ function GameFormPage() {
         <OpponentPanel />
         <GamePanel />
         <ResultPanel />
-        <SidePanels />
-        <PlayedAtPanel />
+        <FirstTurnAndDefenderPanels />
+        <VenueAndOrganizerPanel />
         <TournamentPanel named={named} />
         {game.format !== 'combat-patrol' && <SecondariesPanel />}
         <AccentButton fullWidth disabled={!game.canSave} title={saveLabel()} onPress={save} />

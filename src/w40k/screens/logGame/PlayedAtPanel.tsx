@@ -20,7 +20,7 @@ import { useGameForm } from './useGameForm'
 
 const LONGEST_PLACE = 80
 
-export function PlayedAtPanel() {
+export function VenueAndOrganizerPanel() {
   const { form, change } = useGameForm()
   const userId = useAuth().user?.id
   const choose = (place: PlayedAt) => change({ place, typedPlace: '' })

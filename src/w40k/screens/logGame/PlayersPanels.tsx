@@ -1,6 +1,6 @@
 import { tg } from '@/i18n/content'
 import { joinWithColon, tr } from '@/i18n/tr'
-import { CreateFirst, useCreateFirst } from '@/lists/CreateFirst'
+import { CreateFirstItem, useCreateFirstItem } from '@/lists/CreateFirst'
 import { EDITION_IDS, EDITION_NAMES } from '@/prefs/editions'
 import { Factions, listAccentOf } from '@/theme/factionThemes'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -10,11 +10,11 @@ import { FormPanel } from '@/ui/FormPanel'
 import { Labelled } from '@/ui/Labelled'
 import { PickerRow, PickerSheet, type SheetProps } from '@/ui/PickerSheet'
 import { Segments } from '@/ui/Segments'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
 import { opponentDetachmentsOffered, withChosenList, withOpponentFaction } from '@/w40k/battle/log/gameForm'
-import { listsElsewhereText, useEditionId } from '@/w40k/data/edition'
+import { listsInOtherEditionText, useEditionId } from '@/w40k/data/edition'
 import type { EditionId } from '@/w40k/data/records'
 import { listsElsewhere, listsOf } from '@/w40k/data/registry'
 import { useRosters } from '@/w40k/lists/RostersProvider'
@@ -55,7 +55,7 @@ export function FormatPanel() {
 
 export function YourArmyPanel() {
   const { form, game, change } = useGameForm()
-  const sheet = useSheetOf<'choices'>()
+  const sheet = useSheetController<'choices'>()
   const hasLists = useRosters((state) => state.allRosters.length > 0)
   const { army, detachments } = form
   const faction = Factions[army?.factionId ?? '']?.name
@@ -102,7 +102,7 @@ function ArmyPicker(props: SheetProps) {
     change((before) => withChosenList(before, list))
     setFaction(list.factionId, list.colour)
   }
-  const make = useCreateFirst(ofEdition, onPick)
+  const make = useCreateFirstItem(ofEdition, onPick)
   const { awaited, pick } = useListPick(props, onPick)
   const rowsOf = (id: EditionId) => <Armies lists={listsOf(lists, id)} awaited={awaited} onPick={pick} />
   return (
@@ -114,8 +114,8 @@ function ArmyPicker(props: SheetProps) {
         </Labelled>
       ))}
       {!ofEdition.length && (
-        <CreateFirst
-          text={elsewhere ? listsElsewhereText(elsewhere) : tr('No lists yet. Forge a list first.')}
+        <CreateFirstItem
+          text={elsewhere ? listsInOtherEditionText(elsewhere) : tr('No lists yet. Forge a list first.')}
           title={tr('New List')}
           onMake={() => {
             props.onClose()
@@ -161,7 +161,7 @@ interface PartnerProps {
 /** The second player of a side. */
 function Partner(props: PartnerProps) {
   const { name, nameHint, onName, factionId, factionHint, eyebrow, onFaction } = props
-  const sheet = useSheetOf<'choices'>()
+  const sheet = useSheetController<'choices'>()
   const faction = Factions[factionId]?.name
   return (
     <>
@@ -208,7 +208,7 @@ const NameField = ({
 
 export function OpponentPanel() {
   const { form, game, change } = useGameForm()
-  const sheet = useSheetOf<'choices'>()
+  const sheet = useSheetController<'choices'>()
   const { opponentFactionId: factionId } = form
   const faction = Factions[factionId]?.name
   return (
@@ -276,7 +276,7 @@ function TheirBox() {
 
 function TheirDetachments() {
   const { form, game, change } = useGameForm()
-  const sheet = useSheetOf<'choices'>()
+  const sheet = useSheetController<'choices'>()
   const { opponentFactionId, opponentDetachments: chosen } = form
   const offered = opponentDetachmentsOffered(opponentFactionId, game.edition)
   if (!offered.length) return null

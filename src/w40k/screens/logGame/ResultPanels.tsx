@@ -54,7 +54,7 @@ function Score({ side, label }: { side: Side; label: string }) {
 }
 
 /** Asks who had the first turn, and who defended. */
-export function SidePanels() {
+export function FirstTurnAndDefenderPanels() {
   const { form, change } = useGameForm()
   return (
     <>

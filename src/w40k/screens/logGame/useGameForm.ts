@@ -1,5 +1,5 @@
 import { createContext, use } from 'react'
-import type { ChangeForm } from '@/account/useDraft'
+import type { FormUpdater } from '@/account/useDraft'
 import type { EnteredGame, GameForm } from '@/w40k/battle/log/gameForm'
 
 /** The form's content, shared with all of its panels. */
@@ -7,7 +7,7 @@ export interface FormState {
   form: GameForm
   /** Values derived from the form. */
   game: EnteredGame
-  change: ChangeForm<GameForm>
+  change: FormUpdater<GameForm>
 }
 
 export const GameFormContext = createContext<FormState | null>(null)

@@ -11,7 +11,7 @@ import { Chip } from '@/ui/Chip'
 import { Dialog } from '@/ui/Dialog'
 import { Segments } from '@/ui/Segments'
 import { SheetHeader } from '@/ui/SheetHeader'
-import { SheetHost, type SheetOf } from '@/ui/SheetOf'
+import { type SheetController, SheetHost } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { useShortScreen } from '@/ui/useLargeText'
 import {
@@ -36,7 +36,7 @@ import {
 } from './preview'
 
 interface PrioritiesSheetProps {
-  of: SheetOf<'priorities'>
+  of: SheetController<'priorities'>
   roster?: Roster
   accent: string
   /** Id of the opponent's faction, if the sheet is opened in a battle. */

@@ -5,7 +5,7 @@ import { reactingRowId } from '@/w40k/battle/rules/rows/reminders'
 import { hideRow, moveRow, NO_PRIORITIES } from '@/w40k/battle/rules/rows/rowPriorities'
 import { myList } from '@/w40k/battle/testing'
 import type { EditionId } from '@/w40k/data/records'
-import { actingItems, reactingItems } from '../tracker/automatic/phase/rowItems'
+import { activePlayerRows, reactionRows } from '../tracker/automatic/phase/rowItems'
 import {
   arrangePreview,
   PREVIEW_PHASES,
@@ -49,7 +49,7 @@ test.each<[PreviewTurn, Side]>([
       priorityOrder,
     }
     const offers = { acts: true, newOrders: phase === 'command', reroll: true }
-    const inBattle = turn === 'mine' ? actingItems(engine, offers) : reactingItems(engine, true)
+    const inBattle = turn === 'mine' ? activePlayerRows(engine, offers) : reactionRows(engine, true)
     const reacting = reactingRowId('me', '')
     expect(keysOf(arranged)).toEqual(keysOf(inBattle).map((key) => key.replace(reacting, '')))
     game.play('advancePhase')

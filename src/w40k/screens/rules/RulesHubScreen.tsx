@@ -10,7 +10,7 @@ import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import { CORE_RULES_SECTIONS } from '@/w40k/data/coreRules'
 import { CORE_STRATAGEMS } from '@/w40k/data/coreStratagems'
 import { SECONDARY_COUNT } from '@/w40k/data/secondaryCards'
@@ -62,7 +62,7 @@ const pages = (): Page[] => [
 
 /** Links to every page of the rules reference. */
 export function RulesHubScreen() {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const { accent, accentBright } = useFactionTheme().faction
   return (
     <Screen>

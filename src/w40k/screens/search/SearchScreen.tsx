@@ -8,7 +8,7 @@ import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SearchBox } from '@/ui/SearchField'
 import { SectionLabel } from '@/ui/SectionLabel'
 import { Text } from '@/ui/Text'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import { useEdition } from '@/w40k/data/edition'
 import { editionReady } from '@/w40k/data/registry'
 import { useRosters } from '@/w40k/lists/RostersProvider'
@@ -31,7 +31,7 @@ const newSearch = (query: string): SearchState => ({ query, whole: new Set() })
 
 /** Finds units and rules in all armies of the edition. */
 export function SearchScreen() {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const { edition } = useEdition()
   const own = useRosters(({ activeRoster }) => activeRoster?.factionId)
   const { search, ready } = useSearch(edition)

@@ -5,7 +5,7 @@ import { packedDataFile } from '@/w40k/data/packedFactions'
 import type { Datasheet, Detachment, Faction } from '@/w40k/data/records'
 import { getEditionFactions } from '@/w40k/data/registry'
 import { datasheet } from '@/w40k/data/testing'
-import { createSearch, type SearchHit } from './globalSearch'
+import { createSearchIndex, type SearchHit } from './globalSearch'
 import { readSearchIndex } from './searchIndex'
 
 const faction = (id: string, units: Datasheet[], detachments: Detachment[] = []): Faction => ({
@@ -18,7 +18,7 @@ const faction = (id: string, units: Datasheet[], detachments: Detachment[] = [])
 })
 
 function globalSearch(factions: readonly Faction[], query: string) {
-  const search = createSearch('11e')
+  const search = createSearchIndex('11e')
   for (const faction of factions) search.add(faction)
   return search.find(query)
 }
@@ -67,7 +67,7 @@ test('a keyword is found even if the search includes the value printed on a card
 })
 
 test('results don’t depend on earlier searches', () => {
-  const search = createSearch('11e')
+  const search = createSearchIndex('11e')
   search.add(faction('one', units))
   for (const query of ['ly', 'fly', 'fl', 'fly', 'fly, can', 'can', 'ma', 'mar', 'marked', 'ark', 'mark'])
     expect(search.find(query), query).toEqual(globalSearch([faction('one', units)], query))

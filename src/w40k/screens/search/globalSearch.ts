@@ -50,13 +50,13 @@ type Rank = 0 | 1 | 2 | 3
 export const MIN_QUERY = 2
 
 /** Finds the records that match all terms. */
-export interface Search {
+export interface SearchIndex {
   /** Adds the texts of an army to the search. */
   add: (faction: Faction) => void
   find: (query: string) => SearchResults
 }
 
-export function createSearch(edition: EditionId): Search {
+export function createSearchIndex(edition: EditionId): SearchIndex {
   const units = createRecordIndex<Datasheet>()
   const detachments = createRecordIndex<Detachment>()
   const stratagems = createRecordIndex<SearchableKinds['stratagems']>()

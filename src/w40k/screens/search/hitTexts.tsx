@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { RulesText } from '@/datasheets/RulesText'
 import { STRAT_TURN } from '@/datasheets/turns'
 import { tg, tgRule } from '@/i18n/content'
-import { withValueLetters } from '@/i18n/glossary'
+import { withLettersForValues } from '@/i18n/glossary'
 import { tr, trn } from '@/i18n/tr'
 import { accentOnPage } from '@/theme/tokens'
 import { Tag } from '@/ui/Tag'
@@ -84,7 +84,7 @@ export const HIT_TEXTS: {
     body: () => <RulesText text={item.description} />,
   }),
   coreRules: ({ item }) => ({
-    title: withValueLetters(tg(item.title)),
-    body: () => <RulesText text={withValueLetters(tg(item.text), item.defaultX)} />,
+    title: withLettersForValues(tg(item.title)),
+    body: () => <RulesText text={withLettersForValues(tg(item.text), item.defaultX)} />,
   }),
 }

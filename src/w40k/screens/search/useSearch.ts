@@ -5,7 +5,7 @@ import { packedDataFile } from '@/w40k/data/packedFactions'
 import type { EditionId, Faction } from '@/w40k/data/records'
 import { dataVersion, getEditionFactions, isBuiltInEdition, subscribeEditions } from '@/w40k/data/registry'
 import { memoByRecord } from '@/w40k/lists/memo'
-import { createSearch, type Search } from './globalSearch'
+import { createSearchIndex, type SearchIndex } from './globalSearch'
 import { readSearchIndex } from './searchIndex'
 
 /** Long enough to make progress, but too short to delay a typed letter. */
@@ -19,14 +19,14 @@ const sourceOf = (edition: EditionId): Source =>
 
 interface CachedSearch {
   coming?: Promise<void>
-  search?: Search
+  search?: SearchIndex
 }
 
 /** The search made from each source, kept so that reopening the page doesn't read everything again. */
 const cachedSearchOf = memoByRecord((_: Source): CachedSearch => ({}))
 
-function* buildSearchSteps(source: Source, edition: EditionId): Generator<void, Search> {
-  const search = createSearch(edition)
+function* buildSearchSteps(source: Source, edition: EditionId): Generator<void, SearchIndex> {
+  const search = createSearchIndex(edition)
   for (const part of source) {
     for (const faction of typeof part === 'string' ? readSearchIndex(part) : [part]) {
       yield
@@ -49,7 +49,7 @@ async function read(known: CachedSearch, source: Source, edition: EditionId): Pr
  * The search through an edition. Reading all armies takes a phone some time, so this happens in small steps while the
  * player can already type. Until it is `ready`, only keywords are found.
  */
-export function useSearch(edition: EditionId): { search: Search; ready: boolean } {
+export function useSearch(edition: EditionId): { search: SearchIndex; ready: boolean } {
   useSyncExternalStore(subscribeEditions, dataVersion, dataVersion)
   const source = sourceOf(edition)
   const known = cachedSearchOf(source)
@@ -66,6 +66,6 @@ export function useSearch(edition: EditionId): { search: Search; ready: boolean 
       wanted = false
     }
   }, [known, source, edition])
-  const search = useMemo(() => found ?? createSearch(edition), [found, edition])
+  const search = useMemo(() => found ?? createSearchIndex(edition), [found, edition])
   return { search, ready: found !== undefined }
 }

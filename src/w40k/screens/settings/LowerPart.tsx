@@ -51,7 +51,7 @@ export function useIsOutOfSight(view: RefObject<View | null>): boolean {
   return far.has(view)
 }
 
-export function LowerPart({ children }: { children: ReactNode }) {
+export function DeferredThemeSection({ children }: { children: ReactNode }) {
   const view = useRef<View>(null)
   return (
     <View ref={view} style={[styles.part, lazySection]}>

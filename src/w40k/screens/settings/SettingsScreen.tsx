@@ -15,13 +15,13 @@ import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
-import { useSheetOf } from '@/ui/SheetOf'
+import { useSheetController } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import { setRowPrioritiesOn, useRowPriorities } from '@/w40k/battle/engine/priorityStore'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { PrioritiesSheet } from '../priorities/PrioritiesSheet'
-import { LongPage, LowerPart } from './LowerPart'
+import { DeferredThemeSection, LongPage } from './LowerPart'
 import { OnOffSwitch } from './OnOffSwitch'
 import { Settings } from './Setting'
 import { ThemePanel } from './ThemePanel'
@@ -39,14 +39,14 @@ export function SettingsScreen() {
             'The theme accents every screen. Automatically follows whichever force is active; a manual theme stays put no matter what you browse.',
           )}
         </Text>
-        <LowerPart>
+        <DeferredThemeSection>
           <Languages />
           <ListsPanel />
           <BattlePanel />
           <InstallRow />
           <SupportPanel />
           <AboutPanel />
-        </LowerPart>
+        </DeferredThemeSection>
       </Screen>
     </LongPage>
   )
@@ -107,7 +107,7 @@ const BattlePanel = memo(function BattlePanel() {
 })
 
 function ArrangeEveryPhase() {
-  const sheet = useSheetOf<'priorities'>()
+  const sheet = useSheetController<'priorities'>()
   const roster = useRosters((state) => state.activeRoster)
   const { accent } = useFactionTheme().faction
   if (!roster) return null
@@ -125,7 +125,7 @@ function ArrangeEveryPhase() {
 }
 
 const SupportPanel = memo(function SupportPanel() {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   return (
     <Panel title={tr('Support')}>
       <View style={rowStyles.column}>
@@ -142,7 +142,7 @@ const SupportPanel = memo(function SupportPanel() {
 })
 
 const AboutPanel = memo(function AboutPanel() {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   return (
     <Panel title={tr('About')}>
       <View style={rowStyles.column}>

@@ -18,7 +18,7 @@ import { OptionRowBody } from '@/ui/OptionRowBody'
 import { Panel } from '@/ui/Panel'
 import { Segments } from '@/ui/Segments'
 import { Text } from '@/ui/Text'
-import { LowerPart, useIsOutOfSight } from './LowerPart'
+import { DeferredThemeSection, useIsOutOfSight } from './LowerPart'
 import { OnOffSwitch } from './OnOffSwitch'
 import { Setting, Settings } from './Setting'
 
@@ -38,9 +38,9 @@ export function ThemePanel({ onMixing }: ThemePanelProps) {
         <TextSizeSwitch />
         <LayoutLockSwitch />
         <AccentChoice />
-        <LowerPart>
+        <DeferredThemeSection>
           <CustomColour onMixing={onMixing} />
-        </LowerPart>
+        </DeferredThemeSection>
       </Settings>
     </Panel>
   )

@@ -21,8 +21,8 @@ import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { useFocusEffect } from '@/ui/useFocusEffect'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
-import { playedGameType, setupPlayRules, waitingEventName } from '@/w40k/battle/setup/setup'
-import { type SetupStep, type StepKey, stepOrNext, stepsFor } from '@/w40k/battle/setup/steps'
+import { eventWaitingForBattleEnd, playedGameType, playRulesOfSetup } from '@/w40k/battle/setup/setup'
+import { type SetupStep, type StepKey, stepOrNextAvailableStep, stepsFor } from '@/w40k/battle/setup/steps'
 import { isSetupDraftLoaded, onSetupDraftLoaded } from '@/w40k/battle/store/setupDraft'
 import { useAutoDisposition } from '../editor/DispositionPanel'
 import { BeginButton } from './BeginButton'
@@ -66,7 +66,7 @@ export function BattleSetupScreen() {
 
 function Steps({ onStep }: { onStep: () => void }) {
   const { steps, round } = useSetup((setup) => ({
-    steps: stepsFor(playedGameType(setup), setupPlayRules(setup).missionCards),
+    steps: stepsFor(playedGameType(setup), playRulesOfSetup(setup).missionCards),
     round: setup.battle?.round,
   }))
   const isRunning = round !== undefined
@@ -82,7 +82,7 @@ function Steps({ onStep }: { onStep: () => void }) {
   usePageEffect(() => {
     if (aside) setCurrent((now) => (now === 'all' ? now : aside))
   }, [aside])
-  const step = current === 'all' ? undefined : stepOrNext(steps, current)
+  const step = current === 'all' ? undefined : stepOrNextAvailableStep(steps, current)
   const select = useCallback(
     (key: StepKey | 'all', isTyped = false) => {
       setCurrent(key)
@@ -136,7 +136,7 @@ function Steps({ onStep }: { onStep: () => void }) {
 
 /** Warns a player who wants to start a game of an event or a tournament while another battle is still running. */
 function WaitingGameWarning() {
-  const name = useSetup(waitingEventName)
+  const name = useSetup(eventWaitingForBattleEnd)
   if (!name) return null
   return (
     <Text tone="warning">

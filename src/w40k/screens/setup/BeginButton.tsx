@@ -6,12 +6,12 @@ import { inkOn, Spacing } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Icon } from '@/ui/Icon'
 import { Text } from '@/ui/Text'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import { linkedRoomTeam } from '@/w40k/battle/room/trackedBattle'
-import { returningSeatOffer } from '@/w40k/battle/rules/formats/doubles'
+import { battleEntryAction } from '@/w40k/battle/rules/formats/doubles'
 import { type ArmyLegality, armyLegality, isIllegal } from '@/w40k/battle/setup/legality'
 import { ownMovesLeft } from '@/w40k/battle/setup/moves'
-import { beginNeed, beginNeedExceptMoves } from '@/w40k/battle/setup/readiness'
+import { battleStartBlocker, startBlockerExceptMoves } from '@/w40k/battle/setup/readiness'
 import type { StepKey } from '@/w40k/battle/setup/steps'
 import { LegalitySheet } from './LegalitySheet'
 import { moveLabel } from './MoveRow'
@@ -34,7 +34,7 @@ interface BeginButtonProps {
  */
 export function BeginButton(props: BeginButtonProps) {
   const offer = useBeginState(({ declined, trackedIn }) =>
-    returningSeatOffer({
+    battleEntryAction({
       hasSession: false,
       beginDeclined: declined,
       teamHasTracker: trackedIn !== undefined,
@@ -64,7 +64,7 @@ export function BeginButton(props: BeginButtonProps) {
 function Begin({ step, onNeed }: BeginButtonProps) {
   const { accent } = useFactionTheme().faction
   const begin = useProposeOrStartBattle()
-  const need = useSetup(beginNeed)
+  const need = useSetup(battleStartBlocker)
   const { data } = useSetupStore()
   const otherSizes = useOtherGameSizes()
   const [checked, setChecked] = useState<readonly ArmyLegality[]>([])
@@ -120,7 +120,7 @@ function Begin({ step, onNeed }: BeginButtonProps) {
  */
 function MovesLeft() {
   const moves = useSetup((setup) =>
-    beginNeedExceptMoves(setup) ? '' : ownMovesLeft(setup).map(moveLabel).join(', '),
+    startBlockerExceptMoves(setup) ? '' : ownMovesLeft(setup).map(moveLabel).join(', '),
   )
   return (
     moves !== '' && (
@@ -132,7 +132,7 @@ function MovesLeft() {
 }
 
 function WatchButton() {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const code = useBeginState(({ trackedIn }) => trackedIn)
   const team = useSetup(({ choices }) => linkedRoomTeam(choices))
   return (

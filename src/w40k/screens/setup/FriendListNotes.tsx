@@ -4,7 +4,7 @@ import { tr } from '@/i18n/tr'
 import { LinkButton } from '@/ui/LinkButton'
 import { Text } from '@/ui/Text'
 import { useOnReturn } from '@/ui/useOnReturn'
-import { withFriendList } from '@/w40k/battle/setup/choices'
+import { withArmySharedByFriend } from '@/w40k/battle/setup/choices'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import {
   type FriendListSource,
@@ -17,7 +17,7 @@ import { useCanChooseFriends } from './FriendSheet'
 import { useChangeSetup, useSetup } from './SetupProvider'
 
 /** Tells the player what was left out of a friend's list, and whether the friend has changed or unshared it since. */
-export function FriendListNotes({ army }: { army: SharedArmy }) {
+export function FriendArmyListNotes({ army }: { army: SharedArmy }) {
   const source = useSetup(({ choices }) => choices.opponentListFrom)
   if (!source || !army.listId || source.armyListId !== army.listId) return null
   return (
@@ -57,7 +57,7 @@ function Changes({ source, listId }: { source: FriendListSource; listId: string 
       change(({ choices }) =>
         // The player may have chosen another opponent in the meantime.
         choices.opponentListFrom === source
-          ? withFriendList(choices, army, { ...found.source, ownerName })
+          ? withArmySharedByFriend(choices, army, { ...found.source, ownerName })
           : choices,
       )
     } else if (found.kind !== 'gone') setProblem(found.message)

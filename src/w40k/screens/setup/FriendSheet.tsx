@@ -20,7 +20,7 @@ import { SheetHeader } from '@/ui/SheetHeader'
 import { SheetScrollView } from '@/ui/SwipeSheet'
 import { Text } from '@/ui/Text'
 import type { PressHandlers } from '@/ui/wayTo'
-import { setupPlayRules } from '@/w40k/battle/setup/setup'
+import { playRulesOfSetup } from '@/w40k/battle/setup/setup'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import {
   type FriendListSource,
@@ -75,7 +75,7 @@ const nameOf = (friend: FriendEntry) => friendNameFor(friend) ?? tr('A player')
 
 function Sheet({ onName, onList, onClose }: Omit<FriendSheetProps, 'visible'>) {
   const userId = useAuth().user?.id
-  const edition = useSetup((setup) => setupPlayRules(setup).edition)
+  const edition = useSetup((setup) => playRulesOfSetup(setup).edition)
   const known = useQuery(userId, () => listFriends(userId!))
   const shared = useQuery(userId, () => listFriendLists())
   const [friend, setFriend] = useState<FriendEntry>()

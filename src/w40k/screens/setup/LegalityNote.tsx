@@ -6,16 +6,16 @@ import { hexToRgba } from '@/theme/colour'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
-import { useWayTo } from '@/ui/wayTo'
-import { forceLegality, legalityLine } from '@/w40k/battle/setup/legality'
+import { useWayToPage } from '@/ui/wayTo'
+import { legalityLine, sideLegality } from '@/w40k/battle/setup/legality'
 import { useSetup } from './SetupProvider'
 
 /** Says what is wrong with a side's army. If it is the player's own, a tap opens the list to fix it. */
 export function LegalityNote({ side }: { side: Side }) {
   useThemeRepaint()
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const { line, size, list } = useSetup((setup) => {
-    const legality = forceLegality(setup, side)
+    const legality = sideLegality(setup, side)
     return {
       line: legalityLine(legality),
       size: legality.sizeName,

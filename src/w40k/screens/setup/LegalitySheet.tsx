@@ -11,7 +11,7 @@ import { rowStyles } from '@/ui/rowStyles'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { SheetScrollView } from '@/ui/SwipeSheet'
 import { Text } from '@/ui/Text'
-import { type ArmyLegality, findingText, isIllegal } from '@/w40k/battle/setup/legality'
+import { type ArmyLegality, isIllegal, legalityIssueText } from '@/w40k/battle/setup/legality'
 import { useSetup } from './SetupProvider'
 
 interface LegalitySheetProps {
@@ -93,12 +93,12 @@ function Army({ who, listName, points, limit, sizeName, errors, warnings }: Army
       </Text>
       {errors.map((finding, at) => (
         <Text key={at} variant="bodySm" tone="danger">
-          {`• ${findingText(finding)}`}
+          {`• ${legalityIssueText(finding)}`}
         </Text>
       ))}
       {warnings.map((finding, at) => (
         <Text key={at} variant="bodySm" tone="warning">
-          {`• ${findingText(finding)}`}
+          {`• ${legalityIssueText(finding)}`}
         </Text>
       ))}
     </View>

@@ -18,7 +18,7 @@ import { SheetScrollView } from '@/ui/SwipeSheet'
 import { TextField } from '@/ui/TextField'
 import { armyFromManualEntry, type ManualArmyEntry, manualEntryOf } from '@/w40k/battle/setup/manualArmyEntry'
 import { withDetachmentToggled } from '@/w40k/battle/setup/opponent'
-import { setupPlayRules } from '@/w40k/battle/setup/setup'
+import { playRulesOfSetup } from '@/w40k/battle/setup/setup'
 import { DISPOSITIONS } from '@/w40k/data/missions'
 import { getFactionData } from '@/w40k/data/registry'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
@@ -58,7 +58,7 @@ interface PageProps {
 }
 
 function Sheet({ title, army, playerName, onSave, onClose }: Omit<ManualArmySheetProps, 'visible'>) {
-  const play = useSetup(setupPlayRules)
+  const play = useSetup(playRulesOfSetup)
   const [page, show] = useState<Page>('form')
   const [typed, setTyped] = useState(() => ({ ...manualEntryOf(army), ...(playerName && { playerName }) }))
   const change = (fields: Partial<ManualArmyEntry>) => setTyped((now) => ({ ...now, ...fields }))

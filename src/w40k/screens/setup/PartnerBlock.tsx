@@ -11,7 +11,7 @@ import { FieldButton } from '@/ui/FieldButton'
 import { Icon, type IconName } from '@/ui/Icon'
 import { Labelled } from '@/ui/Labelled'
 import { SectionLabel } from '@/ui/SectionLabel'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import type { PressHandlers } from '@/ui/wayTo'
 import { FORCE_KIND_LABEL, FORCE_KIND_NOTE, forceKind } from '@/w40k/battle/rules/formats/doubles'
@@ -26,7 +26,7 @@ import {
   warlordOptions,
   warlordOwner,
 } from '@/w40k/battle/setup/pairs'
-import { setupPlayRules } from '@/w40k/battle/setup/setup'
+import { playRulesOfSetup } from '@/w40k/battle/setup/setup'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { SharedArmyOpener } from '../army/ArmyOpener'
 import { ClearButton } from './ClearButton'
@@ -72,12 +72,12 @@ export function PartnerBlock({ side }: { side: Side }) {
 function Partner({ side, army }: { side: Side; army?: SharedArmy }) {
   const sides = useSideColours()
   const change = useChangeSetup()
-  const hasDisposition = useSetup((setup) => setupPlayRules(setup).missionCards)
+  const hasDisposition = useSetup((setup) => playRulesOfSetup(setup).missionCards)
   const theme = army && Factions[army.faction]
   const colours = theme ? { accent: theme.accent, bright: theme.accentBright } : sides[side]
   // Opened with the partner's name, which is empty if it isn't known yet.
-  const form = useSheetOf<string>()
-  const friends = useSheetOf<'friends'>()
+  const form = useSheetController<string>()
+  const friends = useSheetController<'friends'>()
   const put = (partner?: SharedArmy) =>
     change(side === 'me' ? { myPartnerArmy: partner } : { opponentPartnerArmy: partner })
   const { open } = useRoomSheet()
@@ -156,7 +156,7 @@ function Partner({ side, army }: { side: Side; army?: SharedArmy }) {
 
 /** Shown only if the lists of the pair have two different dispositions. */
 function TeamDisposition() {
-  const picker = useSheetOf<'disposition'>()
+  const picker = useSheetController<'disposition'>()
   const { accent } = useSideColours().me
   const { several, played } = useSetup((setup) => ({
     several: myDispositionChoices(setup).length > 1,
@@ -180,7 +180,7 @@ function TeamDisposition() {
 }
 
 function TeamWarlord({ side, pair }: { side: Side; pair: readonly SharedArmy[] }) {
-  const picker = useSheetOf<'warlord'>()
+  const picker = useSheetController<'warlord'>()
   const { accent } = useSideColours()[side]
   const chosen = useSetup((setup) => chosenWarlord(setup, side))
   const own = useSetup((setup) => setup.list)

@@ -10,7 +10,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Icon } from '@/ui/Icon'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
-import { beginNeed, stepDone } from '@/w40k/battle/setup/readiness'
+import { battleStartBlocker, stepDone } from '@/w40k/battle/setup/readiness'
 import type { SetupStep, StepKey } from '@/w40k/battle/setup/steps'
 import { BeginButton } from './BeginButton'
 import { useBeginState } from './room/RoomProvider'
@@ -135,7 +135,7 @@ const Pill = memo(function Pill({ n, step, selected, isDone, onSelect }: PillPro
 /** Link to the step in which something is still missing, or the button that begins the battle. */
 function NextNeed({ steps, step, onSelect }: StepTrackerProps) {
   const { accent } = useFactionTheme().faction
-  const need = useSetup(beginNeed)
+  const need = useSetup(battleStartBlocker)
   const isTracked = useBeginState(({ trackedIn }) => trackedIn !== undefined)
   if (!need || isTracked) return <BeginButton />
   if (need.step === step?.key) return null

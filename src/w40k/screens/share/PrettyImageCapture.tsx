@@ -4,7 +4,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import type Svg from 'react-native-svg'
 import { useAuth } from '@/account/AuthProvider'
 import { tr } from '@/i18n/tr'
-import { stageDrawing } from '@/platform/capture'
+import { svgToPngFile } from '@/platform/capture'
 import { shareStagedFile } from '@/platform/share'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
@@ -59,7 +59,7 @@ export function PrettyImageCapture(props: PrettyImageCaptureProps) {
       await new Promise<void>((onDrawn) => setBackstage({ scene, onDrawn }))
       const scale = rasterScale(scene)
       const [width, height] = [scene.width, scene.height].map((side) => Math.round(side * scale))
-      const picture = await stageDrawing(drawing.current, { width, height, opaque: true }, file)
+      const picture = await svgToPngFile(drawing.current, { width, height, opaque: true }, file)
       if (!lacksLink) holdSheet(key, picture)
       return picture
     }

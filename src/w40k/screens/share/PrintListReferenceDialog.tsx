@@ -4,7 +4,7 @@ import { PrintReferenceDialog as Dialog } from '@/paper/PrintReferenceDialog'
 import { eachWhenIdle } from '@/platform/idle'
 import { usePageEffect } from '@/ui/pageOpening'
 import { SwitchRow } from '@/ui/SwitchRow'
-import { viewInList } from '@/w40k/datasheets/derived/viewInList'
+import { unitViewInList } from '@/w40k/datasheets/derived/viewInList'
 import type { Roster } from '@/w40k/lists/records'
 import { shareReferencePdf } from '@/w40k/sharing/paper/sharePdf'
 
@@ -19,7 +19,7 @@ export function PrintListReferenceDialog({ roster, visible, onClose }: PrintList
   const [sameOnce, setSameOnce] = useState(false)
   // Prepare the units' datasheets, the slowest part of printing, while the player chooses the options.
   usePageEffect(
-    () => (visible ? eachWhenIdle(roster.units, (unit) => viewInList(roster, unit)) : undefined),
+    () => (visible ? eachWhenIdle(roster.units, (unit) => unitViewInList(roster, unit)) : undefined),
     [visible, roster],
   )
   return (

@@ -1,4 +1,4 @@
-import { SheetHost, type SheetOf } from '@/ui/SheetOf'
+import { type SheetController, SheetHost } from '@/ui/SheetOf'
 import type { Roster } from '@/w40k/lists/records'
 import { ListQrSheet } from './ListQrSheet'
 import { type ExtraShareRows, ShareListSheet } from './ShareListSheet'
@@ -7,7 +7,7 @@ export type ShareDialog = 'share' | 'qr'
 
 interface ShareDialogsProps {
   roster: Roster
-  of: SheetOf<ShareDialog>
+  of: SheetController<ShareDialog>
   extraRows?: ExtraShareRows
 }
 

@@ -15,7 +15,7 @@ import { IconButton } from '@/ui/IconButton'
 import { usePageEffect } from '@/ui/pageOpening'
 import { ShareRow } from '@/ui/ShareRow'
 import { SheetHeader } from '@/ui/SheetHeader'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { shareMessage } from '@/ui/shareMessage'
 import { showExportError, tryShare, tryShareText } from '@/ui/tryShare'
 import { usePresentAfterModal } from '@/ui/usePresentAfterModal'
@@ -32,7 +32,7 @@ import {
   YELLOWSCRIBE_CODE_TTL_MINUTES,
   YELLOWSCRIBE_HOST,
 } from '@/w40k/sharing/export/yellowscribe'
-import { LINKS_OFFERED, shareLinkFor } from '@/w40k/sharing/listLinks'
+import { ARE_LIST_LINKS_OFFERED, shareLinkFor } from '@/w40k/sharing/listLinks'
 import { DiscordPartsSheet } from './DiscordPartsSheet'
 import { FriendsShareRow } from './FriendsShareRow'
 import { ListLanguageToggle } from './ListLanguageToggle'
@@ -56,7 +56,7 @@ interface ShareListSheetProps {
 /** All formats in which a list can be shared. Anything that a row opens appears after the sheet has closed. */
 export function ShareListSheet({ roster, visible, onClose, onQr, extraRows }: ShareListSheetProps) {
   const { schedule, flush } = usePresentAfterModal()
-  const messages = useSheetOf<string[]>()
+  const messages = useSheetController<string[]>()
   const present = (task: Task) => {
     schedule(task)
     onClose()
@@ -77,7 +77,7 @@ export function ShareListSheet({ roster, visible, onClose, onQr, extraRows }: Sh
             icon="qr"
             onPress={() => present(onQr)}
           />
-          {LINKS_OFFERED && <WebLinkRow roster={roster} present={present} />}
+          {ARE_LIST_LINKS_OFFERED && <WebLinkRow roster={roster} present={present} />}
         </ScrollView>
         <AccentButton fullWidth variant="outline" title={tr('Cancel')} onPress={onClose} />
       </Dialog>

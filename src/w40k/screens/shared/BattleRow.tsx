@@ -7,8 +7,8 @@ import { hexToRgba } from '@/theme/colour'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
-import { useWayTo } from '@/ui/wayTo'
-import { useGameClaim } from '@/w40k/battle/BattlesProvider'
+import { useWayToPage } from '@/ui/wayTo'
+import { useDisputedResult } from '@/w40k/battle/BattlesProvider'
 import type { BattleRecord, BattleResult } from '@/w40k/battle/records'
 import { factionName, playerNames } from '@/w40k/battle/report/facts'
 import { battleTally, RESULT_META, RESULT_ORDER } from '@/w40k/battle/rules/results'
@@ -30,9 +30,9 @@ export function winLossDrawText(battles: readonly BattleRecord[]): string {
 /** A battle of the log in one row, which opens its report. */
 export const BattleRow = memo(function BattleRow({ battle }: { battle: BattleRecord }) {
   useThemeRepaint()
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const { id, date, title, opponentName, opponentFactionId, result } = battle
-  const disputed = useGameClaim(id) !== undefined || battle.disputeDismissedAt !== undefined
+  const disputed = useDisputedResult(id) !== undefined || battle.disputeDismissedAt !== undefined
   const colour = resultColour(result)
   const versus = tr('vs {name}', { name: playerNames(battle).opponent })
   const aside = title ? versus : opponentName && factionName(opponentFactionId)

@@ -4,14 +4,19 @@ import { Spacing } from '@/theme/tokens'
 import { ArrangeList } from '@/ui/arrange/ArrangeList'
 import { CollapsibleGroup, type useCollapsedGroups } from '@/ui/Collapsible'
 import type { HoldHandlers } from '@/ui/Panel'
-import { familyKey, MY_ORDER, type Section, type UnitFamily } from '@/w40k/lists/listItems'
+import {
+  MY_ORDER,
+  type Section,
+  type UnitWithAttachments,
+  unitWithAttachmentsKey,
+} from '@/w40k/lists/listItems'
 
 interface FamilySectionsProps {
   sections: readonly Section[]
   /** While the player searches, all sections are open and nothing can be moved. */
   searching: boolean
   folds: ReturnType<typeof useCollapsedGroups>
-  renderFamily: (family: UnitFamily, hold?: HoldHandlers) => ReactNode
+  renderFamily: (family: UnitWithAttachments, hold?: HoldHandlers) => ReactNode
   /** Whether the player's own order is locked. */
   locked: boolean
   onDragging: (dragging: boolean) => void
@@ -23,7 +28,7 @@ interface FamilySectionsProps {
 }
 
 /** The units of a list, by role or in the player's own order. */
-export function FamilySections(props: FamilySectionsProps) {
+export function UnitListSections(props: FamilySectionsProps) {
   const { sections, searching, folds, renderFamily, locked, onDragging, onMove } = props
   return sections.map(([label, families]) =>
     label === MY_ORDER && !searching ? (
@@ -31,7 +36,7 @@ export function FamilySections(props: FamilySectionsProps) {
         key={label}
         gap={Spacing.two}
         items={families.map((family) => ({
-          key: familyKey(family),
+          key: unitWithAttachmentsKey(family),
           node: (hold: HoldHandlers) => renderFamily(family, hold),
         }))}
         locked={locked}

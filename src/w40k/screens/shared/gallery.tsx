@@ -7,7 +7,7 @@ import type { BattleCrusade } from '@/w40k/battle/records'
 import { Boards } from '@/w40k/boards/gallery'
 import { PRESENT_EDITION } from '@/w40k/data/editionIds'
 import { getUnit } from '@/w40k/data/registry'
-import { Keywords, Profiles, Rules } from '@/w40k/datasheets/gallery'
+import { Keywords, Profiles, RulesTextSamples } from '@/w40k/datasheets/gallery'
 import type { SpawnedUnitRef } from '@/w40k/datasheets/spawnedUnits'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { ArmySamples } from '../army/gallery'
@@ -19,7 +19,7 @@ import { ModelCount } from './ModelCount'
 import { UseToggle } from './UseToggle'
 
 /** Samples for the gallery of components. */
-export const SHARED_SECTIONS = {
+export const W40K_GALLERY_SECTIONS = {
   'added-in-battle': AddedInBattle,
   armies: ArmySamples,
   'codex-view': CodexView,
@@ -30,7 +30,7 @@ export const SHARED_SECTIONS = {
   boards: Boards,
   'battle-links': BattleLinks,
   profiles: Profiles,
-  rules: Rules,
+  rules: RulesTextSamples,
   keywords: Keywords,
 }
 

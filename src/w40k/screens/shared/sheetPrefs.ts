@@ -1,5 +1,5 @@
 import { pref } from '@/prefs/pref'
-import { isOn, readFoldsOf } from '@/prefs/readers'
+import { collapsedSectionsReader, isOn } from '@/prefs/readers'
 import { usePref } from '@/prefs/usePref'
 import type { StratagemOrder } from '@/w40k/data/stratagemList'
 
@@ -34,7 +34,7 @@ export const coreNames = pref({ key: 'coreAbilityNames', first: false, read: isO
 export const datasheetFolds = pref({
   key: 'datasheetFolds',
   first: {},
-  read: readFoldsOf(['ranged', 'melee']),
+  read: collapsedSectionsReader(['ranged', 'melee']),
   synced: true,
   tidy: true,
 })

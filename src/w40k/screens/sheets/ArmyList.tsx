@@ -13,12 +13,12 @@ import { SearchField } from '@/ui/SearchField'
 import { Text } from '@/ui/Text'
 import type { PressHandlers } from '@/ui/wayTo'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
-import { familyKey, type UnitFamily } from '@/w40k/lists/listItems'
+import { type UnitWithAttachments, unitWithAttachmentsKey } from '@/w40k/lists/listItems'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { attachRoleLabel, attachRoleOf } from '@/w40k/lists/rules/attachment/attachment'
 import { ADDED_IN_BATTLE_KEY, AddedInBattleGroup } from '../shared/AddedInBattle'
-import { FamilySections } from '../shared/FamilySections'
+import { UnitListSections } from '../shared/FamilySections'
 import { stratagemView } from '../shared/sheetPrefs'
 import type { SheetParams } from '../unit/useShownDatasheet'
 import {
@@ -40,14 +40,14 @@ import {
 } from './sheetGroups'
 
 /** Opens a datasheet. `key` identifies a unit of the list, or one that the list can create during a battle. */
-export type WayToSheet = (key: string, params: SheetParams & { id: string }) => PressHandlers
+export type WayToDatasheet = (key: string, params: SheetParams & { id: string }) => PressHandlers
 
 interface ArmyListProps {
   roster: Roster
   inBattle: boolean
   sheets: ReturnType<typeof armySheets>
   selected: string | undefined
-  wayToSheet: WayToSheet
+  wayToSheet: WayToDatasheet
   onDragging: (dragging: boolean) => void
 }
 
@@ -75,8 +75,8 @@ export function ArmyList({ roster, inBattle, sheets, selected, wayToSheet, onDra
     [wayToSheet, roster, inBattle],
   )
 
-  const familyOf = (family: UnitFamily, hold?: HoldHandlers) => (
-    <FamilyBox key={familyKey(family)} joined={family.length > 1}>
+  const familyOf = (family: UnitWithAttachments, hold?: HoldHandlers) => (
+    <FamilyBox key={unitWithAttachmentsKey(family)} joined={family.length > 1}>
       {family.map((item, at) => (
         <SheetRow
           key={item.ru.uid}
@@ -108,7 +108,7 @@ export function ArmyList({ roster, inBattle, sheets, selected, wayToSheet, onDra
           itemsCount: sheets.items.length,
         })}
       />
-      <FamilySections
+      <UnitListSections
         sections={sections}
         searching={searching}
         folds={folds}
@@ -118,7 +118,7 @@ export function ArmyList({ roster, inBattle, sheets, selected, wayToSheet, onDra
         onMove={(uid, slot) => {
           // The new slot is counted within the unit's section. Convert it to a place in the list, since destroyed units
           // have a section of their own.
-          const shown = sections.map(([, families]) => families.map(familyKey))
+          const shown = sections.map(([, families]) => families.map(unitWithAttachmentsKey))
           const around = shown.find((keys) => keys.includes(uid)) ?? []
           arrangeUnit(roster.id, uid, placeInListOrder(roster, around, uid, slot))
         }}

@@ -10,16 +10,16 @@ import { FactionBanner } from '@/ui/FactionBanner'
 import { useListArt } from '@/ui/factionArt'
 import { Icon } from '@/ui/Icon'
 import { Screen } from '@/ui/Screen'
-import { useSheetOf } from '@/ui/SheetOf'
+import { useSheetController } from '@/ui/SheetOf'
 import { FocusedDetail, SplitView, useSplit } from '@/ui/SplitView'
 import { usePageFaction } from '@/ui/usePageFaction'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { type ShareDialog, ShareDialogs } from '../share/ShareDialogs'
 import { UnitDatasheet } from '../unit/UnitDatasheet'
-import { ArmyList, type WayToSheet } from './ArmyList'
+import { ArmyList, type WayToDatasheet } from './ArmyList'
 import { armySheets, referenceSheetParams, unitSheetParams } from './sheetGroups'
 
 /** The army's reference for use at the table: each unit's datasheet, and the rules that apply to all of them. */
@@ -35,7 +35,7 @@ export function BattleSheetsScreen({ fromBattle = false }: { fromBattle?: boolea
 }
 
 function NoForce({ fromBattle }: { fromBattle: boolean }) {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   return (
     <Screen>
       <FactionBanner title={trc('nav', 'Battle Sheets')} showBack={fromBattle} />
@@ -71,8 +71,8 @@ function Sheets({ roster, fromBattle, inBattle }: SheetsProps) {
   const opened = useDeferredValue(true, false)
 
   const sheets = useMemo(() => armySheets(roster), [roster])
-  const wayTo = useWayTo()
-  const wayToSheet = useCallback<WayToSheet>(
+  const wayTo = useWayToPage()
+  const wayToSheet = useCallback<WayToDatasheet>(
     (key, params) => (split ? { onPress: () => setSelected(key) } : wayTo('unit/[id]', params)),
     [split, wayTo],
   )
@@ -137,7 +137,7 @@ function Sheets({ roster, fromBattle, inBattle }: SheetsProps) {
 
 /** A button back to the round that is being played. */
 function BackToBattle() {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const { accent } = useFactionTheme().faction
   const round = useBattleEngine(({ session }) => session?.round)
   if (round === undefined) return null
@@ -153,7 +153,7 @@ function BackToBattle() {
 
 function ArmyBanner({ roster, showBack }: { roster: Roster; showBack: boolean }) {
   const { factionName, name } = roster
-  const sharing = useSheetOf<ShareDialog>()
+  const sharing = useSheetController<ShareDialog>()
   const { image } = useListArt(roster)
   return (
     <>

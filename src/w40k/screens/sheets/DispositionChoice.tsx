@@ -3,7 +3,7 @@ import { tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import type { Disposition } from '@/w40k/data/missions'
 import { rosterPatrol } from '@/w40k/lists/formats/patrolLists'
 import type { Roster } from '@/w40k/lists/records'
@@ -14,7 +14,7 @@ const battleSheetDispositions = (roster: Roster): Disposition[] =>
   roster.tournament || rosterPatrol(roster) ? [] : dispositionsOf(roster)
 
 export function DispositionChoice({ roster }: { roster: Roster }) {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const offered = battleSheetDispositions(roster)
   if (!offered.length) return null
   return (

@@ -16,9 +16,9 @@ import { unitStatSummary } from '@/w40k/datasheets/statRows'
 import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import { unitPointsInRoster } from '@/w40k/lists/loadout/points'
 import { loadoutSummary } from '@/w40k/lists/loadout/summary'
-import { unitShapeOf } from '@/w40k/lists/loadout/unitSizes'
+import { compositionAndSizeOf } from '@/w40k/lists/loadout/unitSizes'
 import type { Roster } from '@/w40k/lists/records'
-import { splitPlan, splitShown } from '@/w40k/lists/rules/split'
+import { splitShown, unitSplitPlan } from '@/w40k/lists/rules/split'
 import { halvesLabel } from '@/w40k/lists/rules/splitTexts'
 import type { SheetItem } from './sheetGroups'
 
@@ -46,10 +46,10 @@ export const SheetRow = memo(function SheetRow(props: SheetRowProps) {
     return sheet && unitStatSummary(sheet)
   }, [roster, ru, destroyed])
   const loadout = useMemo(() => {
-    const { composition, size } = unitShapeOf(data, ru)
+    const { composition, size } = compositionAndSizeOf(data, ru)
     return composition ? loadoutSummary(composition, size, ru.comp, true) : []
   }, [data, ru])
-  const halves = ru.split && splitShown(splitPlan(roster), ru)
+  const halves = ru.split && splitShown(unitSplitPlan(roster), ru)
   const relic = ru.enhancementName || ru.upgradeName
   return (
     <UnitRow

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { familyKey } from '@/w40k/lists/listItems'
+import { unitWithAttachmentsKey } from '@/w40k/lists/listItems'
 import { army, sheet, stubFaction } from '@/w40k/lists/rules/testing'
 import { entry, list } from '@/w40k/lists/testing'
 import { armySheets, findSheets, placeInListOrder } from './sheetGroups'
@@ -44,7 +44,7 @@ test.each([
   ['last', 'Alpha', 3, ['Gone', 'Beta', 'Gamma', 'Delta', 'Alpha']],
 ])('a unit that is dragged to another place in the list lands %s', (_, moved, slot, after) => {
   const [[, families] = []] = findSheets(ordered, armySheets(ordered), '').sections
-  const place = placeInListOrder(ordered, families?.map(familyKey) ?? [], moved, slot)
+  const place = placeInListOrder(ordered, families?.map(unitWithAttachmentsKey) ?? [], moved, slot)
   const rest = order.filter((key) => key !== moved)
   expect([...rest.slice(0, place), moved, ...rest.slice(place)]).toEqual(after)
 })

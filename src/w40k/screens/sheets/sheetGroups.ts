@@ -10,10 +10,10 @@ import {
   sinkDestroyed,
 } from '@/w40k/lists/listItems'
 import { carriedWeaponCounts, weaponIsCarried } from '@/w40k/lists/loadout/carriedWeapons'
-import { unitShapeOf } from '@/w40k/lists/loadout/unitSizes'
+import { compositionAndSizeOf } from '@/w40k/lists/loadout/unitSizes'
 import { memoByUnit } from '@/w40k/lists/memoByUnit'
 import type { Roster } from '@/w40k/lists/records'
-import { asGrantingCharacter } from '@/w40k/lists/stats/family'
+import { datasheetAsEquipped } from '@/w40k/lists/stats/family'
 import { unitData } from '@/w40k/lists/unitData'
 import { shownOrder } from '@/w40k/lists/unitOrder'
 import { searchHints } from '@/w40k/lists/unitSearch'
@@ -44,12 +44,12 @@ export interface FoundSheets {
 /** The datasheet with only the weapons that the unit carries, since a search for plasma at the table means those. */
 const asCarried = memoByUnit((roster, ru): Datasheet | undefined => {
   const unit = unitData(roster, ru)
-  const { composition, size } = unitShapeOf(unit, ru)
+  const { composition, size } = compositionAndSizeOf(unit, ru)
   if (!unit || !composition) return unit
   const carried = carriedWeaponCounts(composition, ru.comp, size)
   const factionId = ru.alliedFactionId ?? roster.factionId
   return {
-    ...asGrantingCharacter(roster, { ru, unit, factionId }),
+    ...datasheetAsEquipped(roster, { ru, unit, factionId }),
     weapons: unit.weapons.filter(({ name, ref }) => ref || weaponIsCarried(carried, name)),
   }
 })

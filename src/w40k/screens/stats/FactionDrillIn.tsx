@@ -15,7 +15,7 @@ import type { FactionStats } from '@/w40k/battle/log/publicStats'
 import { MIN_RANKED_GAMES, type StatsRow } from '@/w40k/battle/log/stats'
 import { dispositionStats, META_ATTRIBUTION, type MetaFactionRow } from '@/w40k/battle/public/mirror'
 import { MiniRow } from './rows'
-import { factionTitle, recordText } from './texts'
+import { factionTitle, winLossRecordText } from './texts'
 
 /** Matchups with fewer games are dimmed. The limit is lower than for factions, which have more games. */
 export const MIN_MATCHUP_GAMES = 3
@@ -78,7 +78,12 @@ function Faction({ stats, weeks }: { stats: FactionStats; weeks: readonly MetaFa
         {dispositions.length > 0 && (
           <DrillSection title={tr('Force Dispositions, Community')}>
             {dispositions.map((row) => (
-              <MiniRow key={row.name} title={tg(row.name)} record={recordText(row)} winRate={row.winRate} />
+              <MiniRow
+                key={row.name}
+                title={tg(row.name)}
+                record={winLossRecordText(row)}
+                winRate={row.winRate}
+              />
             ))}
             <Text variant="caption" tone="muted">
               {tr(
@@ -123,7 +128,7 @@ interface OwnRowProps {
 
 /** Row for games logged in the app. */
 export const OwnGamesRow = ({ row, title, fewest = MIN_RANKED_GAMES }: OwnRowProps) => (
-  <MiniRow title={title} record={recordText(row)} winRate={row.winRate} dim={row.games < fewest} />
+  <MiniRow title={title} record={winLossRecordText(row)} winRate={row.winRate} dim={row.games < fewest} />
 )
 
 interface DrillSectionProps {

@@ -21,7 +21,7 @@ import {
 } from '@/w40k/battle/public/mirror'
 import { MIN_MATCHUP_GAMES, OwnGamesRow } from './FactionDrillIn'
 import { EmptyNote, MiniRow, NameStrip } from './rows'
-import { factionTitle, recordText } from './texts'
+import { factionTitle, winLossRecordText } from './texts'
 
 interface MatchupViewProps {
   table: readonly FactionStats[]
@@ -102,7 +102,7 @@ const emptyText = (ownGames: number): string =>
 function communityRecord(row: FactionMatchup): string {
   const { games, winRate } = row.goingFirst
   const first = games >= MIN_GOING_FIRST_GAMES && tr('1st {winRate}', { winRate: percent(winRate) })
-  return [recordText(row), marginLabel(row.avgDiff), first].filter(Boolean).join(' · ')
+  return [winLossRecordText(row), marginLabel(row.avgDiff), first].filter(Boolean).join(' · ')
 }
 
 function communityNote(community: readonly FactionMatchup[], [first, ...more]: readonly string[]): string {

@@ -18,7 +18,7 @@ import { ArmySheet } from '../army/ArmySheet'
 import { placingAccent } from './TourneyPanel'
 import { useCopyList } from './useCopyList'
 
-export interface OpenPlacing {
+export interface TourneyPlacingWithEvent {
   event: TourneyEvent
   placing: TourneyPlacing
 }
@@ -28,7 +28,7 @@ type Shown = { army: SharedArmy } | { text: string }
 
 const NAME_MAX = 60
 
-async function read({ event, placing }: OpenPlacing): Promise<Shown> {
+async function read({ event, placing }: TourneyPlacingWithEvent): Promise<Shown> {
   const { slot, parseStatus } = placing
   if (parseStatus === 'full' || parseStatus === 'partial') {
     const { data, error } = await placingList(event.id, slot)
@@ -39,7 +39,11 @@ async function read({ event, placing }: OpenPlacing): Promise<Shown> {
 }
 
 /** The list of a top-placed player, which can be read and copied. */
-export function PlacingSheet({ event, placing, onClose }: OpenPlacing & { onClose: () => void }) {
+export function TourneyArmyListSheet({
+  event,
+  placing,
+  onClose,
+}: TourneyPlacingWithEvent & { onClose: () => void }) {
   const [shown, setShown] = useState<Shown>()
   const open = useRef(true)
   const copyList = useCopyList()

@@ -17,18 +17,18 @@ import { Panel } from '@/ui/Panel'
 import { Pill } from '@/ui/Pill'
 import { usePageEffect } from '@/ui/pageOpening'
 import { ScreenHeader } from '@/ui/ScreenHeader'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
-import { type PressHandlers, useWayTo } from '@/ui/wayTo'
-import { gameClaims, useBattles, usePendingGameClaims } from '@/w40k/battle/BattlesProvider'
+import { type PressHandlers, useWayToPage } from '@/ui/wayTo'
+import { gameClaims, useBattles, useDisputedResults } from '@/w40k/battle/BattlesProvider'
 import { type ArchivedListOfPlayer, ArchivedListSheet } from './ArchivedListSheet'
-import { ArchiveFilters, archivePieces } from './archivePieces'
+import { ArchiveFilters, battleArchiveItems } from './archivePieces'
 import { DateRangeSheet } from './DateRangeSheet'
 import { FactionDrillIn } from './FactionDrillIn'
-import { detachmentPieces, factionPieces, missionPieces } from './figurePieces'
-import { type FilteredStats, gameSourcesIn, type StatsFilters } from './figures'
+import { detachmentStatsItems, factionStatsItems, missionStatsItems } from './figurePieces'
+import { eventKindFilterOptions, type FilteredStats, type StatsFilters } from './figures'
 import { MatchupView } from './MatchupView'
-import { framedAsPanels, type PagePiece, ScrollingPills } from './pieces'
+import { framedAsPanels, ScrollingPills, type StatsListItem } from './pieces'
 import { StatTile } from './rows'
 import { useArchive } from './useArchive'
 import { useFilteredStats, useStatsData } from './useStatistics'
@@ -43,9 +43,9 @@ const VIEWS: readonly [view: StatsView, label: string, title: string][] = [
   ['battles', trk('Battles'), trk('Battle Archive')],
 ]
 
-const nodeOf = ({ node }: PagePiece) => node
-const keyOf = ({ key }: PagePiece) => key
-const typeOf = ({ type }: PagePiece) => type
+const nodeOf = ({ node }: StatsListItem) => node
+const keyOf = ({ key }: StatsListItem) => key
+const typeOf = ({ type }: StatsListItem) => type
 
 /** Statistics over the games of all players, and an archive of these games. */
 export function StatsScreen() {
@@ -53,11 +53,11 @@ export function StatsScreen() {
   const data = useStatsData()
   const [view, setView] = useState<StatsView>('factions')
   const [choices, setChoices] = useState<StatsFilters>({ source: 'all', range: {}, mission: '' })
-  const dates = useSheetOf<'range'>()
+  const dates = useSheetController<'range'>()
   // Height of the other views' filters. The archive's filters get as much room, so that the pills below don't move.
   const [filtersHeight, setFiltersHeight] = useState(0)
-  const details = useSheetOf<string>()
-  const lists = useSheetOf<ArchivedListOfPlayer>()
+  const details = useSheetController<string>()
+  const lists = useSheetController<ArchivedListOfPlayer>()
   const [openGame, setOpenGame] = useState<string>()
   // Deferred, so that a tap responds at once and the figures follow.
   const figures = useFilteredStats(data, useDeferredValue(choices))
@@ -71,10 +71,10 @@ export function StatsScreen() {
   )
   const toggleGame = useCallback((id: string) => setOpenGame((open) => (open === id ? undefined : id)), [])
 
-  const pieces = (): PagePiece[] => {
+  const pieces = (): StatsListItem[] => {
     switch (shownView) {
       case 'factions':
-        return factionPieces(figures, data.loaded, details.way)
+        return factionStatsItems(figures, data.loaded, details.way)
       case 'matchups':
         return [
           {
@@ -92,11 +92,11 @@ export function StatsScreen() {
           },
         ]
       case 'detachments':
-        return detachmentPieces(figures, data.loaded)
+        return detachmentStatsItems(figures, data.loaded)
       case 'missions':
-        return missionPieces(figures, data.loaded, choices.mission, (mission) => choose({ mission }))
+        return missionStatsItems(figures, data.loaded, choices.mission, (mission) => choose({ mission }))
       case 'battles':
-        return archivePieces({
+        return battleArchiveItems({
           archive,
           recent: data.recent,
           openGame,
@@ -129,7 +129,7 @@ export function StatsScreen() {
           ) : (
             <View onLayout={({ nativeEvent }) => setFiltersHeight(nativeEvent.layout.height)}>
               <Filters
-                sources={gameSourcesIn(data.games)}
+                sources={eventKindFilterOptions(data.games)}
                 choices={choices}
                 onChoose={choose}
                 dates={dates.way('range')}
@@ -240,8 +240,8 @@ function Tiles({ figures, loaded, newestWeek }: TilesProps) {
 
 /** The player's own games that aren't counted, because the other phone reports a different result. */
 function Conflicts() {
-  const wayTo = useWayTo()
-  const pending = usePendingGameClaims()
+  const wayTo = useWayToPage()
+  const pending = useDisputedResults()
   const battles = useBattles((state) => state.battles)
   const disputed = battles.filter(
     ({ id, roomCode, disputeDismissedAt }) =>
@@ -268,7 +268,7 @@ function Conflicts() {
 }
 
 interface FiltersProps {
-  sources: ReturnType<typeof gameSourcesIn>
+  sources: ReturnType<typeof eventKindFilterOptions>
   choices: StatsFilters
   onChoose: (choices: Partial<StatsFilters>) => void
   /** Opens the date range picker. */
@@ -300,7 +300,7 @@ function Filters({ sources, choices, onChoose, dates }: FiltersProps) {
 }
 
 function TournamentsPanel() {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   return (
     <Panel title={tr('Tournament Lists')} style={styles.title}>
       <View style={styles.filters}>

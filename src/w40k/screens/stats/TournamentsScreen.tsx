@@ -13,7 +13,7 @@ import { ListScreen } from '@/ui/ListScreen'
 import { Panel } from '@/ui/Panel'
 import { usePageEffect } from '@/ui/pageOpening'
 import { SearchField } from '@/ui/SearchField'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import {
   fetchTournamentsEnabled,
@@ -22,8 +22,8 @@ import {
   TOURNEY_ATTRIBUTION_URL,
   type TourneyEvent,
 } from '@/w40k/battle/public/mirror'
-import { type OpenPlacing, PlacingSheet } from './PlacingSheet'
-import { placingFaction, TourneyPanel } from './TourneyPanel'
+import { TourneyArmyListSheet, type TourneyPlacingWithEvent } from './PlacingSheet'
+import { placingFactionName, TourneyPanel } from './TourneyPanel'
 
 const WINDOWS = [
   [30, trk('30 days')],
@@ -38,7 +38,7 @@ const MIN_EVENTS_FOR_SEARCH = 7
 const searchForms = memoize((event: TourneyEvent): string[] => [
   searchable(event.name),
   ...event.placings.flatMap((placing) =>
-    [placing.playerName, placingFaction(placing), ...placing.detachments].map(searchable),
+    [placing.playerName, placingFactionName(placing), ...placing.detachments].map(searchable),
   ),
 ])
 
@@ -78,7 +78,7 @@ export function TournamentsScreen() {
   const answer = useRecentEvents(days)
   const [typed, setTyped] = useState('')
   const [openEvent, setOpenEvent] = useState<string>()
-  const lists = useSheetOf<OpenPlacing>()
+  const lists = useSheetController<TourneyPlacingWithEvent>()
 
   const events = answer?.events ?? []
   const isSearched = events.length >= MIN_EVENTS_FOR_SEARCH
@@ -154,7 +154,7 @@ export function TournamentsScreen() {
       }
       overlays={
         <SheetHost of={lists}>
-          {(list, isOpen) => isOpen && <PlacingSheet {...list} onClose={lists.close} />}
+          {(list, isOpen) => isOpen && <TourneyArmyListSheet {...list} onClose={lists.close} />}
         </SheetHost>
       }
     />

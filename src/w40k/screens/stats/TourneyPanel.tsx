@@ -16,7 +16,7 @@ import { Text } from '@/ui/Text'
 import type { PressHandlers } from '@/ui/wayTo'
 import type { TourneyEvent, TourneyPlacing } from '@/w40k/battle/public/mirror'
 
-export const placingFaction = ({ factionId = '', factionRaw }: TourneyPlacing): string =>
+export const placingFactionName = ({ factionId = '', factionRaw }: TourneyPlacing): string =>
   tg(Factions[factionId]?.name ?? factionRaw)
 
 export function placingAccent({ factionId = '' }: TourneyPlacing): string {
@@ -79,7 +79,7 @@ export const TourneyPanel = memo(function TourneyPanel({
         </View>
         {!open && (
           <Text variant="caption" tone="secondary" numberOfLines={1}>
-            {placings.map(placingFaction).join(' · ')}
+            {placings.map(placingFactionName).join(' · ')}
           </Text>
         )}
       </Pressable>
@@ -122,7 +122,7 @@ function PlacingRow({ placing, ...way }: PressHandlers & { placing: TourneyPlaci
           {record !== undefined && <Tag small label={record} color={accent} />}
         </View>
         <Text variant="caption" tone="muted" numberOfLines={2}>
-          {[placingFaction(placing), ...detachments.map((name) => tg(name))].join(' · ')}
+          {[placingFactionName(placing), ...detachments.map((name) => tg(name))].join(' · ')}
         </Text>
         {(none || parseStatus === 'raw') && (
           <Text variant="caption" tone="muted">

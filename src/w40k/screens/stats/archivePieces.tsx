@@ -11,10 +11,10 @@ import { accentOnPage, Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Pill } from '@/ui/Pill'
 import { Text } from '@/ui/Text'
-import { type PressHandlers, useWayTo } from '@/ui/wayTo'
+import { type PressHandlers, useWayToPage } from '@/ui/wayTo'
 import type { ArchivedListOfPlayer } from './ArchivedListSheet'
 import { ArchiveRow } from './ArchiveRow'
-import { type PagePiece, ScrollingPills, titlePiece } from './pieces'
+import { ScrollingPills, type StatsListItem, titleListItem } from './pieces'
 import { EmptyNote } from './rows'
 import type { useArchive } from './useArchive'
 
@@ -37,10 +37,10 @@ interface ArchivePiecesProps {
 }
 
 /** Finished games with their lists, and below them the newest games of events. */
-export function archivePieces(props: ArchivePiecesProps): PagePiece[] {
+export function battleArchiveItems(props: ArchivePiecesProps): StatsListItem[] {
   const { archive, recent, openGame, onToggle, wayToList } = props
   const games = archive.games.map(
-    (battle): PagePiece => ({
+    (battle): StatsListItem => ({
       key: battle.id,
       type: 'game',
       node: (
@@ -52,9 +52,11 @@ export function archivePieces(props: ArchivePiecesProps): PagePiece[] {
     { key: 'archive head', type: 'archive head', node: <Head archive={archive} /> },
     ...games,
     { key: 'archive foot', type: 'archive foot', node: <Foot archive={archive} /> },
-    titlePiece('recent', tr('Recent Event Games')),
+    titleListItem('recent', tr('Recent Event Games')),
     ...(recent.length
-      ? recent.map((game): PagePiece => ({ key: game.id, type: 'recent', node: <RecentGame game={game} /> }))
+      ? recent.map(
+          (game): StatsListItem => ({ key: game.id, type: 'recent', node: <RecentGame game={game} /> }),
+        )
       : [
           {
             key: 'no recent',
@@ -134,7 +136,7 @@ const scoreOf = (value: unknown): string => (Number.isFinite(value) ? String(val
 
 function RecentGame({ game }: { game: EventGameResult }) {
   useThemeRepaint()
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const { battle, eventCode: code, eventKind, eventName } = game
   const rosterName = textOf(battle.rosterName)
   const mine = textOf(battle.myName) ?? (rosterName ? tg(rosterName) : 'Player')

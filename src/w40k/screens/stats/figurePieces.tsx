@@ -5,19 +5,19 @@ import { Pill } from '@/ui/Pill'
 import type { PressHandlers } from '@/ui/wayTo'
 import { MIN_RANKED_GAMES, type StatsRow } from '@/w40k/battle/log/stats'
 import { META_ATTRIBUTION } from '@/w40k/battle/public/mirror'
-import { UNNAMED_EDITION } from '@/w40k/data/editionIds'
+import { EDITION_IF_UNNAMED } from '@/w40k/data/editionIds'
 import type { FilteredStats } from './figures'
-import { notePiece, type PagePiece, rowsOrNote, ScrollingPills, titlePiece } from './pieces'
+import { noteListItem, rowsOrNote, ScrollingPills, type StatsListItem, titleListItem } from './pieces'
 import { FactionRow, StatRow } from './rows'
 import { factionTitle } from './texts'
 
 // The tables of the statistics page, row by row.
 
-export function factionPieces(
+export function factionStatsItems(
   figures: FilteredStats,
   loaded: boolean,
   wayTo: (id: string) => PressHandlers,
-): PagePiece[] {
+): StatsListItem[] {
   const { factions, mirroredGames, leavesOutTeams, leavesOutEditions, leavesOutPatrols } = figures
   const leftOut = [
     leavesOutTeams &&
@@ -36,7 +36,7 @@ export function factionPieces(
     { LOW_DATA: MIN_RANKED_GAMES, v: leftOut.filter(Boolean).join(''), v2: credit || '' },
   )
   const rows = factions.map(
-    (stats, at): PagePiece => ({
+    (stats, at): StatsListItem => ({
       key: stats.factionId,
       type: 'faction',
       node: <FactionRow rank={at + 1} stats={stats} wayTo={wayTo} />,
@@ -46,16 +46,16 @@ export function factionPieces(
     if (leavesOutPatrols) return tr('Combat Patrol is a game of its own. Choose it above to see its figures.')
     if (leavesOutEditions)
       return tr('Only one edition counts here: {edition}. Other editions’ games are under Battles.', {
-        edition: tr(EDITION_NAMES[UNNAMED_EDITION]),
+        edition: tr(EDITION_NAMES[EDITION_IF_UNNAMED]),
       })
     return tr(
       'No games match these filters yet. Every battle finished in the app lands here automatically, except for King of the Colosseum.',
     )
   }
-  return [...rowsOrNote(rows, loaded, empty()), notePiece('note', note)]
+  return [...rowsOrNote(rows, loaded, empty()), noteListItem('note', note)]
 }
 
-const statPieces = (rows: readonly StatsRow[], type: string): PagePiece[] =>
+const statPieces = (rows: readonly StatsRow[], type: string): StatsListItem[] =>
   rows.map(({ key, factionId, name, games, wins, draws, losses, winRate }, at) => ({
     key,
     type,
@@ -74,7 +74,7 @@ const statPieces = (rows: readonly StatsRow[], type: string): PagePiece[] =>
     ),
   }))
 
-export function detachmentPieces(figures: FilteredStats, loaded: boolean): PagePiece[] {
+export function detachmentStatsItems(figures: FilteredStats, loaded: boolean): StatsListItem[] {
   const rows = statPieces(figures.detachments(), 'detachment')
   const dispositions = figures.dispositions()
   const empty = tr('No detachment data yet. Detachments come from games logged in Quorvel.')
@@ -82,19 +82,19 @@ export function detachmentPieces(figures: FilteredStats, loaded: boolean): PageP
     'From games logged in Quorvel. Ranked by win rate; under {LOW_DATA} games is dimmed and ranks last.',
     { LOW_DATA: MIN_RANKED_GAMES },
   )
-  const own = [...rowsOrNote(rows, loaded, empty), notePiece('note', note)]
+  const own = [...rowsOrNote(rows, loaded, empty), noteListItem('note', note)]
   if (!dispositions.length) return own
   return [
     ...own,
-    titlePiece('dispositions', tr('Force Disposition Win Rates, Community')),
+    titleListItem('dispositions', tr('Force Disposition Win Rates, Community')),
     ...dispositions.map(
-      ({ name, ...played }, at): PagePiece => ({
+      ({ name, ...played }, at): StatsListItem => ({
         key: `disposition ${name}`,
         type: 'disposition',
         node: <StatRow rank={at + 1} title={tg(name)} {...played} />,
       }),
     ),
-    notePiece(
+    noteListItem(
       'disposition note',
       tr(
         'Every player at qualifying tournaments, pooled across all factions. The source publishes no draws, so a game that is not a win counts as a loss. Tap a faction on the Factions view for its own split. {META_ATTRIBUTION}.',
@@ -104,16 +104,16 @@ export function detachmentPieces(figures: FilteredStats, loaded: boolean): PageP
   ]
 }
 
-export function missionPieces(
+export function missionStatsItems(
   figures: FilteredStats,
   loaded: boolean,
   chosen: string,
   onChoose: (mission: string) => void,
-): PagePiece[] {
+): StatsListItem[] {
   const missions = figures.missionChoices()
   const rows = statPieces(figures.missions(), 'mission')
   const empty = tr('No mission data yet. Missions come from games logged in Quorvel.')
-  const choices: PagePiece = {
+  const choices: StatsListItem = {
     key: 'choices',
     type: 'choices',
     node: (
@@ -133,5 +133,9 @@ export function missionPieces(
     ),
   }
   const note = tr('The win rate on each primary mission, counting only the side that actually played it.')
-  return [...(missions.length ? [choices] : []), ...rowsOrNote(rows, loaded, empty), notePiece('note', note)]
+  return [
+    ...(missions.length ? [choices] : []),
+    ...rowsOrNote(rows, loaded, empty),
+    noteListItem('note', note),
+  ]
 }

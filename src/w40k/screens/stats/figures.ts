@@ -19,7 +19,7 @@ import {
   mergeMetaIntoFactions,
   metaGamesPlayed,
 } from '@/w40k/battle/public/mirror'
-import { UNNAMED_EDITION } from '@/w40k/data/editionIds'
+import { EDITION_IF_UNNAMED } from '@/w40k/data/editionIds'
 
 // The data that the statistics page has loaded, before its filters are applied.
 
@@ -38,23 +38,25 @@ export interface StatsData {
 
 // ---- What the player chooses ----
 
-export type GameSource = 'all' | EventKind | 'personal'
+export type EventKindFilter = 'all' | EventKind | 'personal'
 
 export interface StatsFilters {
-  source: GameSource
+  source: EventKindFilter
   range: DateRange
   /** The mission to filter by; empty for all. */
   mission: string
 }
 
-export function gameSourcesIn(games: readonly PublicGameStat[]): [source: GameSource, label: string][] {
+export function eventKindFilterOptions(
+  games: readonly PublicGameStat[],
+): [source: EventKindFilter, label: string][] {
   const played = new Set<string>(games.map(({ source }) => source))
   const kinds = (Object.keys(EVENT_KIND_LABEL) as EventKind[]).filter(
     (kind) => eventKindDetails(kind)?.common || played.has(kind),
   )
   return [
     ['all', trk('All')],
-    ...kinds.map((kind): [GameSource, string] => [kind, EVENT_KIND_LABEL[kind]]),
+    ...kinds.map((kind): [EventKindFilter, string] => [kind, EVENT_KIND_LABEL[kind]]),
     ['personal', trk('Casual')],
   ]
 }
@@ -82,7 +84,7 @@ export function filteredStats(data: StatsData, { source, range, mission }: Stats
   const chosen = games.filter(
     (game) => (source === 'all' || game.source === source) && isInRange(game.playedOn),
   )
-  const shown = chosen.filter((game) => game.edition === UNNAMED_EDITION)
+  const shown = chosen.filter((game) => game.edition === EDITION_IF_UNNAMED)
   const withMirror = !mission && (source === 'all' || source === 'tournament')
   const shownWeeks = withMirror ? weeks.filter(({ periodStart }) => isInRange(periodStart)) : []
   const factions = mergeMetaIntoFactions(aggregateFactionStats(shown, { source, mission }), shownWeeks)

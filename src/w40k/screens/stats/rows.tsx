@@ -12,7 +12,7 @@ import { Text } from '@/ui/Text'
 import { ThemedGradient } from '@/ui/ThemedGradient'
 import type { PressHandlers } from '@/ui/wayTo'
 import { MIN_RANKED_GAMES, type Tally } from '@/w40k/battle/log/stats'
-import { factionTitle, recordText, type WinLossRecord } from './texts'
+import { factionTitle, type WinLossRecord, winLossRecordText } from './texts'
 
 // Colour of a win rate, depending on whether it reaches 50%.
 
@@ -128,7 +128,7 @@ interface FigureRowProps extends RateProps {
 }
 
 /** A row with the rank, a name with a bar below it, and the win rate. */
-export const FigureRow = ({ rank, children, right, ...rate }: FigureRowProps) => (
+export const WinRateRow = ({ rank, children, right, ...rate }: FigureRowProps) => (
   <View style={styles.row}>
     {rank !== undefined && <RankBadge rank={rank} />}
     <View style={styles.grow}>
@@ -140,7 +140,7 @@ export const FigureRow = ({ rank, children, right, ...rate }: FigureRowProps) =>
   </View>
 )
 
-export const RecordRow = ({ title, record }: { title: string; record: string }) => (
+export const WinLossRecordRow = ({ title, record }: { title: string; record: string }) => (
   <View style={styles.plain}>
     <Text numberOfLines={3} style={styles.grow}>
       {title}
@@ -163,15 +163,15 @@ interface StatRowProps extends WinLossRecord {
 export const StatRow = memo(function StatRow(props: StatRowProps) {
   useThemeRepaint()
   const { rank, factionId, title, subtitle, winRate, games } = props
-  const record = recordText(props)
+  const record = winLossRecordText(props)
   return (
-    <FigureRow rank={rank} winRate={winRate} dim={games < MIN_RANKED_GAMES}>
+    <WinRateRow rank={rank} winRate={winRate} dim={games < MIN_RANKED_GAMES}>
       {factionId === undefined ? (
-        <RecordRow title={title} record={record} />
+        <WinLossRecordRow title={title} record={record} />
       ) : (
         <NameStrip factionId={factionId} title={title} subtitle={subtitle} record={record} />
       )}
-    </FigureRow>
+    </WinRateRow>
   )
 })
 
@@ -188,18 +188,18 @@ export const FactionRow = memo(function FactionRow({ rank, stats, wayTo }: Facti
   return (
     <Pressable
       accessibilityRole="button"
-      accessibilityLabel={`${title}, ${recordText(stats)}, ${percent(winRate)}`}
+      accessibilityLabel={`${title}, ${winLossRecordText(stats)}, ${percent(winRate)}`}
       {...wayTo(factionId)}
       style={({ pressed }) => pressed && styles.pressed}
     >
-      <FigureRow
+      <WinRateRow
         rank={rank}
         winRate={winRate}
         dim={games < MIN_RANKED_GAMES}
         right={<Icon name="chevron-right" size={16} color={Palette.textMuted} />}
       >
-        <NameStrip factionId={factionId} title={title} record={recordText(stats)} />
-      </FigureRow>
+        <NameStrip factionId={factionId} title={title} record={winLossRecordText(stats)} />
+      </WinRateRow>
     </Pressable>
   )
 })
@@ -210,9 +210,9 @@ interface MiniRowProps extends RateProps {
 }
 
 export const MiniRow = ({ title, record, ...rate }: MiniRowProps) => (
-  <FigureRow {...rate}>
-    <RecordRow title={title} record={record} />
-  </FigureRow>
+  <WinRateRow {...rate}>
+    <WinLossRecordRow title={title} record={record} />
+  </WinRateRow>
 )
 
 const styles = themedSheet(() => ({

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import type { PublicGameStat } from '@/events/gameStats'
 import type { MetaFactionRow } from '@/w40k/battle/public/mirror'
-import { filteredStats, gameSourcesIn, type StatsFilters } from './figures'
-import { fileNameFor, recordText } from './texts'
+import { eventKindFilterOptions, filteredStats, type StatsFilters } from './figures'
+import { fileNameFor, winLossRecordText } from './texts'
 
 const game = (more: Partial<PublicGameStat> = {}): PublicGameStat => ({
   source: 'personal',
@@ -75,7 +75,7 @@ test('doubles count for missions but never for factions, and Combat Patrols only
   const patrols = figures(games, { source: 'combat-patrol' })
   expect(patrols.factions.map(({ factionId }) => factionId)).toEqual(['orks', 'aeldari'])
   expect([patrols.detachments().length, patrols.leavesOutPatrols]).toEqual([1, false])
-  expect(gameSourcesIn(games).map(([source]) => source)).toEqual([
+  expect(eventKindFilterOptions(games).map(([source]) => source)).toEqual([
     'all',
     'tournament',
     'league',
@@ -106,8 +106,8 @@ test('games of another edition don’t count', () => {
 })
 
 test('records and file names are formatted for the page', () => {
-  expect(recordText({ games: 1234, wins: 7, losses: 5 })).toBe('1,234g · 7-5')
-  expect(recordText({ games: 12, wins: 7, draws: 0, losses: 5 })).toBe('12g · 7-0-5')
+  expect(winLossRecordText({ games: 1234, wins: 7, losses: 5 })).toBe('1,234g · 7-5')
+  expect(winLossRecordText({ games: 12, wins: 7, draws: 0, losses: 5 })).toBe('12g · 7-0-5')
   expect(fileNameFor('Space Marines · Gladius Task Force')).toBe('space-marines-gladius-task-force.txt')
   expect(fileNameFor('Орки')).toBe('army-list.txt')
 })

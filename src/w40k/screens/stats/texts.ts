@@ -8,7 +8,7 @@ export const factionTitle = (id: string): string => tg(Factions[id]?.name ?? id)
 export type WinLossRecord = Pick<Tally, 'games' | 'wins' | 'losses'> & { draws?: number }
 
 /** Number of games with wins, draws and losses: "12g · 7-1-4". Leaves out the draws if they weren't counted. */
-export const recordText = ({ games, wins, draws, losses }: WinLossRecord): string =>
+export const winLossRecordText = ({ games, wins, draws, losses }: WinLossRecord): string =>
   `${tr('{games}g', { games: formatNumberLocal(games) })} · ${[wins, draws, losses].filter((count) => count !== undefined).join('-')}`
 
 /** "Space Marines · Gladius Task Force" becomes "space-marines-gladius-task-force.txt". */

@@ -7,8 +7,8 @@ import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
 import { Pill } from '@/ui/Pill'
 import { AttackerRow, AttackerRowButton } from '@/ui/simulator/AttackerRow'
-import type { ThreatRun, TogetherRun } from '@/w40k/threat/run'
-import { COMPARED_METRICS, type ComparedMetric, comparedFigure } from './texts'
+import type { JointAttackResult, ThreatRun } from '@/w40k/threat/run'
+import { attackMetricValue, COMPARED_METRICS, type ComparedMetric } from './texts'
 
 export interface AttackerView {
   /** Name as in the game data; undefined while no unit is chosen. */
@@ -19,7 +19,7 @@ export interface AttackerView {
 
 interface AttackersProps {
   rows: readonly AttackerView[]
-  together: TogetherRun | null
+  together: JointAttackResult | null
   editing: number
   /** Whether the page shows the combined result of all attackers. */
   togetherOn: boolean
@@ -59,7 +59,7 @@ export function Attackers(props: AttackersProps) {
                 selected={at === editing && !togetherOn}
                 muted={!row.run}
                 share={0}
-                {...(row.run && comparedFigure(metric, row.run.result))}
+                {...(row.run && attackMetricValue(metric, row.run.result))}
                 onPress={() => onEdit(at)}
               >
                 <AttackerRowButton
@@ -76,7 +76,7 @@ export function Attackers(props: AttackersProps) {
                 label={tr('All Together')}
                 accent={accent}
                 selected={togetherOn}
-                {...comparedFigure(metric, together.result)}
+                {...attackMetricValue(metric, together.result)}
                 onPress={onTogether}
               />
             </View>

@@ -15,7 +15,7 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { Labelled } from '@/ui/Labelled'
 import { Pill } from '@/ui/Pill'
 import { Text } from '@/ui/Text'
-import type { SidePatch } from './patches'
+import type { SideSetupPatch } from './patches'
 
 interface FavouriteTargetsProps {
   setup: SideSetup
@@ -23,7 +23,7 @@ interface FavouriteTargetsProps {
   unit?: string
   /** Number of the unit's models, if it comes in several sizes. */
   size?: number
-  onPick: (side: SidePatch) => void
+  onPick: (side: SideSetupPatch) => void
 }
 
 const favourites = () => threatMemory.get().favourites

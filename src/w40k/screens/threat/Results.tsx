@@ -3,7 +3,7 @@ import { View } from 'react-native'
 import { percent } from '@/basics/percent'
 import { tg } from '@/i18n/content'
 import { titleCaseWeapon } from '@/i18n/naming'
-import { decimalsLocal, tr } from '@/i18n/tr'
+import { tr, withLocalDecimals } from '@/i18n/tr'
 import { hexToRgba } from '@/theme/colour'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
@@ -21,13 +21,13 @@ import { Drawer } from './Drawer'
 import { chanceText } from './texts'
 
 /** The calculated attack of one attacker, or of all together, once it has a result. */
-export type RunWithResult = ThreatRun & { result: AttackResult }
+export type CalculatedAttack = ThreatRun & { result: AttackResult }
 
-export const hasResult = (run: ThreatRun | null): run is RunWithResult => Boolean(run?.result)
+export const hasResult = (run: ThreatRun | null): run is CalculatedAttack => Boolean(run?.result)
 
-const one = (n: number) => decimalsLocal(n.toFixed(1))
+const one = (n: number) => withLocalDecimals(n.toFixed(1))
 
-export function AttackSummary({ run: { result, defenderModels, expSelfDamage } }: { run: RunWithResult }) {
+export function AttackSummary({ run: { result, defenderModels, expSelfDamage } }: { run: CalculatedAttack }) {
   const self = { label: tr('Self'), value: one(expSelfDamage), dim: true }
   return (
     <SummaryBar
@@ -46,7 +46,7 @@ export const AttackResults = memo(function Results({
   run,
   matchup,
 }: {
-  run: RunWithResult
+  run: CalculatedAttack
   matchup: string
 }) {
   const { result, defenderModels, expSelfDamage } = run
@@ -127,7 +127,7 @@ export const AttackResults = memo(function Results({
                   {(weapon.by ? `${weapon.by}. ` : '') + tg(titleCaseWeapon(weapon.name))}
                 </Text>
                 <Text variant="mono" tone="secondary">
-                  {decimalsLocal(weapon.expDealt.toFixed(2))}
+                  {withLocalDecimals(weapon.expDealt.toFixed(2))}
                 </Text>
               </View>
             ))
@@ -146,7 +146,7 @@ const Name = ({ text }: { text: string }) => (
 )
 
 /** Lists every roll of the attack, and the assumptions that were made. */
-function Explanation({ run: { trail, assumptions } }: { run: RunWithResult }) {
+function Explanation({ run: { trail, assumptions } }: { run: CalculatedAttack }) {
   useThemeRepaint()
   return (
     <View style={styles.math}>

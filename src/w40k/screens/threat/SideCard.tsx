@@ -13,7 +13,7 @@ import { useStableCallback } from '@/ui/useStableCallback'
 import type { PressHandlers } from '@/ui/wayTo'
 import { getFactionData } from '@/w40k/data/registry'
 import { unitPointsInRoster } from '@/w40k/lists/loadout/points'
-import { tierMakeupLabel, tierOrder, unitShapeOf } from '@/w40k/lists/loadout/unitSizes'
+import { compositionAndSizeOf, tierMakeupLabel, tierOrder } from '@/w40k/lists/loadout/unitSizes'
 import { enhancementBearer } from '@/w40k/lists/stats/bearer'
 import { toggleCustomFx } from '@/w40k/threat/customFx'
 import { sideStatBlocks, sideWeaponBuff } from '@/w40k/threat/display'
@@ -30,17 +30,17 @@ import {
   detachmentsOfSide,
   factionOfSide,
   listOfSide,
-  nextPicker,
   type PickerKind,
+  pickerForNextChoice,
   type SideInfo,
 } from './options'
 import {
   DP_LIMIT,
   detachmentPointsUsed,
-  type SidePatch,
+  type SideSetupPatch,
   type SituationFlag,
-  sizePatch,
-  sourcePatch,
+  sideUnitSizePatch,
+  sideUnitSourcePatch,
 } from './patches'
 import { StatRows } from './StatRows'
 import { AttackerSituation, DefenderSituation, ModifierSwitches, RuleSwitches } from './Switches'
@@ -52,7 +52,7 @@ export type AttackRole = 'attacker' | 'defender'
 
 /** Callbacks to the page. They stay the same, so that a card only re-renders when its own data changes. */
 export interface CardActions {
-  patch: (who: AttackRole, fields: SidePatch) => void
+  patch: (who: AttackRole, fields: SideSetupPatch) => void
   flag: (flag: SituationFlag) => void
   ask: (who: AttackRole, kind: PickerKind) => PressHandlers
   /** Shows the rule behind a switch. */
@@ -79,7 +79,7 @@ export const SideCard = memo(function SideCard(props: SideCardProps) {
   const { who, number, asked, run, locked, complete, actions } = props
   const { setup, resolved } = asked
   const attacks = who === 'attacker'
-  const onPatch = (fields: SidePatch) => actions.patch(who, fields)
+  const onPatch = (fields: SideSetupPatch) => actions.patch(who, fields)
   const wayTo = (kind: PickerKind) => actions.ask(who, kind)
   const role = number ? tr('Attacker {n}', { n: number }) : attacks ? tr('Attacker') : tr('Defender')
   const models = !attacks && run ? run.defenderModels : resolved ? modelsOf(resolved) : 0
@@ -91,7 +91,7 @@ export const SideCard = memo(function SideCard(props: SideCardProps) {
         role={role}
         {...titleOf(asked, models)}
         dim={!resolved}
-        {...wayTo(nextPicker(asked, locked))}
+        {...wayTo(pickerForNextChoice(asked, locked))}
       />
       <View style={styles.body}>
         {!attacks && !locked && (
@@ -109,7 +109,7 @@ export const SideCard = memo(function SideCard(props: SideCardProps) {
   )
 })
 
-const unitModels = ({ unit, entry }: SideUnit): number => unitShapeOf(unit, entry).size || 1
+const unitModels = ({ unit, entry }: SideUnit): number => compositionAndSizeOf(unit, entry).size || 1
 const modelsOf = ({ side }: ResolvedSide): number =>
   side.force.units.reduce((sum, unit) => sum + unitModels(unit), 0)
 
@@ -147,7 +147,7 @@ const SOURCES = [
 ] as const
 
 interface Choosing {
-  onPatch: (patch: SidePatch) => void
+  onPatch: (patch: SideSetupPatch) => void
   wayTo: (kind: PickerKind) => PressHandlers
 }
 
@@ -167,7 +167,7 @@ function Source({ asked, locked, onPatch, wayTo }: SourceProps) {
         <Segments
           options={SOURCES.map(({ value, label }) => ({ value, label: tr(label) }))}
           value={setup.source}
-          onChange={(source) => onPatch(sourcePatch(source))}
+          onChange={(source) => onPatch(sideUnitSourcePatch(source))}
         />
       )}
       <View style={styles.fields}>
@@ -201,7 +201,7 @@ function Source({ asked, locked, onPatch, wayTo }: SourceProps) {
                 label: tierMakeupLabel(own.unit, tiers[index]),
               }))}
               value={String(own.entry.tierIndex)}
-              onChange={(index) => onPatch(sizePatch(Number(index)))}
+              onChange={(index) => onPatch(sideUnitSizePatch(Number(index)))}
             />
           </View>
         </View>
@@ -287,10 +287,10 @@ function Loadout({
   onPatch,
 }: {
   resolved: ResolvedSide
-  onPatch: (patch: SidePatch) => void
+  onPatch: (patch: SideSetupPatch) => void
 }) {
   const { unit, entry } = side.force.units[0]
-  const { composition, size } = unitShapeOf(unit, entry)
+  const { composition, size } = compositionAndSizeOf(unit, entry)
   if (!composition) return null
   return (
     <CompositionEditor

@@ -2,9 +2,9 @@ import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { useVisibleUntilFaded } from '@/ui/FadingLayer'
 import { OptionPicker } from '@/ui/OptionPicker'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { listOfSide, type PickerKind, pickerChoiceOf, type SideInfo } from './options'
-import type { SidePatch } from './patches'
+import type { SideSetupPatch } from './patches'
 import { UnitPreview } from './UnitPreview'
 
 interface SidePickerProps {
@@ -12,7 +12,7 @@ interface SidePickerProps {
   kind: PickerKind
   asked: SideInfo
   onClose: () => void
-  onPatch: (patch: SidePatch) => void
+  onPatch: (patch: SideSetupPatch) => void
 }
 
 /** The sheet for one choice about a side, such as its faction. */
@@ -21,7 +21,7 @@ export const SidePicker = (props: SidePickerProps) =>
 
 function OpenPicker({ open, kind, asked, onClose, onPatch }: SidePickerProps) {
   const { accent } = useFactionTheme().faction
-  const preview = useSheetOf<string>()
+  const preview = useSheetController<string>()
   const { pick, ...choice } = pickerChoiceOf(kind, asked)
   const onPick = (key: string) => {
     const patch = pick(key)

@@ -117,7 +117,7 @@ export function DefenderSituation({ situation, run, onFlag }: SituationProps) {
 
 // ---- Rules, abilities and stratagems ----
 
-export function kindTag({ support, ability, rule, cost }: EffectToggle): string {
+export function effectKindTag({ support, ability, rule, cost }: EffectToggle): string {
   if (support) return trc('buff', 'Support')
   if (ability) return tr('Ability')
   return rule ? tr('Rule') : tr('{cost}CP', { cost })
@@ -147,7 +147,7 @@ export function RuleSwitches({
           label={
             switchText(toggle.name) + (toggle.mathable ? '' : ' *') + (toggle.noEffect ? noEffect() : '')
           }
-          tag={kindTag(toggle)}
+          tag={effectKindTag(toggle)}
           on={toggle.active}
           dim={!toggle.mathable}
           onPress={toggle.mathable ? onToggle : onShowRule}

@@ -10,7 +10,7 @@ import { IconButton } from '@/ui/IconButton'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Segments } from '@/ui/Segments'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { AddAttackerButton } from '@/ui/simulator/AttackerRow'
 import { SwapSides } from '@/ui/simulator/SwapSides'
 import { useEditionId } from '@/w40k/data/edition'
@@ -18,10 +18,10 @@ import { KeywordsOfEdition } from '@/w40k/datasheets/KeywordsOfEdition'
 import { togetherView } from '@/w40k/threat/compare'
 import type { EffectToggle } from '@/w40k/threat/offers'
 import type { ResolvedSide } from '@/w40k/threat/sides'
-import { addAttacker, editAttacker, editedIndex, removeAttacker } from '@/w40k/threat/state'
+import { addAttacker, editAttacker, editedAttackerIndex, removeAttacker } from '@/w40k/threat/state'
 import { Attackers } from './Attackers'
 import { NoResultHint } from './NoResultHint'
-import { factionOfSide, nextPicker, type PickerKind, type SideInfo } from './options'
+import { factionOfSide, type PickerKind, pickerForNextChoice, type SideInfo } from './options'
 import { toggledSituation } from './patches'
 import { AttackResults, AttackSummary, hasResult } from './Results'
 import { RuleSheet } from './RuleSheet'
@@ -47,8 +47,8 @@ export function ThreatRangeScreen() {
   const edition = useEditionId()
   const themeOf = useSideTheme()
   const [wantsTogether, setWantsTogether] = useState(false)
-  const picker = useSheetOf<Question>()
-  const rule = useSheetOf<EffectToggle>()
+  const picker = useSheetController<Question>()
+  const rule = useSheetController<EffectToggle>()
   const page = useRef<ScrollView>(null)
   /**
    * Set when the player picks the first target. The attacker's weapons and rules then appear above the target's card
@@ -58,7 +58,7 @@ export function ThreatRangeScreen() {
 
   const { phase, situation } = state
   const locked = params.lock === '1'
-  const editing = editedIndex(state)
+  const editing = editedAttackerIndex(state)
   const several = rows.length > 1
   const asked = {
     attacker: useSideInfo({ edition, lists, setup: state.attacker, resolved: attacker }),
@@ -95,7 +95,7 @@ export function ThreatRangeScreen() {
   const add = () => {
     change(addAttacker)
     // The new attacker has the same list or faction, so ask for the next choice.
-    actions.ask('attacker', nextPicker(asked.attacker, locked)).onPress()
+    actions.ask('attacker', pickerForNextChoice(asked.attacker, locked)).onPress()
   }
   const card = { run, phase, situation, locked, complete, actions }
 

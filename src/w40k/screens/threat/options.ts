@@ -15,13 +15,13 @@ import { carriedEnhancementName } from '@/w40k/threat/sides'
 import { enhancementOptionKey, enhancementOptions, NO_PICK } from '@/w40k/threat/state'
 import {
   detachmentPoints,
-  detachmentsPatch,
-  factionPatch,
-  isOverBudget,
-  listPatch,
-  listUnitPatch,
-  type SidePatch,
-  sheetPatch,
+  exceedsDetachmentPoints,
+  type SideSetupPatch,
+  sideDatasheetPatch,
+  sideDetachmentsPatch,
+  sideFactionPatch,
+  sideListPatch,
+  sideListUnitPatch,
   toggledDetachment,
 } from './patches'
 import { joinedWithDots, modelsText, pointsText } from './texts'
@@ -44,7 +44,7 @@ export const factionOfSide = ({ setup, resolved, lists }: Omit<SideInfo, 'editio
   (setup.source === 'build' ? setup.factionId : listOfSide({ lists, setup })?.factionId)
 
 /** The next choice that a side needs. A faction or list that no longer exists counts as missing. */
-export function nextPicker(asked: SideInfo, locked: boolean): PickerKind {
+export function pickerForNextChoice(asked: SideInfo, locked: boolean): PickerKind {
   if (locked) return 'listUnit'
   const { edition, setup } = asked
   if (setup.source === 'roster') return listOfSide(asked) ? 'listUnit' : 'list'
@@ -70,7 +70,7 @@ interface Choice {
   options: readonly PickOption[]
   chosen: readonly string[]
   /** The changes made by picking a key; undefined if it can't be picked. */
-  pick: (key: string) => SidePatch | undefined
+  pick: (key: string) => SideSetupPatch | undefined
   long?: boolean
   several?: boolean
 }
@@ -84,7 +84,7 @@ const CHOICES: Record<PickerKind, (asked: SideInfo) => Omit<Choice, 'chosen'> & 
       colour: accentOnPage(Factions[id]?.accent ?? Palette.textMuted),
     })),
     chosen: setup.factionId,
-    pick: factionPatch,
+    pick: sideFactionPatch,
   }),
   sheet: ({ edition, setup }) => ({
     title: tr('Pick a Unit'),
@@ -94,7 +94,7 @@ const CHOICES: Record<PickerKind, (asked: SideInfo) => Omit<Choice, 'chosen'> & 
       return { key: id, label: name, sub }
     }),
     chosen: setup.unitId,
-    pick: sheetPatch,
+    pick: sideDatasheetPatch,
     long: true,
   }),
   list: ({ lists, setup }) => ({
@@ -106,7 +106,7 @@ const CHOICES: Record<PickerKind, (asked: SideInfo) => Omit<Choice, 'chosen'> & 
       colour: accentOnPage(listTheme(factionId, colour).accent),
     })),
     chosen: setup.rosterId,
-    pick: listPatch,
+    pick: sideListPatch,
   }),
   listUnit: (asked) => {
     const list = listOfSide(asked)
@@ -123,7 +123,7 @@ const CHOICES: Record<PickerKind, (asked: SideInfo) => Omit<Choice, 'chosen'> & 
       }),
       // If the chosen unit is a leader, mark the unit that it leads: both are one option.
       chosen: asked.resolved?.side.force.units[0].entry.uid ?? asked.setup.unitUid,
-      pick: listUnitPatch,
+      pick: sideListUnitPatch,
       long: clusters.length > 20,
     }
   },
@@ -132,7 +132,7 @@ const CHOICES: Record<PickerKind, (asked: SideInfo) => Omit<Choice, 'chosen'> & 
     return {
       title: tr('Detachment'),
       options: offered.map((row) => {
-        const locked = isOverBudget(chosen, row, offered)
+        const locked = exceedsDetachmentPoints(chosen, row, offered)
         const v2 = locked ? tr(' · over the budget') : ''
         return {
           key: row.name,
@@ -144,7 +144,7 @@ const CHOICES: Record<PickerKind, (asked: SideInfo) => Omit<Choice, 'chosen'> & 
       pick: (name) => {
         const tapped = offered.find((row) => row.name === name)
         const next = tapped && toggledDetachment(chosen, tapped, offered)
-        return next && detachmentsPatch(next)
+        return next && sideDetachmentsPatch(next)
       },
       several: true,
     }

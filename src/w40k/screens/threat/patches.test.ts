@@ -1,8 +1,8 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { contentKey, installContent } from '@/i18n/content'
 import { installCatalog } from '@/i18n/tr'
-import { isOverBudget, type SituationFlag, toggledDetachment, toggledSituation } from './patches'
-import { chanceText, comparedFigure, switchText } from './texts'
+import { exceedsDetachmentPoints, type SituationFlag, toggledDetachment, toggledSituation } from './patches'
+import { attackMetricValue, chanceText, switchText } from './texts'
 
 const flags = (text: string) =>
   Object.fromEntries(text.split(' ').flatMap((flag) => (flag ? [[flag, true]] : [])))
@@ -23,7 +23,7 @@ test.each<[SituationFlag, string, string]>([
 test('the chosen detachments can’t cost more than three points together', () => {
   const offered = [{ name: 'a' }, { name: 'b', dp: 1 }, { name: 'c', dp: 2 }]
   const [a, , c] = offered
-  expect(isOverBudget(['a', 'b'], c!, offered)).toBe(true)
+  expect(exceedsDetachmentPoints(['a', 'b'], c!, offered)).toBe(true)
   expect(toggledDetachment(['a', 'b'], c!, offered)).toBeUndefined()
   expect(toggledDetachment(['a', 'b'], a!, offered)).toEqual(['b'])
   expect(toggledDetachment(['b'], c!, offered)).toEqual(['b', 'c'])
@@ -39,10 +39,10 @@ test('chances and average results are rounded for the table', () => {
     pUnitDestroyed: 0.25,
     perWeapon: [],
   }
-  expect(comparedFigure('slain', result)).toEqual({ figure: '2.4/5', share: 0.48 })
-  expect(comparedFigure('damage', result)).toEqual({ figure: '2.5', share: 0.25 })
-  expect(comparedFigure('wipe', result)).toEqual({ figure: '25%', share: 0.25 })
-  expect(comparedFigure('slain', null)).toEqual({ figure: '0.0', share: 0 })
+  expect(attackMetricValue('slain', result)).toEqual({ figure: '2.4/5', share: 0.48 })
+  expect(attackMetricValue('damage', result)).toEqual({ figure: '2.5', share: 0.25 })
+  expect(attackMetricValue('wipe', result)).toEqual({ figure: '25%', share: 0.25 })
+  expect(attackMetricValue('slain', null)).toEqual({ figure: '0.0', share: 0 })
 })
 
 test('rules on switches are named as on the cards in the player’s language', () => {

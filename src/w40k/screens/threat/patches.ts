@@ -2,46 +2,51 @@ import { SITUATION_FLAGS, type SideSetup, type ThreatSituation } from '@/prefs/t
 
 // The changes that a choice makes to a side. A field set to undefined is removed.
 
-export type SidePatch = Partial<SideSetup>
+export type SideSetupPatch = Partial<SideSetup>
 
 /** Resets the switches, since another unit has different ones. */
-const ALL_OFF = { activeStrats: [], disabledWeapons: [], enabledWeapons: [] } satisfies SidePatch
-const NO_PICKS = { enhancementName: undefined, enhancementDetachment: undefined } satisfies SidePatch
-const UNIT_DEFAULTS = { comp: undefined, tierIndex: undefined, ...NO_PICKS, ...ALL_OFF } satisfies SidePatch
-const NO_DETACHMENTS = { detachmentNames: undefined } satisfies SidePatch
+const ALL_OFF = { activeStrats: [], disabledWeapons: [], enabledWeapons: [] } satisfies SideSetupPatch
+const NO_PICKS = { enhancementName: undefined, enhancementDetachment: undefined } satisfies SideSetupPatch
+const UNIT_DEFAULTS = {
+  comp: undefined,
+  tierIndex: undefined,
+  ...NO_PICKS,
+  ...ALL_OFF,
+} satisfies SideSetupPatch
+const NO_DETACHMENTS = { detachmentNames: undefined } satisfies SideSetupPatch
 
 /**
  * Changes whether the unit comes from a list or a faction. What was picked from the other source is kept, in case the
  * player switches back.
  */
-export const sourcePatch = (source: SideSetup['source']): SidePatch => ({
+export const sideUnitSourcePatch = (source: SideSetup['source']): SideSetupPatch => ({
   source,
   ...NO_DETACHMENTS,
   ...UNIT_DEFAULTS,
 })
 
-export const factionPatch = (factionId: string): SidePatch => ({
+export const sideFactionPatch = (factionId: string): SideSetupPatch => ({
   factionId,
   unitId: undefined,
   ...NO_DETACHMENTS,
   ...UNIT_DEFAULTS,
 })
 
-export const sheetPatch = (unitId: string): SidePatch => ({ unitId, ...UNIT_DEFAULTS })
+export const sideDatasheetPatch = (unitId: string): SideSetupPatch => ({ unitId, ...UNIT_DEFAULTS })
 
-export const listPatch = (rosterId: string): SidePatch => ({
+export const sideListPatch = (rosterId: string): SideSetupPatch => ({
   rosterId,
   unitUid: undefined,
   ...NO_DETACHMENTS,
   ...UNIT_DEFAULTS,
 })
 
-export const listUnitPatch = (unitUid: string): SidePatch => ({ unitUid, ...UNIT_DEFAULTS })
+export const sideListUnitPatch = (unitUid: string): SideSetupPatch => ({ unitUid, ...UNIT_DEFAULTS })
 
-export const sizePatch = (tierIndex: number): SidePatch => ({ tierIndex, comp: undefined })
+export const sideUnitSizePatch = (tierIndex: number): SideSetupPatch => ({ tierIndex, comp: undefined })
 
 /** Resets the stratagems, which depend on the detachments. The weapons stay as they are. */
-export const detachmentsPatch = (detachmentNames: string[]): SidePatch => ({
+export const sideDetachmentsPatch = (detachmentNames: string[]): SideSetupPatch => ({
   detachmentNames,
   activeStrats: [],
 })
@@ -62,13 +67,13 @@ export function toggledDetachment(
   offered: readonly Detachment[],
 ): string[] | undefined {
   if (chosen.includes(tapped.name)) return chosen.filter((name) => name !== tapped.name)
-  return isOverBudget(chosen, tapped, offered) ? undefined : [...chosen, tapped.name]
+  return exceedsDetachmentPoints(chosen, tapped, offered) ? undefined : [...chosen, tapped.name]
 }
 
 export const detachmentPointsUsed = (chosen: readonly string[], offered: readonly Detachment[]): number =>
   offered.reduce((sum, row) => sum + (chosen.includes(row.name) ? detachmentPoints(row) : 0), 0)
 
-export const isOverBudget = (
+export const exceedsDetachmentPoints = (
   chosen: readonly string[],
   row: Detachment,
   offered: readonly Detachment[],

@@ -1,11 +1,11 @@
 import { tg, tgModel, tgRule } from '@/i18n/content'
-import { decimalsLocal, joinWithColon, tr, trk, trn } from '@/i18n/tr'
+import { joinWithColon, tr, trk, trn, withLocalDecimals } from '@/i18n/tr'
 import type { StatBlock } from '@/w40k/lists/stats/statBlocks'
 import type { AttackResult } from '@/w40k/threat/records'
 
 /** A chance as a percentage: "25%", or "0.4%" with one decimal below 10%. */
 export const chanceText = (share: number): string =>
-  `${decimalsLocal((share * 100).toFixed(share >= 0.1 ? 0 : 1))}%`
+  `${withLocalDecimals((share * 100).toFixed(share >= 0.1 ? 0 : 1))}%`
 
 /** Matches the name of an ability, such as "Soul Sight (Psychic)", but not a condition. */
 const ENDS_WITH_KIND = / \([A-Z][^()]*\)$/
@@ -48,7 +48,7 @@ export type ComparedMetric = (typeof COMPARED_METRICS)[number]['key']
  * The figure by which attackers are compared, with its share of the highest possible result. Both are zero if nothing
  * fires.
  */
-export function comparedFigure(metric: ComparedMetric, result: AttackResult | null) {
+export function attackMetricValue(metric: ComparedMetric, result: AttackResult | null) {
   if (metric === 'wipe') {
     const share = result?.pUnitDestroyed ?? 0
     return { figure: chanceText(share), share }
@@ -57,7 +57,7 @@ export function comparedFigure(metric: ComparedMetric, result: AttackResult | nu
   const most = ((damage ? result?.effectiveDamage : result?.modelsSlain)?.length ?? 1) - 1
   const expected = (damage ? result?.expEffectiveDamage : result?.expModelsSlain) ?? 0
   return {
-    figure: decimalsLocal(expected.toFixed(1)) + (!damage && most > 0 ? `/${most}` : ''),
+    figure: withLocalDecimals(expected.toFixed(1)) + (!damage && most > 0 ? `/${most}` : ''),
     share: most > 0 ? expected / most : 0,
   }
 }

@@ -7,9 +7,9 @@ import { accentOnPage, Palette, Radius, Spacing, themedSheet } from '@/theme/tok
 import { AccentButton } from '@/ui/AccentButton'
 import { FormPanel } from '@/ui/FormPanel'
 import { Icon } from '@/ui/Icon'
-import { useSheetOf } from '@/ui/SheetOf'
+import { useSheetController } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
-import { type PressHandlers, useWayTo } from '@/ui/wayTo'
+import { type PressHandlers, useWayToPage } from '@/ui/wayTo'
 import { recordLine, type TournamentRunView } from '@/w40k/battle/log/tournamentRuns'
 import { tournamentRuns, useTournamentRuns } from '@/w40k/battle/log/useTournamentRuns'
 import { StartTournamentSheet } from './StartTournamentSheet'
@@ -24,8 +24,8 @@ function runCaption(view: TournamentRunView): string {
 
 /** The tournaments that the player records themselves. */
 export function MyTournamentsPanel() {
-  const wayTo = useWayTo()
-  const starting = useSheetOf<'new'>()
+  const wayTo = useWayToPage()
+  const starting = useSheetController<'new'>()
   const views = useTournamentRuns((state) => state.views)
   return (
     <FormPanel title={tr('My Tournaments')}>

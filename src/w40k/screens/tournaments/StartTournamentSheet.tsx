@@ -16,7 +16,7 @@ import { GameSizePicker } from '@/ui/GameSizePicker'
 import { Overlay } from '@/ui/Overlay'
 import { PickerRow } from '@/ui/PickerSheet'
 import { SheetHeader } from '@/ui/SheetHeader'
-import { SheetHost, type SheetOf } from '@/ui/SheetOf'
+import { type SheetController, SheetHost } from '@/ui/SheetOf'
 import { SheetScrollView } from '@/ui/SwipeSheet'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
@@ -35,7 +35,7 @@ import { pointsLimitsFor } from '@/w40k/lists/rules/sizes'
 import { kotcFormat } from '../shared/gameFormats'
 
 interface StartTournamentSheetProps {
-  of: SheetOf<'new'>
+  of: SheetController<'new'>
   /**
    * Starts the tournament and returns whether it worked. Until the account is known, it fails and the sheet stays open.
    */

@@ -12,7 +12,7 @@ import { FormPanel } from '@/ui/FormPanel'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader, useGoBack } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import { recordLine, type TournamentRunView, tagFor } from '@/w40k/battle/log/tournamentRuns'
 import { tournamentRuns, useTournamentRuns } from '@/w40k/battle/log/useTournamentRuns'
 import type { TournamentRun } from '@/w40k/battle/records'
@@ -95,7 +95,7 @@ function armyLine({ armyName, factionId, pointsLimit, gameType }: TournamentRun)
 
 function Summary({ view, accent }: { view: TournamentRunView; accent: string }) {
   const router = useRouter()
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const { run, finished, nextRound, vpFor, vpAgainst } = view
   const play = (round: number) => {
     setSetupDraft({

@@ -3,12 +3,12 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { isKotcGame, isPatrolGame } from '@/w40k/battle/rules/formats/gameTypes'
 import { KotcBattlefield } from './battlefield/KotcBattlefield'
 import { PatrolBattlefield } from './battlefield/PatrolBattlefield'
-import type { SteadySectionProps } from './steadySection'
+import type { RoundIndependentSectionProps } from './steadySection'
 import { StratagemReference } from './stratagems/StratagemReference'
 import { useBattleSession } from './useSession'
 
 /** Reference panels: the game format's battlefield, if it has its own, and the Stratagems. */
-export function ManualReferences({ view: { sides }, hold }: SteadySectionProps) {
+export function ManualTrackerReferences({ view: { sides }, hold }: RoundIndependentSectionProps) {
   const isKotc = useBattleSession(isKotcGame)
   const isPatrol = useBattleSession(isPatrolGame)
   return (

@@ -13,18 +13,18 @@ import { DeferredSections, immediateSection, readOnlySection } from './deferredS
 import { HeaderTools } from './HeaderTools'
 import { Approval } from './link/Approval'
 import { EventLog } from './log/EventLog'
-import { ManualReferences } from './ManualReferences'
+import { ManualTrackerReferences } from './ManualReferences'
 import { SpokenTurn } from './SpokenTurn'
 import { Scoreboards } from './scoreboard/Scoreboards'
 import { ScoreSheet } from './scoreboard/ScoreSheet'
 import { RoundScoring } from './scoring/RoundScoring'
 import { ScoringSheets } from './scoring/ScoringSheets'
 import { ScoringSheetsProvider } from './scoring/ScoringSheetsProvider'
-import { steadySection } from './steadySection'
+import { roundIndependentSection } from './steadySection'
 import { TurnPanel } from './TurnPanel'
 import type { BattleEnd } from './useBattleEnd'
 import { useBattleSession } from './useSession'
-import { useTrackerView, useView, ViewContext } from './view'
+import { useTrackerView, useTrackerViewContext, ViewContext } from './view'
 import { useViewedRound } from './viewedRound'
 
 const SECTIONS = {
@@ -32,8 +32,8 @@ const SECTIONS = {
   boards: { title: trk('Scores'), Body: readOnlySection(Scoreboards) },
   scoring: { title: trk('Round Scoring'), Body: RoundScoring },
   sheet: { title: trk('Score Sheet'), Body: readOnlySection(ScoreSheet) },
-  stratagems: { title: trk('Stratagems'), Body: steadySection(ManualReferences) },
-  log: { title: trk('Event Log'), Body: steadySection(EventLog) },
+  stratagems: { title: trk('Stratagems'), Body: roundIndependentSection(ManualTrackerReferences) },
+  log: { title: trk('Event Log'), Body: roundIndependentSection(EventLog) },
 } as const
 
 /** The tracker for players who keep the scores, cards and command points themselves, as on a paper sheet. */
@@ -87,7 +87,7 @@ const Page = memo(function Page({ end }: { end: BattleEnd }) {
 
 function Header({ askAbandon }: { askAbandon: () => void }) {
   const router = useRouter()
-  const { viewed, showRound } = useView()
+  const { viewed, showRound } = useTrackerViewContext()
   return (
     <ScreenHeader
       overline={tr('Manual Tracking')}
@@ -103,14 +103,14 @@ const Sections = ({ onDragging }: { onDragging: (dragging: boolean) => void }) =
     tracker="manual"
     keys={TRACKER_SECTIONS_MANUAL}
     sections={SECTIONS}
-    view={useView()}
+    view={useTrackerViewContext()}
     onDragging={onDragging}
   />
 )
 
 /** Button that ends the battle early. Hidden in the last turn, whose main button already ends the battle. */
 function EndEarly() {
-  const { isPast, askEnd } = useView()
+  const { isPast, askEnd } = useTrackerViewContext()
   const isLastTurn = useBattleEngine((engine) => engine.isLastTurn)
   if (isPast || isLastTurn) return null
   return <AccentButton fullWidth variant="ghost" title={tr('End Battle')} onPress={askEnd} />

@@ -13,8 +13,8 @@ import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { turnColourSide } from '@/w40k/battle/rules/sides'
-import { askAboutLink, LinkState } from './link/LinkState'
-import { RoundSteps } from './RoundSteps'
+import { LinkState, showLostLinkOptions } from './link/LinkState'
+import { RoundNavigation } from './RoundSteps'
 import { useBattleSession, useBattleSessionFields } from './useSession'
 import { type SectionProps, type TrackerView, turnTitle } from './view'
 
@@ -28,7 +28,7 @@ export function TurnPanel({ view, hold }: SectionProps) {
     <Panel accent accentColor={tint} hold={hold}>
       <View style={styles.panel}>
         <View style={styles.row}>
-          <RoundSteps view={view} tint={tint} />
+          <RoundNavigation view={view} tint={tint} />
           <View style={styles.end}>{!isPast && <TurnState view={view} />}</View>
         </View>
         <Text variant="title" accessibilityRole="header" color={isPast ? Palette.textSecondary : tint}>
@@ -64,7 +64,7 @@ function TurnState({ view }: { view: TrackerView }) {
       connected={link.connected}
       relinking={link.relinking}
       oppName={view.opponentName}
-      onOptions={() => askAboutLink({ ...link, oppName: view.opponentName })}
+      onOptions={() => showLostLinkOptions({ ...link, oppName: view.opponentName })}
     />
   ) : (
     <Tag small label={tr('Turn {n} of 2', { n: isSecond ? 2 : 1 })} />

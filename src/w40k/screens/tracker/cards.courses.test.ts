@@ -1,16 +1,16 @@
 import { expect, vi } from 'vitest'
 import { shuffle } from '@/basics/shuffle'
 import type { Side } from '@/battle/sides'
-import { type Chance, playRandomCourses } from '@/platform/testing/courses'
-import type { BattleSession, TickCounts } from '@/w40k/battle/records'
-import { cardTicks, cardTurnKey } from '@/w40k/battle/rules/cards/scoringWindows'
+import { playRandomCourses, type RandomSource } from '@/platform/testing/courses'
+import type { BattleSession, ScoringTickCounts } from '@/w40k/battle/records'
+import { cardTurnKey, scoringTicksOfCard } from '@/w40k/battle/rules/cards/scoringWindows'
 import { secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
 import { FREE_SECONDARY } from '@/w40k/battle/rules/cards/secondaryEvents'
 import { roundSecondaries, secondaryCardMax } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { SECONDARY_MISSIONS } from '@/w40k/data/missions'
 import type { TrackerSheetOf } from './automatic/flow/sheets'
-import { cardSheetForm, pointsOfCard, scoreCardSheet } from './automatic/scores/cardForm'
-import { scorePrimarySheet } from './automatic/scores/primaryForm'
+import { cardScoringForm, pointsOfCard, storeCardScore } from './automatic/scores/cardForm'
+import { submitPrimaryScore } from './automatic/scores/primaryForm'
 import { scoringActions } from './scoring/scoringActions'
 import {
   effectiveTicks,
@@ -20,17 +20,17 @@ import {
   shownTicks,
 } from './scoring/scoringForm'
 import {
-  answerSheets,
-  isByHand,
-  type LinePoints,
+  answerOpenSheets,
+  hasManualTracker,
   linePointsOf,
   randomSideAndRound,
   type ScoreEntry,
   type ScoreTable,
+  type ScoringLinePoints,
   SIDES,
-  scoreCourses,
+  scoringCourses,
   sum,
-  tapAndNote,
+  tapAndUpdateExpected,
   tapRandomLine,
 } from './testing'
 
@@ -96,9 +96,9 @@ function entered(table: ScoreTable, card: Card, points: number, next: Omit<Score
   }
 }
 
-const totalOf = (lines: LinePoints) => sum(Object.values(lines))
+const totalOf = (lines: ScoringLinePoints) => sum(Object.values(lines))
 
-const add = (lines: LinePoints, others: LinePoints, sign = 1): LinePoints =>
+const add = (lines: ScoringLinePoints, others: ScoringLinePoints, sign = 1): ScoringLinePoints =>
   Object.fromEntries(
     Object.keys({ ...lines, ...others })
       .map((name) => [name, (lines[name] ?? 0) + sign * (others[name] ?? 0)] as const)
@@ -106,38 +106,42 @@ const add = (lines: LinePoints, others: LinePoints, sign = 1): LinePoints =>
   )
 
 /** A card is full at five models, so no line counts more than five. */
-function countable(form: ScoringForm, lines: LinePoints): LinePoints {
+function countable(form: ScoringForm, lines: ScoringLinePoints): ScoringLinePoints {
   const most = linePointsOf(form, { '0-0': 5, '0-1': 5 })
   return Object.fromEntries(Object.entries(lines).map(([name, vp]) => [name, Math.min(most[name] ?? vp, vp)]))
 }
 
-function tapForm(form: ScoringForm, ticked: TickCounts, chance: Chance): TickCounts {
+function tapForm(form: ScoringForm, ticked: ScoringTickCounts, chance: RandomSource): ScoringTickCounts {
   let ticks = ticked
   for (let taps = 1 + chance.below(3); taps > 0; taps--) ticks = tapRandomLine(form, ticks, chance)
   return ticks
 }
 
-async function answer(table: ScoreTable, sheet: TrackerSheetOf<'card'>, chance: Chance): Promise<string> {
+async function answer(
+  table: ScoreTable,
+  sheet: TrackerSheetOf<'card'>,
+  chance: RandomSource,
+): Promise<string> {
   const { session, flow } = table.windows[0]!
   const asked = flow.data.getState().dueScores.find(({ id }) => id === sheet.due)
-  const form = cardSheetForm(session, sheet, asked?.ended)
+  const form = cardScoringForm(session, sheet, asked?.ended)
   const entry = entryOf(table, sheet)
   const key = keyOf(sheet)
   const close = async () => {
-    await tapAndNote(table, () => flow.close())
+    await tapAndUpdateExpected(table, () => flow.close())
     return `${key} is put away`
   }
   // The ticks and the rest of the round must add up to the score.
   if (asked && form && entry.turns) expect(form.base + pointsOfForm(form, form.ticked)).toBe(entry.vp)
   // Dismiss the sheet if a limit has cut the card's earlier points, since it is then unknown how many each turn gave.
   if (!form || chance.oneIn(8) || (asked && !entry.turns)) return close()
-  const score = async (points: number, next: Omit<ScoreEntry, 'vp'>, ticks?: TickCounts) => {
+  const score = async (points: number, next: Omit<ScoreEntry, 'vp'>, ticks?: ScoringTickCounts) => {
     const after = entered(table, sheet, points, next)
-    await tapAndNote(
+    await tapAndUpdateExpected(
       table,
       ({ engine }) => {
         const now = ticks ? pointsOfForm(form, ticks) : points
-        scoreCardSheet(engine, sheet, { base: form.base, points: now, ticks, ended: asked?.ended })
+        storeCardScore(engine, sheet, { base: form.base, points: now, ticks, ended: asked?.ended })
         flow.close()
       },
       after,
@@ -149,7 +153,7 @@ async function answer(table: ScoreTable, sheet: TrackerSheetOf<'card'>, chance: 
     return score(vp, { lines: entry.lines })
   }
   /** Scores the end of a turn on top of what the card gave before. */
-  const scoreTurn = (ended: Side, now: LinePoints, ticks: TickCounts) => {
+  const scoreTurn = (ended: Side, now: ScoringLinePoints, ticks: ScoringTickCounts) => {
     const { whole = 0, turns = {} } = entry
     const next = { ...turns, [ended]: now }
     return score(
@@ -160,7 +164,7 @@ async function answer(table: ScoreTable, sheet: TrackerSheetOf<'card'>, chance: 
   }
   if (asked && chance.oneIn(4)) {
     if ((pointsOfCard(session, sheet) ?? 0) > form.base) return scoreTurn(asked.ended, {}, {})
-    await tapAndNote(table, ({ engine }) => {
+    await tapAndUpdateExpected(table, ({ engine }) => {
       engine.noteAnswer(cardTurnKey(sheet, asked.ended))
       flow.close()
     })
@@ -173,7 +177,7 @@ async function answer(table: ScoreTable, sheet: TrackerSheetOf<'card'>, chance: 
 }
 
 /** Taps once on the sheet of a card in the manual tracker. */
-async function enter(table: ScoreTable, card: Card, chance: Chance): Promise<string> {
+async function enter(table: ScoreTable, card: Card, chance: RandomSource): Promise<string> {
   const { session, engine } = table.windows[0]!
   const { side, round, name } = card
   const byHand = scoringActions(engine, side, round)
@@ -181,7 +185,7 @@ async function enter(table: ScoreTable, card: Card, chance: Chance): Promise<str
   const row = roundSecondaries(session, round, side).find((other) => other.name === name && !other.discarded)
   const form = row && secondaryForm(name, secondaryModeFor(session, side))
   if (form) {
-    const ticked = cardTicks(session, { ...row, ...card })
+    const ticked = scoringTicksOfCard(session, { ...row, ...card })
     const shown = shownTicks(form, ticked, entry.vp, secondaryCardMax(session, side, round, name))
     if (shown === ticked)
       expect(linePointsOf(form, shown)).toEqual(entry.vp ? countable(form, entry.lines) : {})
@@ -191,32 +195,32 @@ async function enter(table: ScoreTable, card: Card, chance: Chance): Promise<str
       const ticks = effectiveTicks(form, tapRandomLine(form, shown, chance))
       const lines = linePointsOf(form, ticks)
       const after = entered(table, card, totalOf(lines), { lines })
-      await tapAndNote(table, () => byHand.tickSecondary(form, ticks, name), after)
+      await tapAndUpdateExpected(table, () => byHand.tickSecondary(form, ticks, name), after)
       return JSON.stringify(after)
     }
   }
   const vp = entry.vp + chance.oneOf([-15, -1, 5, 15])
   const after = entered(table, card, vp, { lines: entry.lines })
-  await tapAndNote(table, () => byHand.secondary(name, vp), after)
+  await tapAndUpdateExpected(table, () => byHand.secondary(name, vp), after)
   return JSON.stringify(after)
 }
 
-async function score(table: ScoreTable, chance: Chance) {
+async function score(table: ScoreTable, chance: RandomSource) {
   const { session } = table.windows[0]!
   const place = randomSideAndRound(table, chance)
   const hand = roundSecondaries(session, place.round, place.side).filter(({ discarded }) => !discarded)
   const isFree = !hand.length || chance.oneIn(8)
   const card = { ...place, name: isFree ? FREE_SECONDARY : chance.oneOf(hand).name }
-  if (!isFree && !isByHand(table)) {
-    await tapAndNote(table, ({ flow }) => flow.open({ kind: 'card', ...card }))
-    return answerSheets(table, chance, `the sheet of ${keyOf(card)}`)
+  if (!isFree && !hasManualTracker(table)) {
+    await tapAndUpdateExpected(table, ({ flow }) => flow.open({ kind: 'card', ...card }))
+    return answerOpenSheets(table, chance, `the sheet of ${keyOf(card)}`)
   }
   const told = ['by hand']
   for (let taps = 1 + chance.below(4); taps > 0; taps--) told.push(await enter(table, card, chance))
   return told.join('; ')
 }
 
-function setup(chance: Chance): Partial<BattleSession> {
+function setup(chance: RandomSource): Partial<BattleSession> {
   if (chance.oneIn(4)) return { edition: '10e' }
   const modes = SIDES.map(() => chance.oneOf(['fixed', 'tactical'] as const))
   const [mine, theirs] = modes.map((mode) =>
@@ -241,15 +245,15 @@ function setup(chance: Chance): Partial<BattleSession> {
 
 playRandomCourses(
   'secondary cards give what was entered for them, however the battle is tracked',
-  scoreCourses({
+  scoringCourses({
     times: 20,
     setup,
     score,
     async answer(table, sheet, chance) {
       if (sheet.kind === 'card') return answer(table, sheet, chance)
-      await tapAndNote(table, ({ engine, flow }) => {
+      await tapAndUpdateExpected(table, ({ engine, flow }) => {
         if (sheet.kind !== 'primary') return flow.close()
-        scorePrimarySheet(flow, engine, { sheet, points: 0, ticks: {} })
+        submitPrimaryScore(flow, engine, { sheet, points: 0, ticks: {} })
       })
       return sheet.kind
     },

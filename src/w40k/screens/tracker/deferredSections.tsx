@@ -1,8 +1,18 @@
 import { type ComponentType, createContext, type ReactNode, use, useDeferredValue } from 'react'
-import { steadySection } from '@/battle/steadySection'
-import { DeferredBattle, ImmediateBattle, PhaseDeferredBattle } from '@/w40k/battle/BattleEngineProvider'
+import { memoizedSection } from '@/battle/steadySection'
+import {
+  DeferredBattleProvider,
+  DeferredPhaseProvider,
+  ImmediateBattleProvider,
+} from '@/w40k/battle/BattleEngineProvider'
 import { useBattleSession } from './useSession'
-import { type SectionProps, type TrackerView, useTrackerView, useView, ViewContext } from './view'
+import {
+  type SectionProps,
+  type TrackerView,
+  useTrackerView,
+  useTrackerViewContext,
+  ViewContext,
+} from './view'
 
 const LeadingContext = createContext<TrackerView | null>(null)
 
@@ -14,12 +24,12 @@ export const useImmediateView = (): TrackerView => use(LeadingContext)!
  * first.
  */
 export function DeferredSections({ children }: { children: ReactNode }) {
-  const now = useView()
+  const now = useTrackerViewContext()
   return (
     <LeadingContext value={now}>
-      <PhaseDeferredBattle>
+      <DeferredPhaseProvider>
         <LaterView now={now}>{children}</LaterView>
-      </PhaseDeferredBattle>
+      </DeferredPhaseProvider>
     </LeadingContext>
   )
 }
@@ -32,16 +42,16 @@ function LaterView({ now, children }: { now: TrackerView; children: ReactNode })
 
 /** Wraps the section that responds to a tap first. It doesn't re-render when the other sections follow. */
 export const immediateSection = (Body: ComponentType<SectionProps>): ComponentType<SectionProps> =>
-  steadySection(
+  memoizedSection(
     () => ({}),
     function Leading({ hold }) {
       const view = useImmediateView()
       return (
-        <ImmediateBattle>
+        <ImmediateBattleProvider>
           <ViewContext value={view}>
             <Body view={view} hold={hold} />
           </ViewContext>
-        </ImmediateBattle>
+        </ImmediateBattleProvider>
       )
     },
   )
@@ -50,8 +60,8 @@ export const immediateSection = (Body: ComponentType<SectionProps>): ComponentTy
 export const readOnlySection = (Body: ComponentType<SectionProps>): ComponentType<SectionProps> =>
   function Reporting(props) {
     return (
-      <DeferredBattle>
+      <DeferredBattleProvider>
         <Body {...props} />
-      </DeferredBattle>
+      </DeferredBattleProvider>
     )
   }

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { AccentButton } from '@/ui/AccentButton'
 import { Text } from '@/ui/Text'
 import { ApprovalSheet } from './link/Approval'
-import { askAboutLink, LinkState } from './link/LinkState'
+import { LinkState, showLostLinkOptions } from './link/LinkState'
 
 const REQUEST = {
   id: 'rq-1',
@@ -26,7 +26,12 @@ export function BattleLinks() {
   return (
     <>
       {LINKS.map((state, at) => (
-        <LinkState key={at} {...state} oppName="Bo" onOptions={() => askAboutLink({ ...link, ...state })} />
+        <LinkState
+          key={at}
+          {...state}
+          oppName="Bo"
+          onOptions={() => showLostLinkOptions({ ...link, ...state })}
+        />
       ))}
       <AccentButton title="Ask" onPress={() => setAsked(true)} />
       <ApprovalSheet

@@ -1,29 +1,29 @@
 import { expect, vi } from 'vitest'
 import type { Side } from '@/battle/sides'
-import { type Chance, playRandomCourses } from '@/platform/testing/courses'
+import { playRandomCourses, type RandomSource } from '@/platform/testing/courses'
 import type { BattleSession } from '@/w40k/battle/records'
 import { missionOf } from '@/w40k/battle/rules/cards/primaryMissions'
 import { primaryTicksInRound } from '@/w40k/battle/rules/cards/primaryWindows'
 import missions from '@/w40k/data/primaryMissions.json'
 import { patrolBoxes } from '@/w40k/lists/formats/patrolBoxes'
 import type { TrackerSheetOf } from './automatic/flow/sheets'
-import { primarySheetForm, scorePrimarySheet, tickedPoints } from './automatic/scores/primaryForm'
-import { wholeRoundSheet, withScoreAnswered } from './automatic/scores/queue'
+import { primaryScoringForm, submitPrimaryScore, tickedPoints } from './automatic/scores/primaryForm'
+import { wholeRoundSheet, withoutDueScore } from './automatic/scores/queue'
 import { scoringActions } from './scoring/scoringActions'
 import { primaryForm } from './scoring/scoringForm'
 import {
-  answerSheets,
-  isByHand,
-  type LinePoints,
-  lineNamesOf,
+  answerOpenSheets,
+  hasManualTracker,
   linePointsOf,
   randomSideAndRound,
   type ScoreEntry,
   type ScoreTable,
+  type ScoringLinePoints,
   SIDES,
-  scoreCourses,
+  scoringCourses,
+  scoringLineNamesOf,
   sum,
-  tapAndNote,
+  tapAndUpdateExpected,
   tapRandomLine,
 } from './testing'
 
@@ -37,7 +37,7 @@ const keyOf = (side: Side, round: number) => `${side} ${round}`
 const entryOf = ({ entries }: ScoreTable, side: Side, round: number) => entries[keyOf(side, round)] ?? NOTHING
 
 /** Points of a round. Those for the end of the battle come on top of the round's cap. */
-function pointsOf(lines: LinePoints): number {
+function pointsOf(lines: ScoringLinePoints): number {
   const given = (atEnd: boolean) =>
     sum(Object.entries(lines).map(([name, vp]) => (name.startsWith('End of') === atEnd ? vp : 0)))
   return Math.min(15, given(false)) + given(true)
@@ -55,20 +55,28 @@ function counted(table: ScoreTable, side: Side): number[] {
   })
 }
 
-async function answer(table: ScoreTable, sheet: TrackerSheetOf<'primary'>, chance: Chance): Promise<string> {
+async function answer(
+  table: ScoreTable,
+  sheet: TrackerSheetOf<'primary'>,
+  chance: RandomSource,
+): Promise<string> {
   const { side, round, window, adjust, due } = sheet
   const { session } = table.windows[0]!
-  const form = primarySheetForm(session, sheet)
+  const form = primaryScoringForm(session, sheet)
   const key = keyOf(side, round)
   const entry = entryOf(table, side, round)
   const put = async (points: number, next: ScoreEntry, ticks = {}) => {
-    await tapAndNote(table, ({ flow, engine }) => scorePrimarySheet(flow, engine, { sheet, points, ticks }), {
-      [key]: next,
-    })
+    await tapAndUpdateExpected(
+      table,
+      ({ flow, engine }) => submitPrimaryScore(flow, engine, { sheet, points, ticks }),
+      {
+        [key]: next,
+      },
+    )
     return `${key} ${window}: ${JSON.stringify(next)}`
   }
   if (chance.oneIn(8)) {
-    await tapAndNote(table, ({ flow }) => flow.close())
+    await tapAndUpdateExpected(table, ({ flow }) => flow.close())
     return `${key} ${window} is put away`
   }
   if (adjust || !form.blocks.length) {
@@ -76,15 +84,15 @@ async function answer(table: ScoreTable, sheet: TrackerSheetOf<'primary'>, chanc
     return put(vp, vp ? { ...entry, vp } : NOTHING)
   }
   if (window !== 'all' && !form.cap) {
-    await tapAndNote(table, ({ flow }) => {
-      flow.change((now) => withScoreAnswered(now, due))
+    await tapAndUpdateExpected(table, ({ flow }) => {
+      flow.change((now) => withoutDueScore(now, due))
       flow.close()
     })
     return `${key} is full`
   }
-  const shown = lineNamesOf(form)
+  const shown = scoringLineNamesOf(form)
   const others = Object.entries(entry.lines).filter(([name]) => !shown.includes(name))
-  const withOthers = (lines: LinePoints) => ({ ...Object.fromEntries(others), ...lines })
+  const withOthers = (lines: ScoringLinePoints) => ({ ...Object.fromEntries(others), ...lines })
   let ticks = (window !== 'all' && session.ticks?.[`${round}|${side}|${window}`]) || {}
   if (window !== 'all') expect(withOthers(linePointsOf(form, ticks))).toEqual(entry.lines)
   // Tick nothing if the round was entered as a number.
@@ -95,7 +103,7 @@ async function answer(table: ScoreTable, sheet: TrackerSheetOf<'primary'>, chanc
 }
 
 /** Taps once on the sheet of a mission in the manual tracker. */
-async function enter(table: ScoreTable, side: Side, round: number, chance: Chance): Promise<string> {
+async function enter(table: ScoreTable, side: Side, round: number, chance: RandomSource): Promise<string> {
   const { session, engine } = table.windows[0]!
   const key = keyOf(side, round)
   const entry = entryOf(table, side, round)
@@ -106,22 +114,24 @@ async function enter(table: ScoreTable, side: Side, round: number, chance: Chanc
   if (form && !chance.oneIn(4)) {
     const ticks = tapRandomLine(form, before, chance)
     const lines = linePointsOf(form, ticks)
-    await tapAndNote(table, () => byHand.tickPrimary(form, ticks), { [key]: { lines, vp: pointsOf(lines) } })
+    await tapAndUpdateExpected(table, () => byHand.tickPrimary(form, ticks), {
+      [key]: { lines, vp: pointsOf(lines) },
+    })
     return JSON.stringify(lines)
   }
   const most = round === 5 ? limitOf(session) : session.edition === '10e' ? 50 : 15
   const shown = counted(table, side)[round - 1]!
   const vp = Math.min(most, Math.max(0, shown + chance.oneOf([-5, -1, 1, 5])))
-  await tapAndNote(table, () => byHand.primary(vp), { [key]: vp ? { ...entry, vp } : NOTHING })
+  await tapAndUpdateExpected(table, () => byHand.primary(vp), { [key]: vp ? { ...entry, vp } : NOTHING })
   return String(vp)
 }
 
-async function score(table: ScoreTable, chance: Chance) {
+async function score(table: ScoreTable, chance: RandomSource) {
   const { side, round } = randomSideAndRound(table, chance)
-  if (!isByHand(table)) {
+  if (!hasManualTracker(table)) {
     const vp = counted(table, side)[round - 1]!
-    await tapAndNote(table, ({ flow }) => flow.open(wholeRoundSheet(side, round, vp)))
-    return answerSheets(table, chance, `the primary sheet of ${keyOf(side, round)}`)
+    await tapAndUpdateExpected(table, ({ flow }) => flow.open(wholeRoundSheet(side, round, vp)))
+    return answerOpenSheets(table, chance, `the primary sheet of ${keyOf(side, round)}`)
   }
   const told = [`${keyOf(side, round)} by hand`]
   for (let taps = 1 + chance.below(4); taps > 0; taps--) told.push(await enter(table, side, round, chance))
@@ -133,7 +143,7 @@ const boxes = patrolBoxes().map(({ mission }) => mission.name)
 
 playRandomCourses(
   'a primary mission gives what was entered for it, however the battle is tracked',
-  scoreCourses({
+  scoringCourses({
     times: 20,
     setup(chance) {
       const [deck, format] = chance.oneOf([
@@ -148,7 +158,7 @@ playRandomCourses(
     score,
     async answer(table, sheet, chance) {
       if (sheet.kind === 'primary') return answer(table, sheet, chance)
-      await tapAndNote(table, ({ flow }) => flow.close())
+      await tapAndUpdateExpected(table, ({ flow }) => flow.close())
       return sheet.kind
     },
     always(table) {

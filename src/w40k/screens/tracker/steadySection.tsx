@@ -1,18 +1,20 @@
 import type { ComponentType } from 'react'
-import { steadySection as steadySectionOf } from '@/battle/steadySection'
+import { memoizedSection as steadySectionOf } from '@/battle/steadySection'
 import type { SectionProps as PropsOfSection } from '@/battle/TrackerSections'
 import type { SectionProps, TrackerView } from './view'
 
 /** The part of the view that doesn't depend on the viewed round. */
-export type SteadyView = Pick<TrackerView, 'sides' | 'opponentName'>
+export type RoundIndependentView = Pick<TrackerView, 'sides' | 'opponentName'>
 
-export type SteadySectionProps = PropsOfSection<SteadyView>
+export type RoundIndependentSectionProps = PropsOfSection<RoundIndependentView>
 
 /**
  * Wraps a section that looks the same in every round. Viewing another round re-renders only those parts of it that read
  * the viewed round themselves.
  */
-export const steadySection = (Body: ComponentType<SteadySectionProps>): ComponentType<SectionProps> =>
+export const roundIndependentSection = (
+  Body: ComponentType<RoundIndependentSectionProps>,
+): ComponentType<SectionProps> =>
   steadySectionOf(({ sides, opponentName }) => ({ sides, opponentName }), Body)
 
 /** Wraps a section about the current round. Viewing an earlier round hides the section without re-rendering it. */

@@ -1,12 +1,12 @@
 import { expect, vi } from 'vitest'
 import type { Side } from '@/battle/sides'
-import type { Chance, CourseMove, Courses } from '@/platform/testing/courses'
+import type { CourseMove, Courses, RandomSource } from '@/platform/testing/courses'
 import { createMemoryStore, type MemoryStore } from '@/platform/testing/memoryStore'
 import { inTwoWindows } from '@/platform/testing/windows'
-import type { BattleSession, TickCounts } from '@/w40k/battle/records'
+import type { BattleSession, ScoringTickCounts } from '@/w40k/battle/records'
 import { primaryLineMax, primaryLineOpen, scoringLineKey } from '@/w40k/battle/rules/cards/primaryMissions'
 import type { TrackerSheet } from './automatic/flow/sheets'
-import { withEndRunStarted } from './automatic/scores/endRun'
+import { withBattleEndStarted } from './automatic/scores/endRun'
 import { advanceAfterScoring, undoLastAction } from './automatic/scores/queue'
 import type { OpenTracker } from './automatic/testing'
 import { effectiveTicks, pickLine, type ScoringForm, tickLine } from './scoring/scoringForm'
@@ -17,18 +17,18 @@ import { effectiveTicks, pickLine, type ScoringForm, tickLine } from './scoring/
 const openings = await inTwoWindows(async () => (await import('./automatic/testing')).openTracker)
 
 /** Points of each ticked line, by the name of the line. */
-export type LinePoints = Readonly<Record<string, number>>
+export type ScoringLinePoints = Readonly<Record<string, number>>
 
 /** What has been entered for a mission or a card in a round. */
 export interface ScoreEntry {
-  lines: LinePoints
+  lines: ScoringLinePoints
   vp: number
   /**
    * Points entered for the card's whole round at once. `turns` has what was entered as each turn ended, if that is
    * known.
    */
   whole?: number
-  turns?: Partial<Record<Side, LinePoints>>
+  turns?: Partial<Record<Side, ScoringLinePoints>>
 }
 
 export interface ScoreTable {
@@ -39,17 +39,17 @@ export interface ScoreTable {
   /** The entries to expect for every state that the battle has been in, by `keyOf`. */
   known: Map<string, ScoreTable['entries']>
   /** Answers the sheet that has opened, and describes how. */
-  answer(table: ScoreTable, sheet: TrackerSheet, chance: Chance): Promise<string>
+  answer(table: ScoreTable, sheet: TrackerSheet, chance: RandomSource): Promise<string>
 }
 
 export const SIDES: readonly Side[] = ['me', 'opponent']
 export const sum = (points: readonly number[]) => points.reduce((total, vp) => total + vp, 0)
-export const isByHand = ({ windows: [tracker] }: ScoreTable) => tracker!.session.tracking === 'manual'
+export const hasManualTracker = ({ windows: [tracker] }: ScoreTable) => tracker!.session.tracking === 'manual'
 
 /** Picks the side and round to enter points for: mostly the player's own side in the current round. */
 export function randomSideAndRound(
   { windows: [tracker] }: ScoreTable,
-  chance: Chance,
+  chance: RandomSource,
 ): { side: Side; round: number } {
   const { round } = tracker!.session
   return {
@@ -82,7 +82,7 @@ const keyOf = ({ cpLog, secondaryEvents, ticks, windowPoints, primaryEntered }: 
   ])
 
 /** Performs a player's action, and stores the scores that the test expects after it. */
-export async function tapAndNote(
+export async function tapAndUpdateExpected(
   table: ScoreTable,
   work: (tracker: OpenTracker) => unknown,
   entered: ScoreTable['entries'] = {},
@@ -95,12 +95,16 @@ export async function tapAndNote(
 }
 
 /** Answers the sheets that open after a move, and describes the move and the answers. */
-export async function answerSheets(table: ScoreTable, chance: Chance, move: string): Promise<string> {
+export async function answerOpenSheets(
+  table: ScoreTable,
+  chance: RandomSource,
+  move: string,
+): Promise<string> {
   const told = [move]
   while (told.length < 20) {
     await vi.advanceTimersByTimeAsync(250)
     const { sheet } = table.windows[0]!.flow.data.getState()
-    if (!sheet || isByHand(table)) return told.join('; ')
+    if (!sheet || hasManualTracker(table)) return told.join('; ')
     told.push(await table.answer(table, sheet, chance))
   }
   return expect.fail(told.join('; '))
@@ -110,11 +114,11 @@ export async function answerSheets(table: ScoreTable, chance: Chance, move: stri
 
 const lineName = ({ round }: { round: string }, { text }: { text: string }) => `${round}: ${text}`
 
-export const lineNamesOf = ({ blocks }: ScoringForm): string[] =>
+export const scoringLineNamesOf = ({ blocks }: ScoringForm): string[] =>
   blocks.flatMap((block) => block.lines.map((line) => lineName(block, line)))
 
 /** The points of each line that players see ticked. */
-export function linePointsOf(form: ScoringForm, ticked: TickCounts): LinePoints {
+export function linePointsOf(form: ScoringForm, ticked: ScoringTickCounts): ScoringLinePoints {
   const counts = effectiveTicks(form, ticked)
   const points = form.blocks.flatMap((block, b) =>
     block.lines.map(
@@ -125,7 +129,11 @@ export function linePointsOf(form: ScoringForm, ticked: TickCounts): LinePoints 
 }
 
 /** Ticks or counts one of the lines that are open. */
-export function tapRandomLine(form: ScoringForm, ticked: TickCounts, chance: Chance): TickCounts {
+export function tapRandomLine(
+  form: ScoringForm,
+  ticked: ScoringTickCounts,
+  chance: RandomSource,
+): ScoringTickCounts {
   const counts = effectiveTicks(form, ticked)
   const open = form.blocks.flatMap((block, b) =>
     block.lines.flatMap((line, l) => (primaryLineOpen(block, b, l, counts) ? [{ block, b, line, l }] : [])),
@@ -140,31 +148,31 @@ export function tapRandomLine(form: ScoringForm, ticked: TickCounts, chance: Cha
 // ---- Moves besides scoring ----
 
 const leadOn: CourseMove<ScoreTable> = async (table, chance) => {
-  if (isByHand(table)) {
-    await tapAndNote(table, ({ engine }) => engine.endTurn())
+  if (hasManualTracker(table)) {
+    await tapAndUpdateExpected(table, ({ engine }) => engine.endTurn())
     return 'the turn ends'
   }
   const { engine } = table.windows[0]!
   if (engine.isLastTurn && engine.atLastPhase) return
   const told: string[] = []
   do {
-    await tapAndNote(table, (tracker) => advanceAfterScoring(tracker.flow, tracker.engine))
-    told.push(await answerSheets(table, chance, 'Next Phase'))
+    await tapAndUpdateExpected(table, (tracker) => advanceAfterScoring(tracker.flow, tracker.engine))
+    told.push(await answerOpenSheets(table, chance, 'Next Phase'))
   } while (!table.windows[0]!.engine.atLastPhase && told.length < 6)
   return told.join('; ')
 }
 
 const goBack: CourseMove<ScoreTable> = async (table, chance) => {
-  if (isByHand(table)) return
+  if (hasManualTracker(table)) return
   const phase = chance.oneOf(['command', 'fight'] as const)
-  await tapAndNote(table, ({ engine }) => engine.goToPhase(phase))
-  return answerSheets(table, chance, `back to ${phase}`)
+  await tapAndUpdateExpected(table, ({ engine }) => engine.goToPhase(phase))
+  return answerOpenSheets(table, chance, `back to ${phase}`)
 }
 
 const changeTracker: CourseMove<ScoreTable> = async (table, chance) => {
-  const next = isByHand(table) ? 'automatic' : 'manual'
-  await tapAndNote(table, ({ engine }) => engine.setTracking(next))
-  return answerSheets(table, chance, `${next} tracker`)
+  const next = hasManualTracker(table) ? 'automatic' : 'manual'
+  await tapAndUpdateExpected(table, ({ engine }) => engine.setTracking(next))
+  return answerOpenSheets(table, chance, `${next} tracker`)
 }
 
 /** Checks that the battle is in a state it has been in before, and expects the entries of that state. */
@@ -185,12 +193,12 @@ const takeBack: CourseMove<ScoreTable> = async (table, chance) => {
   const { flow, engine } = table.windows[0]!
   if (!engine.canUndo) return
   const before = onPage(table)
-  if (isByHand(table)) engine.undoLast()
+  if (hasManualTracker(table)) engine.undoLast()
   else undoLastAction(flow, engine)
   await vi.advanceTimersByTimeAsync(1)
   expect(onPage(table)).not.toEqual(before)
   recall(table)
-  return answerSheets(table, chance, 'Undo')
+  return answerOpenSheets(table, chance, 'Undo')
 }
 
 const killApp: CourseMove<ScoreTable> = async (table, chance) => {
@@ -202,22 +210,22 @@ const killApp: CourseMove<ScoreTable> = async (table, chance) => {
   table.windows = [await openings[0](table.device)]
   recall(table)
   if (isSaved) expect(table.entries).toEqual(entries)
-  return answerSheets(table, chance, 'the app is killed')
+  return answerOpenSheets(table, chance, 'the app is killed')
 }
 
 const otherWindow: CourseMove<ScoreTable> = async (table, chance) => {
   await vi.advanceTimersByTimeAsync(100)
   const [left, other = await openings[1](table.device)] = table.windows
   table.windows = [other, left!]
-  return answerSheets(table, chance, 'the other window')
+  return answerOpenSheets(table, chance, 'the other window')
 }
 
 const endBattle: CourseMove<ScoreTable> = async (table, chance) => {
   const tracker = table.windows[0]!
   let told = 'End Battle'
-  if (!isByHand(table)) {
-    await tapAndNote(table, ({ flow }) => flow.change((now) => withEndRunStarted(now)))
-    told = await answerSheets(table, chance, told)
+  if (!hasManualTracker(table)) {
+    await tapAndUpdateExpected(table, ({ flow }) => flow.change((now) => withBattleEndStarted(now)))
+    told = await answerOpenSheets(table, chance, told)
     if (!tracker.flow.data.getState().endRun?.isOver) return told
     // Reset the final score sheets, as the app does just before it ends the battle.
     tracker.flow.change(() => ({ endRun: null }))
@@ -228,16 +236,16 @@ const endBattle: CourseMove<ScoreTable> = async (table, chance) => {
   expect([myScore, opponentScore - 10]).toEqual([me, opponent].map((side) => side.primary + side.secondary))
   tracker.store.reopenBattle(id)
   await vi.advanceTimersByTimeAsync(1)
-  return answerSheets(table, chance, `${told}; Resume`)
+  return answerOpenSheets(table, chance, `${told}; Resume`)
 }
 
 interface Story extends Pick<Courses<ScoreTable>, 'always' | 'times'> {
-  setup(chance: Chance): Partial<BattleSession>
+  setup(chance: RandomSource): Partial<BattleSession>
   score: CourseMove<ScoreTable>
   answer: ScoreTable['answer']
 }
 
-export const scoreCourses = ({ setup, score, answer, ...others }: Story): Courses<ScoreTable> => ({
+export const scoringCourses = ({ setup, score, answer, ...others }: Story): Courses<ScoreTable> => ({
   ...others,
   length: 50,
   async begin(chance) {
@@ -252,7 +260,7 @@ export const scoreCourses = ({ setup, score, answer, ...others }: Story): Course
       known: new Map(),
       answer,
     }
-    await tapAndNote(table, () => {})
+    await tapAndUpdateExpected(table, () => {})
     await vi.advanceTimersByTimeAsync(2 * WRITING_MS)
     return table
   },

@@ -34,9 +34,9 @@ export interface TrackerView {
 /** Passes the view to the parts that show the round, without re-rendering the page when another round is viewed. */
 export const ViewContext = createContext<TrackerView | null>(null)
 
-export function useView(): TrackerView {
+export function useTrackerViewContext(): TrackerView {
   const view = use(ViewContext)
-  if (!view) throw new Error('useView must be used within a page of the tracker')
+  if (!view) throw new Error('useTrackerViewContext must be used within a page of the tracker')
   return view
 }
 

@@ -6,7 +6,7 @@ import { MarkToggle } from '@/ui/MarkToggle'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { lossRows, type ModelsLeft, standing } from '@/w40k/battle/rules/modelLosses'
 import { ModelCount } from '../shared/ModelCount'
-import { canRecordMemberMark, DimmedContext, memberMarkOf, useDestroyedMembers } from './destroyedMembers'
+import { canRecordDestruction, DimmedContext, memberMarkOf, useDestroyedMembers } from './destroyedMembers'
 import { memberName, type ShownDatasheet } from './sheet'
 
 interface MemberProps {
@@ -34,7 +34,7 @@ export function useModelsLeft(sheet: ShownDatasheet, at: number): ModelsLeft | u
 /** Takes a model with the loadout off the table, or brings one back. */
 function useModelSteps(sheet: ShownDatasheet, at: number) {
   const stepModelLoss = useBattleEngine((engine) => engine.stepModelLoss)
-  if (!canRecordMemberMark(sheet, at)) return () => ({})
+  if (!canRecordDestruction(sheet, at)) return () => ({})
   const step = (loadout: string, by: 1 | -1) => () =>
     stepModelLoss(sheet.play.side, memberMarkOf(sheet, at), rowsOf(sheet, at), loadout, by)
   return (loadout: string) => ({ onLose: step(loadout, 1), onRestore: step(loadout, -1) })
@@ -86,7 +86,7 @@ function DestroyedToggle({ sheet, at }: MemberProps) {
   const theirMark = play.reads && !play.writes && view.members[at]!.dead
   const press = () => {
     const { name, uid, list } = memberMarkOf(sheet, at)
-    if (canRecordMemberMark(sheet, at)) toggleUnitDestroyed(play.side, name, uid, list)
+    if (canRecordDestruction(sheet, at)) toggleUnitDestroyed(play.side, name, uid, list)
     else toggle(at)
   }
   return (

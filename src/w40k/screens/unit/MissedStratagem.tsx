@@ -10,7 +10,7 @@ import { ChoiceRow, choiceListStyle } from '@/ui/ChoiceRow'
 import { Icon } from '@/ui/Icon'
 import { Overlay } from '@/ui/Overlay'
 import { SheetHeader } from '@/ui/SheetHeader'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { SheetScrollView } from '@/ui/SwipeSheet'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
@@ -26,7 +26,7 @@ interface MissedStratagemProps {
 /** Lets the player enter a Stratagem that was used in an earlier phase of this battle round. */
 export function MissedStratagem({ at, onChoose }: MissedStratagemProps) {
   useThemeRepaint()
-  const picker = useSheetOf<'phase'>()
+  const picker = useSheetController<'phase'>()
   const { earlierPositions, round } = useBattleEngine(({ earlierPositions, session }) => ({
     earlierPositions,
     round: session?.round,

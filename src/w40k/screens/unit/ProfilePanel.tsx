@@ -8,7 +8,7 @@ import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
-import { modelsLeftByBlock } from '@/w40k/battle/rules/modelLosses'
+import { modelsLeftByStatBlock } from '@/w40k/battle/rules/modelLosses'
 import { modelLabel } from '@/w40k/datasheets/derived/options/wording'
 import type { UnitViewMember } from '@/w40k/datasheets/derived/records'
 import { BaseSize, StatLine } from '@/w40k/datasheets/StatLine'
@@ -101,7 +101,7 @@ function BlocksInPlay({ sheet, at }: { sheet: ShownDatasheet; at: number }) {
   const left = useMemo(() => {
     if (!now || !ru || now.left === now.total) return undefined
     const groups = groupModelInstances(modelInstances(unit, ru, state.size))
-    return modelsLeftByBlock(state.statBlocks, groups, now.rows)
+    return modelsLeftByStatBlock(state.statBlocks, groups, now.rows)
   }, [now, unit, ru, state])
   return <StatBlocks member={member} left={left} />
 }

@@ -19,7 +19,7 @@ import {
 import { usePageOpened } from '@/ui/pageOpening'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { SplitPane } from '@/ui/SplitView'
 import { Text } from '@/ui/Text'
 import { usePageFaction } from '@/ui/usePageFaction'
@@ -29,7 +29,7 @@ import { DatasheetBanner } from './DatasheetBanner'
 import { DimmedContext, useDimmedMembers } from './destroyedMembers'
 import { EmbeddedContext } from './embedded'
 import { SECTION_BODIES } from './sectionBodies'
-import { presentSections, type SectionKey } from './sections'
+import { type SectionKey, sectionsWithContent } from './sections'
 import { type SectionProps, type ShownDatasheet, sheetThemeFaction } from './sheet'
 import { type SheetParams, useShownDatasheet } from './useShownDatasheet'
 
@@ -90,7 +90,7 @@ export function UnitDatasheet({ embedded = false, ...params }: UnitDatasheetProp
 
 const sectionRows = (sheet: ShownDatasheet) =>
   Object.fromEntries(
-    presentSections(sheet, SHEET_SECTIONS_40K).map(({ key, label }) => [key, { key, title: tr(label) }]),
+    sectionsWithContent(sheet, SHEET_SECTIONS_40K).map(({ key, label }) => [key, { key, title: tr(label) }]),
   )
 
 interface SectionsProps {
@@ -104,11 +104,11 @@ function Sections({ sheet, onDragging }: SectionsProps) {
   const [layouts, setLayouts] = useSheetLayout()
   const [asNames, setAsNames] = usePref(coreNames)
   const [layoutLocked] = useLayoutLock()
-  const arranging = useSheetOf<'sections'>()
+  const arranging = useSheetController<'sections'>()
   const complete = useDeferredValue(usePageOpened(), false)
 
   const layout = normalizeSheetLayout(layouts[LAYOUT], LAYOUT)
-  const shown = presentSections(sheet, shownKeys(layout), complete ? undefined : FIRST)
+  const shown = sectionsWithContent(sheet, shownKeys(layout), complete ? undefined : FIRST)
   const keys = shown.map(({ key }) => key)
   const save = (next: Arrangement) => {
     const saved = sheetLayoutToSave(withArrangement(layout, next), LAYOUT)

@@ -4,7 +4,7 @@ import { KeywordChip } from '@/datasheets/KeywordChip'
 import { tg } from '@/i18n/content'
 import { titleCaseWeapon } from '@/i18n/naming'
 import { weaponLabel } from '@/i18n/weaponStrip'
-import { spokenAs } from '@/platform/spokenAs'
+import { screenReaderLabelProps } from '@/platform/spokenAs'
 import { TextScales } from '@/theme/appearance'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme, useTextScale } from '@/theme/ThemeProvider'
@@ -113,7 +113,7 @@ function Figures({ buffed: { weapon, boosts }, compact }: Pick<WeaponCardProps, 
         const text = tg(weapon[key] || '-')
         const boost = boosts[key]
         const cell = {
-          ...spokenAs(`${weaponLabel(label)} ${text}`),
+          ...screenReaderLabelProps(`${weaponLabel(label)} ${text}`),
           onLayout: key === 'range' ? measure : undefined,
         }
         const figure = {

@@ -38,14 +38,14 @@ export const memberMarkOf = ({ view, play }: ShownDatasheet, at: number) =>
  * Whether the battle can record that the unit or attached character at index `at` is destroyed. It must be from an army
  * list.
  */
-export const canRecordMemberMark = (sheet: ShownDatasheet, at: number): boolean =>
+export const canRecordDestruction = (sheet: ShownDatasheet, at: number): boolean =>
   sheet.play.writes && memberMarkOf(sheet, at).uid !== undefined
 
 export function useDestroyedMembers(sheet: ShownDatasheet): (at: number) => boolean {
   const { members } = use(DimmedContext)
   return (at) => {
     const dead = sheet.play.reads && Boolean(sheet.view.members[at]?.dead)
-    return dead || (!canRecordMemberMark(sheet, at) && members.has(at))
+    return dead || (!canRecordDestruction(sheet, at) && members.has(at))
   }
 }
 

@@ -12,13 +12,13 @@ import { StratagemPanel } from './StratagemPanel'
 import type { SectionKey } from './sections'
 import type { SectionProps } from './sheet'
 import { ThreatBox } from './ThreatBox'
-import { UpdateBox } from './UpdateBox'
+import { RulesUpdateBox } from './UpdateBox'
 import { WeaponPanels } from './WeaponPanels'
 
 /** The component for each section. */
 export const SECTION_BODIES: Readonly<Record<SectionKey, (props: SectionProps) => ReactNode>> = {
   threat: ThreatBox,
-  update: UpdateBox,
+  update: RulesUpdateBox,
   table: SpawnedUnitPanel,
   profile: ProfilePanel,
   weaponsByModel: LoadoutPanel,

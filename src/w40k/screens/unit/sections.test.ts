@@ -4,7 +4,7 @@ import { getUnit } from '@/w40k/data/registry'
 import { spawnedView } from '@/w40k/datasheets/derived/spawned'
 import { deriveUnitView } from '@/w40k/datasheets/derived/unitView'
 import { entry, list } from '@/w40k/lists/testing'
-import { presentSections } from './sections'
+import { sectionsWithContent } from './sections'
 import { attachedCharactersText, type ShownDatasheet, unitsCreatedBy } from './sheet'
 
 const PLACE = { edition: '11e', factionId: 'space-marines' } as const
@@ -41,7 +41,7 @@ test.each<[string, ShownDatasheet, string[], string[]]>([
   ['a character with its squad', sheet('captain', 'a'), ['weaponsByModel'], ['lead', 'leading', 'points']],
   ['what a battle adds', sheet('intercessor-squad', undefined, true), ['weapons'], ['points', 'options']],
 ])('a datasheet shows the sections that apply to %s', (_, shown, present, absent) => {
-  const keys = presentSections(shown, SHEET_SECTIONS_40K).map(({ key }) => key)
+  const keys = sectionsWithContent(shown, SHEET_SECTIONS_40K).map(({ key }) => key)
   expect(keys).toEqual(expect.arrayContaining(['profile', 'weapons', 'abilities', 'keywords', ...present]))
   expect(keys.filter((key) => absent.includes(key))).toEqual([])
 })

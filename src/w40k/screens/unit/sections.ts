@@ -115,7 +115,7 @@ interface FirstSections {
  * The sections with something to show, in the order of the keys. `first` ends the search early, since some sections are
  * slow to check.
  */
-export function presentSections(sheet: ShownDatasheet, keys: readonly string[], first?: FirstSections) {
+export function sectionsWithContent(sheet: ShownDatasheet, keys: readonly string[], first?: FirstSections) {
   const sections: { key: SectionKey; label: string }[] = []
   for (const key of keys as readonly SectionKey[]) {
     if (first && (sections.length === first.most || sections.at(-1)?.key === first.upTo)) break

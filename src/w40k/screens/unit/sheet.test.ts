@@ -7,7 +7,7 @@ import { deriveUnitView } from '@/w40k/datasheets/derived/unitView'
 import type { RosterUnit } from '@/w40k/lists/records'
 import { figureRoom, fittedFigureSize } from './figures'
 import { forceRuleRows, isUsedByArmy, ruleRefs, type ShownDatasheet } from './sheet'
-import { battleChoicesIn, sheetBattle } from './sheetBattle'
+import { battleChoicesIn, datasheetBattleData } from './sheetBattle'
 import { datasheetLink } from './sheetLinks'
 
 test.each([
@@ -45,7 +45,11 @@ test('a choice made before the battle shows on datasheets, even if the army’s 
     activationRows: [],
     canMarkDestroyed: () => true,
   } as unknown as BattleEngine
-  const { choices } = sheetBattle({ rosterId: list.id, uid: 'u1', battle: '1' } as never, engine, list)
+  const { choices } = datasheetBattleData(
+    { rosterId: list.id, uid: 'u1', battle: '1' } as never,
+    engine,
+    list,
+  )
   expect(battleChoicesIn(choices)?.[0]?.text).toBe('Your Backroom Deals target is Voidsmen-at-Arms.')
 })
 

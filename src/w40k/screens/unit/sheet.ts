@@ -7,7 +7,7 @@ import type { HoldHandlers } from '@/ui/Panel'
 import type { SpawnedUnit } from '@/w40k/battle/records'
 import { hasArmyWideLimit } from '@/w40k/battle/rules/rows/activations'
 import type { Datasheet, EditionId } from '@/w40k/data/records'
-import { getFactionData, lostArmyRules } from '@/w40k/data/registry'
+import { getFactionData, inactiveArmyRules } from '@/w40k/data/registry'
 import { wargearOptionsView } from '@/w40k/datasheets/derived/options/view'
 import type {
   DerivedSheet,
@@ -19,7 +19,7 @@ import { spawnedReferences } from '@/w40k/datasheets/derived/spawned'
 import { memoByRecord } from '@/w40k/lists/memo'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import type { AttachRole } from '@/w40k/lists/rules/attachment/attachment'
-import type { SheetPlay } from './sheetBattle'
+import type { DatasheetBattleAccess } from './sheetBattle'
 
 /** The datasheet on screen, with the list and the battle that it is shown for. */
 export interface ShownDatasheet {
@@ -34,7 +34,7 @@ export interface ShownDatasheet {
   /** Whether the unit can only be created during a battle, and not bought for a list. */
   reference: boolean
   /** The unit's part in the running battle. */
-  play: SheetPlay
+  play: DatasheetBattleAccess
   /** Set if the sheet was opened for a unit that a rule added during the battle. */
   onTable?: SpawnedUnit
   view: UnitView
@@ -117,7 +117,7 @@ export function ruleRefs({ edition, factionId, list, view }: ShownDatasheet): st
   const refs = view.members.flatMap(({ unit, ru }) => {
     if (!list) return unit.ruleRefs
     const memberFaction = ru ? (ru.alliedFactionId ?? list.factionId) : factionId
-    const lost = lostArmyRules(list, getFactionData(edition, memberFaction))
+    const lost = inactiveArmyRules(list, getFactionData(edition, memberFaction))
     return unit.ruleRefs.filter((rule) => !lost.has(norm(rule)))
   })
   return [...new Set(refs)]

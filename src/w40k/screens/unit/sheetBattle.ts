@@ -21,12 +21,12 @@ import type { Roster } from '@/w40k/lists/records'
 // The part of the running battle that a datasheet shows and changes.
 
 /** What a datasheet may show (`reads`) and change (`writes`) in the running battle. */
-export interface SheetPlay extends ReturnType<typeof sheetMarkPlan> {
+export interface DatasheetBattleAccess extends ReturnType<typeof sheetMarkPlan> {
   /** Whether the sheet was opened from the battle, for the player's own army. */
   own: boolean
 }
 
-export interface SheetBattle extends SheetPlay {
+export interface DatasheetBattleData extends DatasheetBattleAccess {
   round?: number
   twist?: string
   /** Destroyed units of the side that the sheet's unit belongs to. */
@@ -39,7 +39,11 @@ export interface SheetBattle extends SheetPlay {
 
 export type BattleRoute = SheetRoute & { spawnedId?: string }
 
-export function sheetBattle(route: BattleRoute, engine: BattleEngine, list: Roster | undefined): SheetBattle {
+export function datasheetBattleData(
+  route: BattleRoute,
+  engine: BattleEngine,
+  list: Roster | undefined,
+): DatasheetBattleData {
   const { session, destroyedUnits, spawnedUnits, activationRows } = engine
   const plan = sheetMarkPlan(route, session, engine.canMarkDestroyed, list?.id)
   const onTable = route.spawnedId ? spawnedUnits.find(({ id }) => id === route.spawnedId) : undefined

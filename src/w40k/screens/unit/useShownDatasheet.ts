@@ -14,7 +14,7 @@ import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { viewedArmy } from '@/w40k/screens/shared/viewedArmies'
 import type { ShownDatasheet } from './sheet'
-import { type BattleRoute, battleChoicesIn, sheetBattle } from './sheetBattle'
+import { type BattleRoute, battleChoicesIn, datasheetBattleData } from './sheetBattle'
 
 /** What a datasheet is opened with: the parameters of its route. */
 export type SheetParams = BattleRoute & {
@@ -64,7 +64,7 @@ export function useShownDatasheet(params: SheetParams): Opened {
   const own = kept ? undefined : listed
   const list = army ? sharedArmyToRoster(army) : (own ?? kept)
 
-  const battle = useBattleEngine((engine) => sheetBattle(params, engine, list))
+  const battle = useBattleEngine((engine) => datasheetBattleData(params, engine, list))
   const { side, list: markList, reads, writes, own: ownBattle, onTable } = battle
   const play = useMemo(
     () => ({ side, list: markList, reads, writes, own: ownBattle }),

@@ -15,7 +15,7 @@ import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { ThemedGradient } from '@/ui/ThemedGradient'
-import { type PressHandlers, useWayTo } from '@/ui/wayTo'
+import { type PressHandlers, useWayToPage } from '@/ui/wayTo'
 import { PRESENT_EDITION } from '@/w40k/data/editionIds'
 import { dataVersion } from '@/w40k/data/registry'
 import { useRosters } from '@/w40k/lists/RostersProvider'
@@ -147,7 +147,7 @@ interface GroupProps {
 }
 
 function Group({ group, factionId, ink }: GroupProps) {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const wayOf = (id: string) => wayTo('unit/[id]', { id, faction: factionId, edition: PRESENT_EDITION })
   return (
     <>

@@ -13,10 +13,10 @@ import {
 } from '@/w40k/data/latestPrices'
 import {
   type ChangeLine,
-  type FigureChange,
   type NamesChange,
   type RuleChange,
   type RuleChangeKind,
+  type RuleValueChange,
   ruleChangesOf,
 } from '@/w40k/data/latestRules'
 import { LATEST_UPDATE, type LatestUpdate, UPDATE_DOCS, type UpdateSection } from '@/w40k/data/latestUpdate'
@@ -134,7 +134,7 @@ const NAMES_CHANGES: Readonly<Record<NamesChange, (names: string) => string>> = 
 
 const weaponShown = (name: string) => tg(titleCaseWeapon(name))
 
-const isWeapon = (figures: readonly FigureChange[]) => figures.some(([figure]) => weaponLabel(figure))
+const isWeapon = (figures: readonly RuleValueChange[]) => figures.some(([figure]) => weaponLabel(figure))
 
 function changeLine(line: ChangeLine): string {
   if ('names' in line) {

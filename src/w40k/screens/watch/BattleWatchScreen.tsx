@@ -11,11 +11,11 @@ import { usePageEffect } from '@/ui/pageOpening'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader, useGoBack } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import type { LiveState } from '@/w40k/battle/link/messages'
 import { asRoomTeam } from '@/w40k/battle/link/readers'
-import { playedArmy, usableRowsOf, type WatchedBattle } from '@/w40k/battle/room/watching'
+import { playedArmy, stratagemsAndAbilities, type WatchedBattle } from '@/w40k/battle/room/watching'
 import { armyFromShared, buildForce } from '@/w40k/battle/rules/forces'
 import { crusadeSetupFor } from '@/w40k/battle/rules/formats/crusade'
 import { teamLabel } from '@/w40k/battle/rules/formats/teams'
@@ -24,8 +24,8 @@ import { getSetupDraft, onSetupDraftLoaded, type SetupDraft } from '@/w40k/battl
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { rosterToShared } from '@/w40k/sharing/sharedArmy'
-import { PairCard } from './PairCard'
-import { PlaysPanel } from './PlaysPanel'
+import { DoublesPairCard } from './PairCard'
+import { UsableActionsPanel } from './PlaysPanel'
 import { useWatchedBattle } from './useWatchedBattle'
 
 const nameOf = (army: SharedArmy | undefined) => army?.displayName || army?.name
@@ -44,7 +44,7 @@ function useDraftAtOpening(): SetupDraft | null {
 /** A doubles battle on the phone of the player who doesn't track it. */
 export function BattleWatchScreen() {
   const goBack = useGoBack('/battle/start')
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const { code, team } = useLocalSearchParams<{ code?: string; team?: string }>()
   const draft = useDraftAtOpening()
   const seat = asRoomTeam(team) ?? draft?.myRoomTeam ?? 'host'
@@ -75,7 +75,7 @@ export function BattleWatchScreen() {
   }, [mine, partner])
   const state = watched.mine
   const plays = useMemo(
-    () => (force && state && position ? usableRowsOf(force, state, position) : []),
+    () => (force && state && position ? stratagemsAndAbilities(force, state, position) : []),
     [force, state, position],
   )
   usePageEffect(() => settleAsks(plays), [settleAsks, plays])
@@ -112,7 +112,7 @@ export function BattleWatchScreen() {
           </View>
         )}
       </Panel>
-      <PairCard
+      <DoublesPairCard
         side="me"
         title={tr('Your pair: {pairLabel}', { pairLabel: labelOf(ours, state, tr('you')) })}
         state={state}
@@ -120,9 +120,15 @@ export function BattleWatchScreen() {
         ownListId={list?.id}
       />
       {state && position && !watched.ended && (
-        <PlaysPanel plays={plays} position={position} cp={state.me.cp} isAsked={isAsked} onAsk={ask} />
+        <UsableActionsPanel
+          plays={plays}
+          position={position}
+          cp={state.me.cp}
+          isAsked={isAsked}
+          onAsk={ask}
+        />
       )}
-      <PairCard
+      <DoublesPairCard
         side="opponent"
         title={tr('Their pair: {oppPair}', { oppPair: labelOf(opposing, watched.theirs, tr('them')) })}
         state={watched.theirs}

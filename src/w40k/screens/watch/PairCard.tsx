@@ -30,7 +30,7 @@ interface PairCardProps {
 }
 
 /** One side of the battle: its score, its cards and its armies. */
-export function PairCard({ side, title, state, armies, ownListId }: PairCardProps) {
+export function DoublesPairCard({ side, title, state, armies, ownListId }: PairCardProps) {
   const { faction } = useFactionTheme()
   const accent = Factions[armies[0]?.faction ?? '']?.accent ?? faction.accent
   const primary = state?.primaryRounds?.reduce((sum, points) => sum + points, 0) ?? 0

@@ -6,27 +6,27 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
-import type { UsableRow } from '@/w40k/battle/room/watching'
-import type { WatchedPosition } from '@/w40k/battle/rules/formats/doubles'
+import type { StratagemOrAbility } from '@/w40k/battle/room/watching'
+import type { WatchedBattlePosition } from '@/w40k/battle/rules/formats/doubles'
 import { phaseLabel } from '@/w40k/battle/rules/rows/phaseTexts'
 
 const USE = { round: trk('USE (ROUND)'), turn: trk('USE (TURN)'), battle: trk('USE IT') } as const
 const LINES = { stratagem: 3, ability: 4 }
 
 interface PlaysPanelProps {
-  plays: readonly UsableRow[]
-  position: WatchedPosition
+  plays: readonly StratagemOrAbility[]
+  position: WatchedBattlePosition
   cp: number
-  isAsked: (play: UsableRow) => boolean
-  onAsk: (play: UsableRow) => void
+  isAsked: (play: StratagemOrAbility) => boolean
+  onAsk: (play: StratagemOrAbility) => void
 }
 
 /**
  * Stratagems and abilities that this player can use now. The phone that tracks the battle for the pair records them.
  */
-export function PlaysPanel({ plays, position, cp, isAsked, onAsk }: PlaysPanelProps) {
+export function UsableActionsPanel({ plays, position, cp, isAsked, onAsk }: PlaysPanelProps) {
   const { round, phase, ourTurn } = position
-  const group = (label: string, kind: UsableRow['kind']) => {
+  const group = (label: string, kind: StratagemOrAbility['kind']) => {
     const rows = plays.filter((play) => play.kind === kind)
     return (
       rows.length > 0 && (
@@ -62,13 +62,13 @@ export function PlaysPanel({ plays, position, cp, isAsked, onAsk }: PlaysPanelPr
   )
 }
 
-function buttonTitle({ kind, row, isUsed, limit }: UsableRow, asked: boolean): string {
+function buttonTitle({ kind, row, isUsed, limit }: StratagemOrAbility, asked: boolean): string {
   if (isUsed) return kind === 'stratagem' ? tr('SPENT') : tr('USED')
   if (asked) return tr('ASKING…')
   return limit === 'phase' || !limit ? tr('{cost} CP', { cost: row.cost ?? 0 }) : tr(USE[limit])
 }
 
-function PlayRow({ play, asked, onAsk }: { play: UsableRow; asked: boolean; onAsk: () => void }) {
+function PlayRow({ play, asked, onAsk }: { play: StratagemOrAbility; asked: boolean; onAsk: () => void }) {
   useThemeRepaint()
   const { row, kind, isUsed, isTooDear, limit } = play
   const isOff = isUsed || asked || isTooDear

@@ -3,11 +3,11 @@ import { useStore } from 'zustand'
 import { backend } from '@/backend/client'
 import { usePageEffect } from '@/ui/pageOpening'
 import type { RoomTeam } from '@/w40k/battle/link/messages'
-import { createLiveWatch } from '@/w40k/battle/room/liveWatch'
+import { createBattleWatcher } from '@/w40k/battle/room/liveWatch'
 import {
-  positionOfWatched,
-  teamActionFor,
-  type UsableRow,
+  positionOfWatchedBattle,
+  type StratagemOrAbility,
+  teamActionMessage,
   type WatchedBattle,
   withEditedArmy,
   withReceivedState,
@@ -24,7 +24,7 @@ export function useWatchedBattle(
 ) {
   const [watched, setWatched] = useState<WatchedBattle>({ ended: false })
   const [watch] = useState(() =>
-    createLiveWatch(backend, {
+    createBattleWatcher(backend, {
       onState: (state, { team }) => setWatched((now) => withReceivedState(now, state, team, seat)),
       onArmy: (heard) => setWatched((now) => withEditedArmy(now, heard)),
       onEnd: (isSolo) => setWatched((now) => ({ ...now, ended: true, isSolo })),
@@ -39,7 +39,7 @@ export function useWatchedBattle(
     if (watched.ended && code) endWatchedBattle(code)
   }, [watched.ended, code])
 
-  const position = useMemo(() => positionOfWatched(watched), [watched])
+  const position = useMemo(() => positionOfWatchedBattle(watched), [watched])
   const moment = position && [position.round, position.phase, position.ourTurn].join(' ')
   const count = useRef(0)
   // Requests sent in the current phase. They are forgotten afterwards, so that a refused one can be sent again.
@@ -49,7 +49,7 @@ export function useWatchedBattle(
    * Forgets requests for Stratagems and abilities that the tracking phone has recorded as used. They can then be sent
    * again if that use is undone.
    */
-  const settleAsks = useCallback((plays: readonly UsableRow[]) => {
+  const settleAsks = useCallback((plays: readonly StratagemOrAbility[]) => {
     const used = plays.flatMap(({ row, isUsed }) => (isUsed ? row.name : []))
     setAsked((now) =>
       now.names.some((name) => used.includes(name))
@@ -63,10 +63,10 @@ export function useWatchedBattle(
     position,
     link: useStore(watch.data),
     settleAsks,
-    isAsked: ({ row, isUsed }: UsableRow) => !isUsed && names.includes(row.name),
-    ask(play: UsableRow): void {
+    isAsked: ({ row, isUsed }: StratagemOrAbility) => !isUsed && names.includes(row.name),
+    ask(play: StratagemOrAbility): void {
       if (!position || play.isUsed || play.isTooDear || names.includes(play.row.name)) return
-      const action = teamActionFor(play, position, seat, count.current + 1, by)
+      const action = teamActionMessage(play, position, seat, count.current + 1, by)
       if (!watch.sendTeamAction(action, seat)) return
       count.current += 1
       setAsked({ moment, names: [...names, play.row.name] })

@@ -31,7 +31,7 @@ export interface ExportRow {
 }
 
 /** A unit with the Leaders and Support units that are attached to it. */
-export interface ExportFamily {
+export interface ExportedAttachedUnit {
   leaders: ExportRow[]
   anchor: ExportRow
 }
@@ -44,7 +44,7 @@ export interface ExportedArmy {
   disposition?: string
   /** In the order of the list. */
   rows: ExportRow[]
-  families: ExportFamily[]
+  families: ExportedAttachedUnit[]
   solo: ExportRow[]
 }
 
@@ -101,7 +101,7 @@ export const unitsInReadingOrder = ({ solo, families }: ExportedArmy): ExportRow
 ]
 
 /** Writes "5× Bolt Rifle" as other tools do: "5x Bolt Rifle". */
-export const withPlainCount = (item: string): string => item.replace(/^(\d+)×\s*/, '$1x ')
+export const withAsciiTimesSign = (item: string): string => item.replace(/^(\d+)×\s*/, '$1x ')
 
 /** The game size in the language of the exported text. */
 export function localizedGameSize({ roster, box }: ExportedArmy, voice: ListVoice): string {

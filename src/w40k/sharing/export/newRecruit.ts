@@ -6,7 +6,7 @@ import {
   type ExportRow,
   englishGameSize,
   exportedArmy,
-  withPlainCount,
+  withAsciiTimesSign,
 } from './exportedArmy'
 
 /** The number of each character ("Char1"), by which other lines refer to it. */
@@ -70,7 +70,7 @@ export function newRecruitText(roster: Roster): string {
   const characterBlocks = characters.flatMap((row) => {
     const extras = [
       ...(row.warlord ? ['Warlord'] : []),
-      ...row.gear.map((item) => withPlainCount(item).replace(/^1x\s*/, '')),
+      ...row.gear.map((item) => withAsciiTimesSign(item).replace(/^1x\s*/, '')),
     ]
     const head = `${tags.get(row)}: 1x ${row.name}${price(`${row.points}`)}`
     return [[head, ...(extras.length ? [extras.join(', ')] : [])].join(': '), ...closing(row), '']

@@ -9,7 +9,7 @@ import {
   type ExportRow,
   exportedArmy,
   localizedGameSize,
-  withPlainCount,
+  withAsciiTimesSign,
 } from './exportedArmy'
 
 const HEADINGS = new Map<string, ListWord>([
@@ -37,7 +37,7 @@ function unitBlock({ box }: ExportedArmy, row: ExportRow, voice: ListVoice, atta
     ...(attachedAs
       ? [`${labelled(voice, 'Attached as')} ${word(attachedAs)} (${role ? word(role) : ''})`]
       : []),
-    ...row.gear.map((item) => withPlainCount(gear(item))),
+    ...row.gear.map((item) => withAsciiTimesSign(gear(item))),
   ]
   return [
     `${name(row.name)}${box ? '' : ` (${count('points', row.points)})`}`,

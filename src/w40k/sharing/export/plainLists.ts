@@ -1,6 +1,12 @@
 import type { ListVoice } from '@/i18n/listWords'
 import type { Roster } from '@/w40k/lists/records'
-import { byRole, englishGameSize, exportedArmy, unitsInReadingOrder, withPlainCount } from './exportedArmy'
+import {
+  byRole,
+  englishGameSize,
+  exportedArmy,
+  unitsInReadingOrder,
+  withAsciiTimesSign,
+} from './exportedArmy'
 
 /** The list in ListForge's layout. */
 export function listForgeText(roster: Roster): string {
@@ -13,7 +19,7 @@ export function listForgeText(roster: Roster): string {
       `${row.name}${box ? '' : ` (${row.points} pts)`}`,
       ...(row.warlord ? ['• Warlord'] : []),
       ...(row.pick ? [`• E: ${row.pick}`] : []),
-      ...(row.gear.length ? [`• B: ${row.gear.map(withPlainCount).join(', ')}`] : []),
+      ...(row.gear.length ? [`• B: ${row.gear.map(withAsciiTimesSign).join(', ')}`] : []),
     ]),
   ])
   const head = [roster.name, roster.factionName, roster.detachmentNames.join(', ')].join(' - ')

@@ -5,7 +5,7 @@ import { rosterPoints } from '@/w40k/lists/loadout/points'
 import type { Roster } from '@/w40k/lists/records'
 import { dispositionOf, englishGameSize } from './exportedArmy'
 import { unitSelectionElement } from './unitXml'
-import { NEW_ID, type XmlElement, xmlDocument, xmlElement } from './xml'
+import { XML_ID_PLACEHOLDER, type XmlElement, xmlDocument, xmlElement } from './xml'
 import { costs, upgrade } from './xmlParts'
 
 export const BS_11E_SYSTEM_ID = 'sys-352e-adc2-7639-d610'
@@ -38,10 +38,10 @@ export function rosterXml(roster: Roster): string {
   const force = xmlElement(
     'force',
     {
-      id: NEW_ID,
+      id: XML_ID_PLACEHOLDER,
       name: roster.detachmentNames.join(' & ') || 'Army',
-      entryId: NEW_ID,
-      catalogueId: NEW_ID,
+      entryId: XML_ID_PLACEHOLDER,
+      catalogueId: XML_ID_PLACEHOLDER,
       catalogueRevision: 1,
       catalogueName: roster.factionName,
     },
@@ -51,7 +51,7 @@ export function rosterXml(roster: Roster): string {
     xmlElement(
       'roster',
       {
-        id: NEW_ID,
+        id: XML_ID_PLACEHOLDER,
         name: roster.name,
         battleScribeVersion: '2.03',
         gameSystemId: system.id,

@@ -4,7 +4,7 @@ import { cleanWeaponName, titleCaseWeapon } from '@/i18n/naming'
 import type { Datasheet, WeaponProfile } from '@/w40k/data/records'
 import { getFactionData, rosterEdition } from '@/w40k/data/registry'
 import type { DerivedSheet } from '@/w40k/datasheets/derived/records'
-import { memberOf, viewInList } from '@/w40k/datasheets/derived/viewInList'
+import { unitViewInList, unitViewMemberOf } from '@/w40k/datasheets/derived/viewInList'
 import { CRUCIBLE_MARK } from '@/w40k/lists/formats/crucibleIds'
 import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import { groupModelInstances, type ModelInstance, modelInstances } from '@/w40k/lists/loadout/instances'
@@ -17,7 +17,7 @@ import { profileInvuln } from '@/w40k/lists/stats/modelSaves'
 import { invulnFromRows } from '@/w40k/lists/stats/saves'
 import type { StatBlock } from '@/w40k/lists/stats/statBlocks'
 import { unitData } from '@/w40k/lists/unitData'
-import { NEW_ID, type XmlElement, xmlElement } from './xml'
+import { XML_ID_PLACEHOLDER, type XmlElement, xmlElement } from './xml'
 import { abilityProfile, costs, profile, selection, upgrade } from './xmlParts'
 
 /** A unit of the list, with its datasheet as printed (`datasheet`) and with all changes applied (`sheet`). */
@@ -37,8 +37,8 @@ export function unitSelectionElement(roster: Roster, ru: RosterUnit): XmlElement
   const faction = factionOf(roster, ru)
   const cost = costs(isPatrol(roster) ? 0 : unitPointsInRoster(roster, ru))
   const datasheet = unitData(roster, ru)
-  const view = viewInList(roster, ru)
-  const sheet = view && (memberOf(view, ru) ?? view.members.at(-1))?.state
+  const view = unitViewInList(roster, ru)
+  const sheet = view && (unitViewMemberOf(view, ru) ?? view.members.at(-1))?.state
   if (!datasheet || !sheet) return selection('unit', ru.name, 1, [cost, categories(faction, [])])
   const unit = { roster, ru, datasheet, sheet, models: modelInstances(datasheet, ru, sheet.size) }
   return selection('unit', ru.name, 1, [
@@ -214,6 +214,6 @@ const categories = (faction: string, keywords: readonly string[]): XmlElement =>
     'categories',
     {},
     [`Faction: ${faction}`, ...keywords].map((name) =>
-      xmlElement('category', { id: NEW_ID, name, primary: 'false' }),
+      xmlElement('category', { id: XML_ID_PLACEHOLDER, name, primary: 'false' }),
     ),
   )

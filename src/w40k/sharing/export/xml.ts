@@ -1,9 +1,9 @@
 import { escapedForMarkup, withoutInvalidXmlCharacters } from '@/basics/markup'
 
 /** Placeholder for an id. The ids are assigned when the document is written, so that they count up through the text. */
-export const NEW_ID = Symbol('id')
+export const XML_ID_PLACEHOLDER = Symbol('id')
 
-type Value = string | number | typeof NEW_ID | undefined
+type Value = string | number | typeof XML_ID_PLACEHOLDER | undefined
 
 export interface XmlElement {
   tag: string
@@ -22,7 +22,7 @@ export const xmlElement = (
 export function xmlDocument(root: XmlElement): string {
   let ids = 0
   const written = (value: Value): string => {
-    if (value === NEW_ID) return `qv-${(++ids).toString(16).padStart(8, '0')}`
+    if (value === XML_ID_PLACEHOLDER) return `qv-${(++ids).toString(16).padStart(8, '0')}`
     return escapedForMarkup(withoutInvalidXmlCharacters(String(value ?? '')))
   }
   const lines = ['<?xml version="1.0" encoding="UTF-8" standalone="yes"?>']

@@ -1,4 +1,4 @@
-import { NEW_ID, type XmlElement, xmlElement } from './xml'
+import { XML_ID_PLACEHOLDER, type XmlElement, xmlElement } from './xml'
 
 // Builders for the elements that a roster file contains many times.
 
@@ -10,7 +10,7 @@ export const selection = (
   name: string,
   number = 1,
   content?: readonly XmlElement[],
-): XmlElement => xmlElement('selection', { id: NEW_ID, name, number, type }, content)
+): XmlElement => xmlElement('selection', { id: XML_ID_PLACEHOLDER, name, number, type }, content)
 
 export const upgrade = (name: string, number = 1, content?: readonly XmlElement[]): XmlElement =>
   selection('upgrade', name, number, content)
@@ -18,7 +18,7 @@ export const upgrade = (name: string, number = 1, content?: readonly XmlElement[
 type Characteristics = readonly (readonly [name: string, value: string | undefined])[]
 
 export const profile = (name: string, typeName: string, characteristics: Characteristics): XmlElement =>
-  xmlElement('profile', { id: NEW_ID, name, hidden: 'false', typeName }, [
+  xmlElement('profile', { id: XML_ID_PLACEHOLDER, name, hidden: 'false', typeName }, [
     xmlElement(
       'characteristics',
       {},

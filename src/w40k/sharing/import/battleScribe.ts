@@ -1,5 +1,5 @@
 import { XMLParser } from 'fast-xml-parser'
-import { asRecord, asText, type Fields } from '@/basics/readers'
+import { asRecord, asText, type UnknownRecord } from '@/basics/readers'
 import { isKotcSizeName } from '@/w40k/lists/formats/kotc'
 import { PATROL_TYPE } from '@/w40k/lists/formats/patrols'
 import { patrolNameFromLine } from '@/w40k/lists/formats/patrolText'
@@ -42,24 +42,24 @@ const xml = new XMLParser({
 })
 
 /** The elements called `name` in the group of that name: each `selection` in `selections`. */
-const within = (element: Fields, name: string): Fields[] => {
+const within = (element: UnknownRecord, name: string): UnknownRecord[] => {
   const found = asRecord(element[`${name}s`])?.[name]
-  return Array.isArray(found) ? found.flatMap<Fields>((child) => asRecord(child) ?? []) : []
+  return Array.isArray(found) ? found.flatMap<UnknownRecord>((child) => asRecord(child) ?? []) : []
 }
 
-const attribute = (element: Fields, name: string): string => asText(element[`@${name}`])?.trim() ?? ''
-const numberOf = (element: Fields, name: string): number => Number(attribute(element, name)) || 0
+const attribute = (element: UnknownRecord, name: string): string => asText(element[`@${name}`])?.trim() ?? ''
+const numberOf = (element: UnknownRecord, name: string): number => Number(attribute(element, name)) || 0
 
-const hasUnitProfile = (selection: Fields): boolean =>
+const hasUnitProfile = (selection: UnknownRecord): boolean =>
   within(selection, 'profile').some((profile) => attribute(profile, 'typeName') === 'Unit') ||
   within(selection, 'selection').some(hasUnitProfile)
 
-function pointsOf(selection: Fields): number {
+function pointsOf(selection: UnknownRecord): number {
   const cost = within(selection, 'cost').find((row) => attribute(row, 'name') === 'pts')
   return cost ? numberOf(cost, 'value') : 0
 }
 
-function unitOf(selection: Fields): ParsedUnit {
+function unitOf(selection: UnknownRecord): ParsedUnit {
   const weapons: WeaponToken[] = []
   const unit: ParsedUnit = { name: attribute(selection, 'name'), points: pointsOf(selection), weapons }
   let size = 0
@@ -67,7 +67,7 @@ function unitOf(selection: Fields): ParsedUnit {
   const add = (token: WeaponToken): void => {
     weapons.push({ ...token, line: weapons.length + 1 })
   }
-  const walk = (parent: Fields): void => {
+  const walk = (parent: UnknownRecord): void => {
     for (const child of within(parent, 'selection')) {
       const name = attribute(child, 'name')
       const type = attribute(child, 'type')
@@ -99,7 +99,7 @@ function unitOf(selection: Fields): ParsedUnit {
   return unit
 }
 
-function readSelection(army: ParsedArmy, selection: Fields): void {
+function readSelection(army: ParsedArmy, selection: UnknownRecord): void {
   const name = attribute(selection, 'name')
   const children = within(selection, 'selection').map((child) => attribute(child, 'name'))
   if (/^detachment\b/i.test(name) && !/command cost/i.test(name)) {

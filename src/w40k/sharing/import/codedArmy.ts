@@ -1,4 +1,4 @@
-import { UNNAMED_EDITION } from '@/w40k/data/editionIds'
+import { EDITION_IF_UNNAMED } from '@/w40k/data/editionIds'
 import type { EditionId } from '@/w40k/data/records'
 import { getUnit } from '@/w40k/data/registry'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
@@ -42,7 +42,7 @@ export type CodedArmy =
 export function armyFromCode(
   text: string,
   displayName?: string,
-  edition: EditionId = UNNAMED_EDITION,
+  edition: EditionId = EDITION_IF_UNNAMED,
 ): CodedArmy | undefined {
   const code = decodeRosterShare(text)
   if (!code) return undefined

@@ -2,7 +2,7 @@ import { attachedGroups } from './attachedGroups'
 import { listForgeTitle } from './listForge'
 import {
   applyDeclaredSize,
-  hasToolBullet,
+  hasStandardBullet,
   isSizeLine,
   isTotalLine,
   isWarlordMark,
@@ -54,7 +54,7 @@ export function isDiscordPost(lines: readonly string[]): boolean {
   const first = lines.find((line) => line.trim()) ?? ''
   if (isPartHeader(first)) return true
   const title = lines[titleAt(lines)]
-  return title !== undefined && (TITLE.test(title) || !lines.some((line) => hasToolBullet(line)))
+  return title !== undefined && (TITLE.test(title) || !lines.some((line) => hasStandardBullet(line)))
 }
 
 function unitOf(line: string): ParsedUnit {

@@ -28,7 +28,7 @@ const isHead = (line: string): boolean => /^\s*[+&]/.test(line)
 const FACTION_KEYWORD = /^\s*\+?\s*faction keyword:/i
 
 /** Like `firstList`, for a text from New Recruit, in which each list begins with its own header. */
-export function firstNewRecruitList(text: string): { list: string; next?: string } {
+export function firstListFromNewRecruit(text: string): { list: string; next?: string } {
   const lines = listLines(text)
   const firstHead = lines.findIndex((line) => FACTION_KEYWORD.test(line))
   const firstUnit = lines.findIndex((line, at) => {

@@ -1,4 +1,4 @@
-import { plainWords } from '@/basics/names'
+import { wordsWithoutPunctuation } from '@/basics/names'
 import { CODEX_SUFFIX } from '@/w40k/data/codex'
 import { nameKey } from './parsedArmy'
 
@@ -34,7 +34,7 @@ const canonWord = (word: string): string =>
     .replace(/(?:(?<=x|ch)e)?s*$/, '')
 
 const wordsOf = (text: string): string[] =>
-  plainWords(text.normalize('NFKD').replace(/[\u0300-\u036f'’‘`´]/g, ''))
+  wordsWithoutPunctuation(text.normalize('NFKD').replace(/[\u0300-\u036f'’‘`´]/g, ''))
     .split(' ')
     .filter((word) => !FILLERS.has(word))
 

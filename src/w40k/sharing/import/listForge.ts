@@ -14,7 +14,7 @@ import {
   unitFieldsOfHeading,
   unitLine,
 } from './listLines'
-import type { LexiconOf } from './namedUnits'
+import type { LexiconFactory } from './namedUnits'
 import { parseGwArmy } from './officialApp'
 import { detachmentNamesIn, emptyArmy, nameKey, type ParsedArmy, type ParsedUnit } from './parsedArmy'
 import { addWeaponTokens, parsedUnitOf } from './weaponTokens'
@@ -85,7 +85,7 @@ export function linesFromListForgeTitle(lines: readonly string[]): string[] {
   return filled.slice(Math.max(0, isMarked ? filled.findIndex(isTitle) : sized))
 }
 
-export function parseListForge(text: string, lexiconOf?: LexiconOf): ParsedArmy {
+export function parseListForge(text: string, lexiconOf?: LexiconFactory): ParsedArmy {
   const [title = '', ...lines] = linesFromListForgeTitle(listLines(text))
   // Without ListForge's marks, the lines below the title are a list that the player has typed.
   if (!lines.some((line) => MARK.test(line))) {

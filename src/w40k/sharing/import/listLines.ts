@@ -24,7 +24,7 @@ const TOOL_BULLET = /^\s*(?:[•◦▪·‣*]|[–—-]+|\.\s|\[[ x]\])\s*/i
 const ARROW_OR_EMOJI = /^\s*(?:[\u2190-\u27bf]|[\ud83c-\ud83e][\udc00-\udfff])\ufe0f?\s*/
 const BULLET = new RegExp(`${TOOL_BULLET.source}|${ARROW_OR_EMOJI.source}`, 'i')
 
-export const hasToolBullet = (line: string): boolean => TOOL_BULLET.test(line)
+export const hasStandardBullet = (line: string): boolean => TOOL_BULLET.test(line)
 export const isBullet = (line: string): boolean => BULLET.test(line)
 /** Removes up to two bullets, as in "- [x] 10 Boyz" and "- 🔥 10 Boyz". */
 export const stripBullet = (line: string): string => line.replace(BULLET, '').replace(BULLET, '').trim()
@@ -107,7 +107,7 @@ export const unitLine = (line: string): PricedLine | undefined =>
 
 /** Whether a line gives details of the unit above it. */
 export const isBulletedDetail = (line: string): boolean =>
-  hasToolBullet(line) || (isBullet(line) && !unitLine(line))
+  hasStandardBullet(line) || (isBullet(line) && !unitLine(line))
 
 export const ENHANCEMENT_LABEL = /^\s*(?:enhancements?|upgrades?)\s*:/i
 const ADDED_POINTS = /\(\s*\+\s*\d[\d,]*\s*(?:pts?|points?)\s*\)$/i

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { datasheet, group, model, stubTenthEdition, unit, weapon } from '@/w40k/data/testing'
 import { buildImportedRoster } from './importedRoster'
 import { buildLoadout } from './loadout/buildLoadout'
-import { matchArmy, surplusWargear, unreadNames } from './matchArmy'
+import { matchArmy, surplusWargear, unrecognisedNames } from './matchArmy'
 import { parseArmy } from './parseArmy'
 import { emptyArmy, type ParsedArmy, type ParsedUnit } from './parsedArmy'
 import { addWeaponTokens } from './weaponTokens'
@@ -126,7 +126,7 @@ test('misspelt detachments and Enhancements are found, and unknown ones are repo
     const text = `Steel (1000 points)\n\nSpace Marines\nUltramarines\n${lines}\n\nCaptain (80 points)\n• Enhancement: ${pick}`
     const matched = matchArmy(parseArmy(text).army, '11e')
     const { detachmentNames, units } = matched
-    return { detachmentNames, pick: units[0]?.enhancementName, unread: unreadNames(matched) }
+    return { detachmentNames, pick: units[0]?.enhancementName, unread: unrecognisedNames(matched) }
   }
   expect(read('Strike Force (2000 points)\nGladius Taskforce', 'Artificer Armor')).toEqual({
     detachmentNames: ['Gladius Task Force'],
@@ -204,7 +204,7 @@ test('a shield that the champion always has isn’t taken for a choice of the ve
 test('an orb that is the only listed item is included, even if its bearer has to give up his arrow for it', () => {
   const overlord = { name: 'Overlord', weapons: [{ name: 'Resurrection Orb', count: 1 }] }
   const matched = match({ factionName: 'Necrons' }, overlord)
-  expect([...unreadNames(matched), ...surplusWargear(matched)]).toEqual([])
+  expect([...unrecognisedNames(matched), ...surplusWargear(matched)]).toEqual([])
 })
 
 test('wargear that is listed more often than the unit can have it is reported as surplus, not as unknown', () => {
@@ -213,7 +213,7 @@ test('wargear that is listed more often than the unit can have it is reported as
     { name: 'Shiny thing', count: 1 },
   ]
   const matched = match({ factionName: 'Orks' }, { name: 'Deffkoptas', weapons })
-  expect([unreadNames(matched), surplusWargear(matched)]).toEqual([
+  expect([unrecognisedNames(matched), surplusWargear(matched)]).toEqual([
     ['Shiny thing (Deffkoptas)'],
     ['2× Kustom mega-blasta (Deffkoptas)'],
   ])

@@ -17,12 +17,12 @@ import { matchFaction, resolveOwnOrAlliedUnit, unitNamed, unitNamesOf } from './
 import { knownNames } from './knownNames'
 import { SMALLEST_LIST_POINTS, titlePieces } from './listLines'
 import { singularKey, withoutNumber } from './loadout/keys'
-import { isModelName, type MatchedUnit, matchUnitsSteps, unmatchedUnit } from './matchUnits'
+import { isModelName, type MatchedUnit, matchUnitsInSteps, unmatchedUnit } from './matchUnits'
 import { CONTINUES_UNIT_ABOVE } from './namedUnits'
 import { namesWithin, wordsKey } from './namesWithin'
-import { GREETING_END } from './officialApp'
+import { ENDS_LIKE_GREETING } from './officialApp'
 import { ALLIANCES, nameKey, type ParsedArmy, type ParsedUnit, type WeaponToken } from './parsedArmy'
-import { gearKeysOf, withPicksOfName } from './picksInName'
+import { gearKeysOf, withDetailsFromUnitName } from './picksInName'
 import { titleCaseName } from './titleCase'
 import { addWeaponTokens, numberedName } from './weaponTokens'
 
@@ -223,7 +223,7 @@ const ofUnits = (units: readonly MatchedUnit[], what: 'unread' | 'surplus'): str
 ]
 
 /** Everything in the list that wasn't recognised, except for whole units. */
-export const unreadNames = ({ unread, units }: MatchedArmy): string[] => [
+export const unrecognisedNames = ({ unread, units }: MatchedArmy): string[] => [
   ...new Set([...unread, ...ofUnits(units, 'unread')]),
 ]
 
@@ -344,7 +344,7 @@ function nextListAmong(
 }
 
 /** `matchArmy` as a generator, so that a long list can be matched in steps. */
-export function* matchArmySteps(army: ParsedArmy, edition: EditionId): Generator<void, MatchedArmy> {
+export function* matchArmyInSteps(army: ParsedArmy, edition: EditionId): Generator<void, MatchedArmy> {
   const factions = getEditionFactions(edition)
   const faction = factionOf(army, factions)
   if (faction && army.gameType === PATROL_TYPE && edition === PATROL.edition) {
@@ -365,7 +365,7 @@ export function* matchArmySteps(army: ParsedArmy, edition: EditionId): Generator
   }
   const readHead = (names: readonly string[]) =>
     readDetachments(names, offered, (name) => ofFaction(name) || tellsUnits(name))
-  const head = (army.unlabelled ?? []).filter((name) => !GREETING_END.test(name) || ofFaction(name))
+  const head = (army.unlabelled ?? []).filter((name) => !ENDS_LIKE_GREETING.test(name) || ofFaction(name))
   const [first, ...below] = head
   const fromBelow = readHead(below)
   // "Green Tide" above "Orks - War Horde" is the list's name, even though a detachment has the same name.
@@ -393,7 +393,7 @@ export function* matchArmySteps(army: ParsedArmy, edition: EditionId): Generator
     : []
   const allies = factions.filter((other) => other !== faction && allyIds.includes(other.id))
   const readName = (unit: ParsedUnit) =>
-    faction ? withPicksOfName(unit, { faction, allies, detachmentNames }) : unit
+    faction ? withDetailsFromUnitName(unit, { faction, allies, detachmentNames }) : unit
   const knownUnit = (name: string) => faction && unitNamed(name, [faction, ...allies], ['same'])?.unit
   /** A line without points is only a unit if it has nothing but a name, with or without a number: "10 Boyz". */
   const readUnsure = (line: ParsedUnit): ParsedUnit => {
@@ -412,7 +412,7 @@ export function* matchArmySteps(army: ParsedArmy, edition: EditionId): Generator
     read: (line) => (line.unsure ? readUnsure(line) : readName(line)),
   })
   const units = faction
-    ? yield* matchUnitsSteps(named, { edition, faction, factions, allies, detachmentNames })
+    ? yield* matchUnitsInSteps(named, { edition, faction, factions, allies, detachmentNames })
     : named.map(unmatchedUnit)
   const kotc = army.gameType === 'kotc' && edition === KOTC.edition
   const limitOf = army.pointsLimitDeclared ? clampPointsLimit : snapPointsLimit
@@ -450,7 +450,7 @@ export function* matchArmySteps(army: ParsedArmy, edition: EditionId): Generator
 
 /** Matches a parsed list with the game data of an edition. */
 export function matchArmy(army: ParsedArmy, edition: EditionId): MatchedArmy {
-  const steps = matchArmySteps(army, edition)
+  const steps = matchArmyInSteps(army, edition)
   for (;;) {
     const step = steps.next()
     if (step.done) return step.value

@@ -1,8 +1,8 @@
 import { lowerKey } from '@/basics/names'
-import { AND_WORDS, WITH_WORDS } from '@/i18n/gearNames'
+import { WORDS_FOR_AND, WORDS_FOR_WITH } from '@/i18n/gearNames'
 import type { Datasheet } from '@/w40k/data/records'
 import {
-  hasToolBullet,
+  hasStandardBullet,
   indentOf,
   isHeading,
   isSizeLine,
@@ -32,13 +32,13 @@ export interface Lexicon {
   has: (unit: Datasheet, name: string, others: boolean) => boolean
 }
 
-export type LexiconOf = (lines: readonly string[]) => Lexicon | undefined
+export type LexiconFactory = (lines: readonly string[]) => Lexicon | undefined
 
 /** Matches a line that only adds to the unit above it: "in the Trukk", "w/ Boyz". */
 export const CONTINUES_UNIT_ABOVE = /^(?:and|for|in|inside|into|on|with)\s|^w\//i
-const WITHS = ['w\\/?', ...Object.values(WITH_WORDS)].join('|')
+const WITHS = ['w\\/?', ...Object.values(WORDS_FOR_WITH)].join('|')
 const JOINTS = [
-  ...Object.values(AND_WORDS),
+  ...Object.values(WORDS_FOR_AND),
   'leading|led by|joined by|attached to|carrying|inside|in',
   WITHS,
 ].join('|')
@@ -54,7 +54,7 @@ const DASH_BEFORE_JOINT = new RegExp(`(?:\\s[–—-]|,)(?=\\s(?:${JOINTS})\\s)`
 const isPunctuation = (mark: string): boolean => /^(?:[,;:]|\s[|/])$/.test(mark)
 /** Matches joining words that may be followed by a unit or by wargear: "with 10 Boyz", "with attack squig". */
 const IS_WITH = new RegExp(`^\\s(?:[–—-]|${WITHS})$`, 'i')
-const IS_AND = new RegExp(`^\\s(?:&|${Object.values(AND_WORDS).join('|')})$`, 'i')
+const IS_AND = new RegExp(`^\\s(?:&|${Object.values(WORDS_FOR_AND).join('|')})$`, 'i')
 /** Lines with more parts aren't split: they are rows of a table. */
 const MOST_PARTS = 100
 /** Matches points at the beginning of a text, as after the colon in "Warboss: 75 (Warlord)". */
@@ -73,7 +73,7 @@ const AS_WARLORD = /^warlord\s*[:–—-]\s+/i
  * Possible unit names at the beginning of a text, the longest first: "Captain with Jump Pack, Warlord", "Captain with
  * Jump Pack", "Captain".
  */
-export const namesWithoutAdditions = (text: string): string[] => [
+export const possibleUnitNames = (text: string): string[] => [
   text,
   ...[...text.matchAll(ADDITION)].map(({ index }) => text.slice(0, index)).reverse(),
 ]
@@ -89,7 +89,7 @@ function partsOf(text: string, { unitNamed }: Lexicon): string[] {
     const [before = '', mark = '', behind = ''] = parts.slice(at)
     const isName = () =>
       !pricedLine(before, /^/) &&
-      namesWithoutAdditions(behind).some(
+      possibleUnitNames(behind).some(
         (end) => end && unitNamed(nameIn(`${before}${mark} ${end}`), / in$/i.test(mark)),
       )
     // "100 - Warboss" stays together, but "Orks - Warboss" is an army and its unit.
@@ -254,12 +254,12 @@ function readLine(text: string, at: number, unitNamed: (name: string) => Datashe
     ...told,
     ...(asWarlord && { rest: `Warlord, ${told.rest}` }),
     at,
-    depth: 2 * indentOf(text) + Number(hasToolBullet(text)),
+    depth: 2 * indentOf(text) + Number(hasStandardBullet(text)),
     size,
     asWarlord,
     called: name,
   }
-  for (const called of mayBeUnit ? namesWithoutAdditions(name) : []) {
+  for (const called of mayBeUnit ? possibleUnitNames(name) : []) {
     const unit = unitNamed(called)
     // The size may follow the name: "Boyz (10): Big choppa".
     const bare = numberedName(called)
@@ -272,7 +272,7 @@ function readLine(text: string, at: number, unitNamed: (name: string) => Datashe
  * Finds the lines that name a unit, with or without points: "Warboss", "- 10 Boyz (Warlord)". Lines that are indented
  * below a unit may be its wargear, or units that join it.
  */
-export function namedUnits(texts: readonly string[], lexicon: Lexicon): ReadonlyMap<number, PricedLine> {
+export function findUnitLines(texts: readonly string[], lexicon: Lexicon): ReadonlyMap<number, PricedLine> {
   const start = lexicon.factionAt + 1
   const read = (inPart: boolean) =>
     texts
@@ -319,5 +319,5 @@ export function namedUnits(texts: readonly string[], lexicon: Lexicon): Readonly
   // If there are no units below the line with the faction, look above it.
   return found.size || isPriced || start < 2
     ? found
-    : namedUnits(texts.slice(0, lexicon.factionAt), { ...lexicon, factionAt: -1 })
+    : findUnitLines(texts.slice(0, lexicon.factionAt), { ...lexicon, factionAt: -1 })
 }

@@ -1,6 +1,6 @@
 import { tr, trn } from '@/i18n/tr'
 import { runInSlices } from '@/platform/idle'
-import { PRESENT_EDITION, UNNAMED_EDITION } from '@/w40k/data/editionIds'
+import { EDITION_IF_UNNAMED, PRESENT_EDITION } from '@/w40k/data/editionIds'
 import type { EditionId } from '@/w40k/data/records'
 import { otherEditionCodeMessage } from '@/w40k/lists/shareCode'
 import { linkProblem, readListPointer, resolveShortLink } from '../listLinks'
@@ -9,7 +9,7 @@ import { armyFromCode, type CodedArmy } from './codedArmy'
 import { buildImportedRoster } from './importedRoster'
 import { parseArmyInLanguage } from './language/parseInLanguage'
 import { detectListLanguage, type LocalNames } from './language/readingRules'
-import { matchArmySteps, surplusWargear, unreadNames } from './matchArmy'
+import { matchArmyInSteps, surplusWargear, unrecognisedNames } from './matchArmy'
 import { mayHaveUnits } from './parsedArmy'
 
 export type OpponentListResult =
@@ -46,7 +46,7 @@ export async function readOpponentList(
 async function readArmy(
   text: string,
   code: string,
-  { displayName, edition = UNNAMED_EDITION, loadNames }: OpponentListOptions,
+  { displayName, edition = EDITION_IF_UNNAMED, loadNames }: OpponentListOptions,
 ): Promise<OpponentListResult> {
   if (!text) return { kind: 'empty' }
   const coded = armyFromCode(code, displayName, edition)
@@ -57,7 +57,7 @@ async function readArmy(
   const names = language === 'en' ? undefined : await loadNames?.(language).catch(() => undefined)
   const { format, army } = parseArmyInLanguage(text, language, names, edition)
   if (!mayHaveUnits(army)) return { kind: 'no-units' }
-  const matched = await runInSlices(matchArmySteps(army, edition))
+  const matched = await runInSlices(matchArmyInSteps(army, edition))
   // A text may hold nothing but headings and remarks.
   if (!matched.units.length) return { kind: 'no-units' }
   const roster = buildImportedRoster(matched)
@@ -71,7 +71,7 @@ async function readArmy(
       ...(!saysAttachments && { attachmentsUnknown: true }),
     },
     format,
-    unmatched: [...matched.unmatched, ...unreadNames(matched)],
+    unmatched: [...matched.unmatched, ...unrecognisedNames(matched)],
     surplus: surplusWargear(matched),
   }
 }

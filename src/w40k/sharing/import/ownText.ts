@@ -1,7 +1,7 @@
 import { isKotcSizeName } from '@/w40k/lists/formats/kotc'
 import { attachedGroups } from './attachedGroups'
 import {
-  hasToolBullet,
+  hasStandardBullet,
   isHeading,
   isIndented,
   labelledText,
@@ -38,7 +38,7 @@ function lineOf(before: string, tags: string, points?: number): UnitLine | undef
   return { unit, label, tags, glyph }
 }
 
-export function ownUnitLine(text: string): UnitLine | undefined {
+export function parseQuorvelUnitLine(text: string): UnitLine | undefined {
   const line = text.trimEnd()
   for (const match of line.matchAll(POINTS)) {
     const inParentheses = match[2] !== undefined
@@ -111,7 +111,7 @@ const isBlank = (line: string | undefined): boolean => !line?.trim()
 function normalisedLines(text: string): { lines: readonly string[]; isDense: boolean } {
   const lines = listLines(text)
   const start = lines.findIndex((line) => FACTION.test(line.trim()))
-  const list = lines.slice(Math.max(0, start), lines.findLastIndex((line) => ownUnitLine(line)) + 1)
+  const list = lines.slice(Math.max(0, start), lines.findLastIndex((line) => parseQuorvelUnitLine(line)) + 1)
   const isDoubled = list.length > 1 && list.every((line, at) => isBlank(line) || isBlank(list[at + 1]))
   return {
     lines: isDoubled ? lines.join('\n').replace(/\n\n/g, '\n').split('\n') : lines,
@@ -190,8 +190,9 @@ export function parseQuorvel(text: string): ParsedArmy {
     const isDetail =
       isIndented(raw) ||
       DETAIL.test(line) ||
-      (unit !== undefined && (hasToolBullet(line) || /^\d+×\s/.test(line)))
-    const made = ownUnitLine(raw) ?? (army.factionName && !isOver ? unpricedLineOf(raw, isDetail) : undefined)
+      (unit !== undefined && (hasStandardBullet(line) || /^\d+×\s/.test(line)))
+    const made =
+      parseQuorvelUnitLine(raw) ?? (army.factionName && !isOver ? unpricedLineOf(raw, isDetail) : undefined)
     if (made) {
       if (/[┌─]/.test(made.glyph) || block.some((before) => isSquad(before) || before.glyph === '└'))
         closeBlock()

@@ -3,19 +3,19 @@ import { PATROL_TYPE } from '@/w40k/lists/formats/patrols'
 import { patrolNameFromLine } from '@/w40k/lists/formats/patrolText'
 import { parseBattleScribe } from './battleScribe'
 import { isDiscordPost, parseDiscord } from './discord'
-import { firstList, firstNewRecruitList } from './firstList'
+import { firstList, firstListFromNewRecruit } from './firstList'
 import { linesFromListForgeTitle, listForgeTitle, parseListForge } from './listForge'
 import { listLines, pricedLine } from './listLines'
-import type { LexiconOf } from './namedUnits'
+import type { LexiconFactory } from './namedUnits'
 import { parseNewRecruit } from './newRecruit'
 import { parseGwArmy } from './officialApp'
-import { ownUnitLine, parseQuorvel } from './ownText'
+import { parseQuorvel, parseQuorvelUnitLine } from './ownText'
 import { emptyArmy, type ListFormat, type ParsedArmy } from './parsedArmy'
 import { plainLines } from './pastedText'
 import { parseRosterizer } from './rosterizer'
 import { parseWarOrgan } from './warOrgan'
 
-const READERS: Record<ListFormat, (text: string, lexiconOf?: LexiconOf) => ParsedArmy> = {
+const READERS: Record<ListFormat, (text: string, lexiconOf?: LexiconFactory) => ParsedArmy> = {
   gw: parseGwArmy,
   nr: parseNewRecruit,
   listforge: parseListForge,
@@ -39,7 +39,7 @@ function isOwnText(lines: readonly string[]): boolean {
   const some = (pattern: RegExp) => lines.some((line) => pattern.test(line))
   return (
     some(/^\s*built with quorvel\b/i) ||
-    (some(/^Faction:\s/) && some(/^Battle Size:.*\(\d[\d,]*\s*pts\)/) && lines.some(ownUnitLine))
+    (some(/^Faction:\s/) && some(/^Battle Size:.*\(\d[\d,]*\s*pts\)/) && lines.some(parseQuorvelUnitLine))
   )
 }
 
@@ -89,7 +89,7 @@ export interface ParsedText {
 
 function firstOf(text: string): ReturnType<typeof firstList> {
   const format = labelledFormat(text)
-  if (format === 'nr') return firstNewRecruitList(text)
+  if (format === 'nr') return firstListFromNewRecruit(text)
   return format ? { list: text } : firstList(text)
 }
 
@@ -97,7 +97,7 @@ function firstOf(text: string): ReturnType<typeof firstList> {
  * Reads the first army list in a pasted text, whichever supported app wrote it. Unreadable text gives a list without
  * units.
  */
-export function parseArmy(pasted: string, lexiconOf?: LexiconOf): ParsedText {
+export function parseArmy(pasted: string, lexiconOf?: LexiconFactory): ParsedText {
   const whole = cleanPastedText(pasted)
   const { list: text, next } = firstOf(whole)
   const format = detectFormat(text)

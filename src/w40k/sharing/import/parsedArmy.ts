@@ -1,4 +1,4 @@
-import { plainWords } from '@/basics/names'
+import { wordsWithoutPunctuation } from '@/basics/names'
 import { trk } from '@/i18n/tr'
 
 /** The contents of a text or file, before they are matched with the game data. */
@@ -114,7 +114,7 @@ export const BATTLE_SIZE_POINTS: ReadonlyMap<string, number> = new Map([
 ])
 
 /** Key for comparing names that tools spell in different ways. An empty key isn't a name. */
-export const nameKey = (text: string): string => plainWords(text.replace(/\bthe\b/gi, ' '))
+export const nameKey = (text: string): string => wordsWithoutPunctuation(text.replace(/\bthe\b/gi, ' '))
 
 /** A detachment's name without its cost and other notes. */
 export const detachmentNameFrom = (text: string): string =>

@@ -5,7 +5,7 @@ import { isEnhancementName } from './enhancements'
 import { unitNamed } from './findUnits'
 import { wargearNames } from './language/nameIndex'
 import { isWarlordMark, LONGEST_UNIT_TEXT, pricedLine, withoutNickname } from './listLines'
-import { partsAtAnd, singularKey, withoutNumber } from './loadout/keys'
+import { partsJoinedByAnd, singularKey, withoutNumber } from './loadout/keys'
 import type { ParsedUnit } from './parsedArmy'
 import { addWeaponTokens, numberedName } from './weaponTokens'
 
@@ -37,7 +37,10 @@ const gearWordsOf = memoize((datasheet: Datasheet) => {
 /**
  * Reads what players write between a unit's name and its points: "Captain (Warlord, Crown)", "Boyz with big choppa".
  */
-export function withPicksOfName(unit: ParsedUnit, { faction, allies, detachmentNames }: Sources): ParsedUnit {
+export function withDetailsFromUnitName(
+  unit: ParsedUnit,
+  { faction, allies, detachmentNames }: Sources,
+): ParsedUnit {
   // Players name the characters that they build as they like, so these names aren't split: "Captain – Fist of the
   // Wall".
   if (unit.weapons?.some(isArchetypeLine) || unit.name.length > LONGEST_UNIT_TEXT) return unit
@@ -69,7 +72,7 @@ export function withPicksOfName(unit: ParsedUnit, { faction, allies, detachmentN
   const named = text.slice(0, part.index)
   const gearWords = gearWordsOf(unitBefore(part) ?? unitBefore(part, inShort)!)
   const isGear = (item: string) =>
-    partsAtAnd(item).every((part) =>
+    partsJoinedByAnd(item).every((part) =>
       singularKey(withoutNumber(part))
         .split(' ')
         .every((word) => gearWords.has(word)),

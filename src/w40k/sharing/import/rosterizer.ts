@@ -1,31 +1,32 @@
-import { asRecord, asText, type Fields } from '@/basics/readers'
+import { asRecord, asText, type UnknownRecord } from '@/basics/readers'
 import { isKotcSizeName, KOTC } from '@/w40k/lists/formats/kotc'
 import { BATTLE_SIZE_POINTS, emptyArmy, type ParsedArmy, type ParsedUnit } from './parsedArmy'
 
-const records = (value: unknown): Fields[] =>
-  Array.isArray(value) ? value.flatMap<Fields>((entry) => asRecord(entry) ?? []) : []
+const records = (value: unknown): UnknownRecord[] =>
+  Array.isArray(value) ? value.flatMap<UnknownRecord>((entry) => asRecord(entry) ?? []) : []
 
 /** The children of an asset: its traits, then the assets that it includes. */
-function childrenOf(asset: Fields): Fields[] {
+function childrenOf(asset: UnknownRecord): UnknownRecord[] {
   const assets = asRecord(asset.assets)
   return [...records(assets?.traits), ...records(assets?.included)]
 }
 
-const hasKind = (asset: Fields, kind: string): boolean =>
+const hasKind = (asset: UnknownRecord, kind: string): boolean =>
   asset.classIdentity === kind || asset.classification === kind
-const isGear = (asset: Fields): boolean =>
+const isGear = (asset: UnknownRecord): boolean =>
   asset.classIdentity === 'Weapon' ||
   asset.classification === 'Wargear' ||
   /weapon$/i.test(asText(asset.classification) ?? '')
 
-const nameOf = (asset: Fields): string => (asText(asset.designation) ?? asText(asset.name) ?? '').trim()
-const quantityOf = (asset: Fields): number => {
+const nameOf = (asset: UnknownRecord): string =>
+  (asText(asset.designation) ?? asText(asset.name) ?? '').trim()
+const quantityOf = (asset: UnknownRecord): number => {
   const quantity = Number(asset.quantity)
   return quantity > 0 && Number.isFinite(quantity) ? quantity : 1
 }
 
 /** A stat as the tool shows it. */
-function statOf(asset: Fields, name: string): string | undefined {
+function statOf(asset: UnknownRecord, name: string): string | undefined {
   const stat = asRecord(asRecord(asset.stats)?.[name])
   const shown = asRecord(asRecord(stat?.processed)?.format)?.current
   const text = String((shown === '' ? undefined : shown) ?? stat?.value ?? '').trim()
@@ -37,7 +38,7 @@ function numberOf(text: string | undefined): number | undefined {
   return Number.isFinite(figure) ? figure : undefined
 }
 
-function countGear(asset: Fields, counts: Map<string, number>, times: number): void {
+function countGear(asset: UnknownRecord, counts: Map<string, number>, times: number): void {
   for (const child of childrenOf(asset)) {
     if (hasKind(child, 'Model') || hasKind(child, 'Enhancement')) continue
     if (!isGear(child)) {
@@ -49,7 +50,7 @@ function countGear(asset: Fields, counts: Map<string, number>, times: number): v
   }
 }
 
-function enhancementIn(asset: Fields): string | undefined {
+function enhancementIn(asset: UnknownRecord): string | undefined {
   for (const child of childrenOf(asset)) {
     if (hasKind(child, 'Enhancement') && nameOf(child)) return nameOf(child)
     const inner = isGear(child) ? undefined : enhancementIn(child)
@@ -58,7 +59,7 @@ function enhancementIn(asset: Fields): string | undefined {
   return undefined
 }
 
-function unitOf(asset: Fields): ParsedUnit {
+function unitOf(asset: UnknownRecord): ParsedUnit {
   const name = nameOf(asset)
   const marked = /^WL\s+/.exec(name)
   const warlord = statOf(asset, 'Warlord') ?? ''

@@ -9,7 +9,7 @@ import { patrolRosterTx } from '@/w40k/lists/formats/patrolLists'
 import { unitAsAdded } from '@/w40k/lists/loadout/asItComes'
 import { defaultComp } from '@/w40k/lists/loadout/defaults'
 import { setCount, setWeaponCount } from '@/w40k/lists/loadout/edit'
-import { rosterShape } from '@/w40k/lists/loadout/unitSizes'
+import { compositionAndSizeAtTier } from '@/w40k/lists/loadout/unitSizes'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { rosterToText } from '@/w40k/lists/rules/listText'
 import { list } from '@/w40k/lists/testing'
@@ -21,7 +21,7 @@ import { buildImportedRoster } from './importedRoster'
 import { wargearNames } from './language/nameIndex'
 import { parseArmyInLanguage } from './language/parseInLanguage'
 import { detectListLanguage } from './language/readingRules'
-import { matchArmy, surplusWargear, unreadNames } from './matchArmy'
+import { matchArmy, surplusWargear, unrecognisedNames } from './matchArmy'
 
 afterEach(() => {
   installDataLanguage('en', new Map())
@@ -179,7 +179,7 @@ test('combined wargear is translated piece by piece, and can be imported again',
   expect(text).toContain('heavy bolt pistolé, Master-Crafted Bolter und master-crafted power weaponé')
   const { army } = parseArmyInLanguage(text, 'de', shownName, '11e')
   const matched = matchArmy(army, '11e')
-  expect([...unreadNames(matched), ...surplusWargear(matched)]).toEqual([])
+  expect([...unrecognisedNames(matched), ...surplusWargear(matched)]).toEqual([])
   expect(seen(buildImportedRoster(matched)!)).toEqual(seen(captain))
 })
 
@@ -222,7 +222,7 @@ test('units keep their number of models of each kind through export and import',
   const faction = getFactionData('11e', 'orks')!
   for (const sheet of faction.units) {
     for (const tierIndex of sheet.pricing?.keys() ?? []) {
-      const { composition, size } = rosterShape(sheet, tierIndex)
+      const { composition, size } = compositionAndSizeAtTier(sheet, tierIndex)
       if (!composition) continue
       const comp = defaultComp(composition, size)
       const units = composition.models.map((model) => ({
@@ -295,7 +295,7 @@ test.each<Lang>(['en', 'de', 'fr'])('a boxed force comes back in %s', (lang) => 
 
 /** The unit as a player might arm it: every second model takes the last option of each group. */
 function rearmed(roster: Roster, unit: RosterUnit): RosterUnit {
-  const { composition, size } = rosterShape(unitData(roster, unit), unit.tierIndex)
+  const { composition, size } = compositionAndSizeAtTier(unitData(roster, unit), unit.tierIndex)
   let comp = defaultComp(composition!, size)
   for (const { name: model, max, perModel, weaponGroups } of composition!.models) {
     if (perModel) continue

@@ -1,12 +1,12 @@
 import { expect } from 'vitest'
-import { type Chance, type CourseMove, playRandomCourses } from '@/platform/testing/courses'
+import { type CourseMove, playRandomCourses, type RandomSource } from '@/platform/testing/courses'
 import type { Datasheet } from '@/w40k/data/records'
 import { getEditionFactions } from '@/w40k/data/registry'
 import { offeredDetachments } from '@/w40k/lists/formats/patrols'
 import { carriedCountFor, carriedWeaponCounts } from '@/w40k/lists/loadout/carriedWeapons'
 import { clampComp } from '@/w40k/lists/loadout/clamp'
 import { defaultComp } from '@/w40k/lists/loadout/defaults'
-import { rosterShape } from '@/w40k/lists/loadout/unitSizes'
+import { compositionAndSizeAtTier } from '@/w40k/lists/loadout/unitSizes'
 import type { UnitComp } from '@/w40k/lists/records'
 import { unitData } from '@/w40k/lists/unitData'
 import { withRandomTap } from '@/w40k/screens/editor/loadout/testing'
@@ -107,7 +107,7 @@ const hasClearPrice = ({ pricing, requisition }: Datasheet) =>
 
 /** Number of each weapon in a unit, with the given choices or the default loadout. */
 function weaponsOf(sheet: Datasheet, tierIndex: number, comp?: UnitComp): Map<string, number> {
-  const { composition, size } = rosterShape(sheet, tierIndex)
+  const { composition, size } = compositionAndSizeAtTier(sheet, tierIndex)
   const counts = carriedWeaponCounts(composition, comp, size)
   const bare = (name: string) => name.replace(/^➤\s|\s[–-]\s.*/g, '').toLowerCase()
   return new Map(sheet.weapons.map(({ name }) => [bare(name), carriedCountFor(counts, name) ?? 0]))
@@ -119,9 +119,9 @@ const UNITS = getEditionFactions('11e').flatMap(({ units }) => units.map(({ name
  * A random legal loadout, as the weapons that differ from the default. Undefined if they would be ambiguous: "Boyz:
  * Burna" may be Burna Boyz, and "A and B" may be one item or two.
  */
-function anyGear({ sheet, models }: Told, { inShort }: Typed, chance: Chance): Weapon[] | undefined {
+function anyGear({ sheet, models }: Told, { inShort }: Typed, chance: RandomSource): Weapon[] | undefined {
   const tierIndex = sheet.pricing.findIndex((row) => row.models === models)
-  const { composition, size } = rosterShape(sheet, tierIndex)
+  const { composition, size } = compositionAndSizeAtTier(sheet, tierIndex)
   if (!composition || chance.oneIn(3)) return undefined
   let comp = defaultComp(composition, size)
   for (let taps = chance.below(10); taps > 0; taps--)
@@ -146,7 +146,7 @@ function anyGear({ sheet, models }: Told, { inShort }: Typed, chance: Chance): W
 }
 
 /** A squad of any size, by its full name or a short one such as "Intercessors". */
-function anySquad({ sheets, count, price }: Typed, chance: Chance) {
+function anySquad({ sheets, count, price }: Typed, chance: RandomSource) {
   const sheet = chance.oneOf(sheets.filter(isSquad))
   if (!sheet) return undefined
   const { models = 1, points } = count || price ? chance.oneOf(sheet.pricing) : sheet.pricing[0]!

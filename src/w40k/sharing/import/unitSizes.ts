@@ -4,14 +4,14 @@ import { raisedPrice } from '@/w40k/lists/loadout/points'
 import type { ParsedUnit } from './parsedArmy'
 
 /** How well the listed wargear fits a size of the unit, and what the wargear costs at that size. */
-export type KitAt = (tierIndex: number) => { distance: number; wargearPoints: number } | undefined
+export type WargearFitAtSize = (tierIndex: number) => { distance: number; wargearPoints: number } | undefined
 
 /** A unit of the list, with everything that hints at its size. */
-export interface SizedCopy {
+export interface UnitWithSizeHints {
   /** Points without the unit's Enhancement. */
   points?: number
   parsed: Pick<ParsedUnit, 'models' | 'size' | 'copies' | 'weapons'>
-  kitAt: KitAt
+  kitAt: WargearFitAtSize
 }
 
 interface Guess {
@@ -70,7 +70,7 @@ function tiersOf({ composition }: Datasheet, rows: readonly PricingTier[], n: nu
 export function unitsInLine(
   datasheet: Datasheet,
   allied: boolean,
-  { points, parsed }: SizedCopy,
+  { points, parsed }: UnitWithSizeHints,
 ): { n: number; points?: number; size?: number } {
   const { size = 1, copies } = parsed
   const n = copies ?? size
@@ -99,7 +99,7 @@ export function unitsInLine(
 function guessSize(
   datasheet: Datasheet,
   allied: boolean,
-  { points, parsed, kitAt }: SizedCopy,
+  { points, parsed, kitAt }: UnitWithSizeHints,
   raised: boolean,
 ): Guess {
   const rows = pricingFor(datasheet, allied)
@@ -133,7 +133,11 @@ function guessSize(
  * The sizes of all units with the same datasheet. After a certain number of copies, each further one costs more. But
  * the text may list them in another order than they were priced in, and some tools ignore the higher price.
  */
-export function sizesOfCopies(datasheet: Datasheet, allied: boolean, copies: readonly SizedCopy[]): number[] {
+export function sizesOfCopies(
+  datasheet: Datasheet,
+  allied: boolean,
+  copies: readonly UnitWithSizeHints[],
+): number[] {
   if (!pricingFor(datasheet, allied)?.length) return copies.map(() => 0)
   const plain = copies.map((copy) => guessSize(datasheet, allied, copy, false))
   const { from = 1 } = datasheet.requisition ?? {}

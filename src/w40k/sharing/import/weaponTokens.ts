@@ -8,7 +8,7 @@ import {
   type PricedLine,
   withoutPrice,
 } from './listLines'
-import { partsAtAnd } from './loadout/keys'
+import { partsJoinedByAnd } from './loadout/keys'
 import type { ParsedUnit, WeaponToken } from './parsedArmy'
 
 /** Larger counts are typing errors, and are cut down to this. */
@@ -26,7 +26,7 @@ const TIMES = /^(.*\S)\s+[x×]\s?(\d+)$/i
 
 /** Turns "Heavy flamer x3" into "3x Heavy flamer". "Killsaw and kombi-weapon x2" may be a single item. */
 function countFirst(text: string): string {
-  const parts = partsAtAnd(text)
+  const parts = partsJoinedByAnd(text)
   // Without a count, the text stays as it is: names of models may contain an "&".
   if (!parts.some((part) => TIMES.test(part))) return text
   return parts.slice(0, -1).some((part) => TIMES.test(part) || COUNTED.test(part))
@@ -54,7 +54,7 @@ function tokenOf(
 
 /** An item with "and" may be one or several: gives the whole, then its parts. */
 const withParts = (item: string): string[] => {
-  const parts = partsAtAnd(item)
+  const parts = partsJoinedByAnd(item)
   return parts.length > 1 ? [parts.join(' and '), ...parts] : parts
 }
 

@@ -3,10 +3,10 @@ import { translatedGear } from '@/i18n/gearNames'
 import { tr, trc } from '@/i18n/tr'
 import { type Html, html } from '@/paper/html'
 import { fromSourcesLabel, type SpawnedUnitRef } from '@/w40k/datasheets/spawnedUnits'
-import type { RosterItem, Section, UnitFamily } from '@/w40k/lists/listItems'
+import type { RosterItem, Section, UnitWithAttachments } from '@/w40k/lists/listItems'
 import type { Roster } from '@/w40k/lists/records'
 import { loadoutLine } from '@/w40k/lists/rules/loadoutText'
-import { splitPlan, splitShown } from '@/w40k/lists/rules/split'
+import { splitShown, unitSplitPlan } from '@/w40k/lists/rules/split'
 import { halvesLabel } from '@/w40k/lists/rules/splitTexts'
 import { listedPointsOf, modelCountOf } from './listFigures'
 
@@ -25,7 +25,7 @@ ${added.length > 0 && addedInBattle(added)}
 const groupHead = (title: string, count: number) =>
   html`<h3>${title.toUpperCase()} <span>${count}</span></h3>`
 
-const roleGroup = (roster: Roster, label: string, families: readonly UnitFamily[]) => html`
+const roleGroup = (roster: Roster, label: string, families: readonly UnitWithAttachments[]) => html`
 <section class="lsec">${groupHead(tg(label), families.flat().length)}${families.map((family) =>
   family.length > 1
     ? html`<div class="fam">${family.map((item) => listRow(roster, item, 'lrow nest'))}</div>`
@@ -46,7 +46,7 @@ function listRow(roster: Roster, { ru }: RosterItem, kind: string): Html {
 
 function tagsOf(roster: Roster, ru: RosterItem['ru']): string[] {
   const { warlord, alliedFactionId, enhancementName, upgradeName } = ru
-  const halves = splitShown(splitPlan(roster), ru)
+  const halves = splitShown(unitSplitPlan(roster), ru)
   return [
     warlord ? tr('Warlord') : '',
     alliedFactionId ? trc('unit', 'Allied') : '',

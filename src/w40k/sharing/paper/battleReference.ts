@@ -3,12 +3,12 @@ import { tr, trn } from '@/i18n/tr'
 import { referenceDocument } from '@/paper/referenceDocument'
 import type { ReferenceOptions } from '@/paper/referenceLayouts'
 import { spawnedReferences } from '@/w40k/datasheets/derived/spawned'
-import { viewInList } from '@/w40k/datasheets/derived/viewInList'
+import { unitViewInList } from '@/w40k/datasheets/derived/viewInList'
 import { groupRosterByRole, rosterItems } from '@/w40k/lists/listItems'
 import type { Roster } from '@/w40k/lists/records'
 import { armyList } from './armyList'
 import { datasheetCards } from './datasheetCards'
-import { listFigures } from './listFigures'
+import { listSummaryOf } from './listFigures'
 import { rulesSection } from './rulesSection'
 
 /** A printable reference of a whole army, for use during a battle, as one self-contained HTML document. */
@@ -19,7 +19,7 @@ export function battleReferenceHtml(roster: Roster, options: ReferenceOptions): 
     .flatMap(([, members]) => members)
     .flatMap((family) => (family.at(-1)!.data ? [family] : family.map((item) => [item])))
   const added = spawnedReferences(roster)
-  const views = families.flatMap((family) => viewInList(roster, family.at(-1)!.ru) ?? [])
+  const views = families.flatMap((family) => unitViewInList(roster, family.at(-1)!.ru) ?? [])
   const parts = [
     armyList(roster, sections, added),
     datasheetCards(roster, families, added, options.sameOnce ?? false),
@@ -29,7 +29,7 @@ export function battleReferenceHtml(roster: Roster, options: ReferenceOptions): 
 }
 
 function metaLine(roster: Roster, { player, dateLabel }: ReferenceOptions) {
-  const { points, sizeName, issues, detachmentPoints, dispositions } = listFigures(roster)
+  const { points, sizeName, issues, detachmentPoints, dispositions } = listSummaryOf(roster)
   return [
     tg(roster.factionName),
     roster.detachmentNames.map(tg).join(' + '),

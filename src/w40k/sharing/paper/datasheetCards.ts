@@ -5,10 +5,10 @@ import { type Html, html, trustedHtml } from '@/paper/html'
 import { armyRulesFor, rosterFaction } from '@/w40k/data/registry'
 import type { UnitView, UnitViewMember } from '@/w40k/datasheets/derived/records'
 import { spawnedView } from '@/w40k/datasheets/derived/spawned'
-import { viewInList } from '@/w40k/datasheets/derived/viewInList'
+import { unitViewInList } from '@/w40k/datasheets/derived/viewInList'
 import type { SpawnedUnitRef } from '@/w40k/datasheets/spawnedUnits'
 import { isPatrol } from '@/w40k/lists/formats/patrolLists'
-import type { UnitFamily } from '@/w40k/lists/listItems'
+import type { UnitWithAttachments } from '@/w40k/lists/listItems'
 import { modelNamesLine } from '@/w40k/lists/modelNames'
 import type { Roster } from '@/w40k/lists/records'
 import { attachRoleLabel } from '@/w40k/lists/rules/attachment/attachment'
@@ -22,7 +22,7 @@ const countMark = trustedHtml(COUNT_MARK)
 /** One card for each unit. Attached units share a card with their bodyguard. */
 export const datasheetCards = (
   roster: Roster,
-  families: readonly UnitFamily[],
+  families: readonly UnitWithAttachments[],
   added: readonly SpawnedUnitRef[],
   sameOnce: boolean,
 ): Html => {
@@ -47,9 +47,9 @@ export function sameSheetsOnce(cards: readonly string[], once: boolean): string 
     .join('')
 }
 
-function familyCard(roster: Roster, family: UnitFamily, armyRules: ReadonlySet<string>): Html {
+function familyCard(roster: Roster, family: UnitWithAttachments, armyRules: ReadonlySet<string>): Html {
   const { ru } = family.at(-1)!
-  const view = viewInList(roster, ru)
+  const view = unitViewInList(roster, ru)
   const nickname = ru.nickname && html`<div class="snick">${ru.nickname}</div>`
   if (!view) {
     return html`

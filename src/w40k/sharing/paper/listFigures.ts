@@ -3,14 +3,14 @@ import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import { detachmentsOfferedTo } from '@/w40k/lists/formats/patrols'
 import { unitCount } from '@/w40k/lists/listItems'
 import { rosterPoints, unitPointsInRoster } from '@/w40k/lists/loadout/points'
-import { modelsFielded, unitShapeOf } from '@/w40k/lists/loadout/unitSizes'
+import { compositionAndSizeOf, modelsFielded } from '@/w40k/lists/loadout/unitSizes'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { detachmentPointsLabel, gameSizeName, validationSummary } from '@/w40k/lists/rules/sizes'
 import { validateRoster } from '@/w40k/lists/rules/validate'
 import { unitData } from '@/w40k/lists/unitData'
 
 /** The figures about the whole army at the head of a printed list. */
-export interface ListFigures {
+export interface ListSummary {
   /** Undefined for a boxed force. */
   points?: { total: number; limit: number }
   /** English name of the game size. */
@@ -23,7 +23,7 @@ export interface ListFigures {
   dispositions: string[]
 }
 
-export function listFigures(roster: Roster): ListFigures {
+export function listSummaryOf(roster: Roster): ListSummary {
   const { errors, warnings } = validationSummary(validateRoster(roster))
   return {
     ...(!isPatrol(roster) && { points: { total: rosterPoints(roster), limit: roster.pointsLimit } }),
@@ -42,6 +42,6 @@ export const listedPointsOf = (roster: Roster, unit: RosterUnit): number | undef
 /** Number of models that a unit puts on the table. Undefined if its size isn't known. */
 export function modelCountOf(roster: Roster, unit: RosterUnit): number | undefined {
   const datasheet = unitData(roster, unit)
-  const size = unitShapeOf(datasheet, unit).tier?.models
+  const size = compositionAndSizeOf(datasheet, unit).tier?.models
   return size === undefined ? undefined : modelsFielded(datasheet, unit, size)
 }

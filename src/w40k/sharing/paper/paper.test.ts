@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ReferenceOptions } from '@/paper/referenceLayouts'
 import { getFactionData } from '@/w40k/data/registry'
-import { memberOf, viewInList } from '@/w40k/datasheets/derived/viewInList'
+import { unitViewInList, unitViewMemberOf } from '@/w40k/datasheets/derived/viewInList'
 import { patrolBoxes } from '@/w40k/lists/formats/patrolBoxes'
 import { patrolRosterTx } from '@/w40k/lists/formats/patrolLists'
 import { unitAsAdded } from '@/w40k/lists/loadout/asItComes'
@@ -63,11 +63,11 @@ test('names are escaped in every document, and no document loads anything from t
 
 test('the card of an attached unit shows the same figures as its datasheet', () => {
   const [card = ''] = cardsOf(reference(family))
-  const view = viewInList(family, family.units[0]!)!
+  const view = unitViewInList(family, family.units[0]!)!
   expect(card).toMatch(/^Cadian Castellan \+ Commissar \+ Cadian Shock Troops/)
   expect(card).toContain(`${view.totalPoints} pts`)
   for (const { uid } of family.units) {
-    const { state, points } = memberOf(view, family.units.find((entry) => entry.uid === uid)!)!
+    const { state, points } = unitViewMemberOf(view, family.units.find((entry) => entry.uid === uid)!)!
     expect(card).toContain(`${points} pts`)
     for (const { stats } of state.statBlocks) expect(card).toContain(`${stats.M} ${stats.T} ${stats.Sv}`)
     for (const printed of [...state.ranged, ...state.melee]) {

@@ -10,7 +10,7 @@ import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { attachRoleOf } from '@/w40k/lists/rules/attachment/attachment'
 import { loadoutLine } from '@/w40k/lists/rules/loadoutText'
 import { shareCodeOf } from '../listLinks'
-import { type ListFigures, listedPointsOf, listFigures, modelCountOf } from './listFigures'
+import { type ListSummary, listedPointsOf, listSummaryOf, modelCountOf } from './listFigures'
 import { prettyCss } from './prettySheetCss'
 import { type RoleCluster, roleClusters } from './roleClusters'
 
@@ -33,7 +33,7 @@ const upper = (text: string) => text.toUpperCase()
 
 /** A list as a single themed page, with a QR code for importing it on another phone. */
 export function prettyExportHtml(roster: Roster, options: PrettyOptions): string {
-  const figures = listFigures(roster)
+  const figures = listSummaryOf(roster)
   const wide = roster.units.length > ONE_COLUMN_UNITS
   return html`<!DOCTYPE html>
 <html>
@@ -55,7 +55,7 @@ ${footer(roster, figures, options)}
 
 const corners = html`<i class="tl"></i><i class="tr"></i><i class="bl"></i><i class="br"></i>`
 
-function header(roster: Roster, figures: ListFigures, { bannerSrc, player }: PrettyOptions): Html {
+function header(roster: Roster, figures: ListSummary, { bannerSrc, player }: PrettyOptions): Html {
   const { points, sizeName } = figures
   const size = [tr('Army List'), tr(sizeName), ...(points ? [pts(points.limit)] : [])].join(' · ')
   const detachments = roster.detachmentNames.map(tg).join(' + ')
@@ -74,7 +74,7 @@ ${points && html`<div class="total"><b>${points.total}</b><span>/ ${pts(points.l
 </header>`
 }
 
-function chips(roster: Roster, { issues, detachmentPoints, units, dispositions }: ListFigures): Html[] {
+function chips(roster: Roster, { issues, detachmentPoints, units, dispositions }: ListSummary): Html[] {
   const plain = [
     detachmentPoints && tr('{dp} DP', { dp: detachmentPoints }),
     unitWord(units),
@@ -130,7 +130,7 @@ const pick = (label: string, name: string, cost: number | undefined) => html`
   cost !== undefined && html`<span>${tr('+{cost} pts', { cost })}</span>`
 }</div>`
 
-function footer(roster: Roster, figures: ListFigures, { dateLabel }: PrettyOptions): Html {
+function footer(roster: Roster, figures: ListSummary, { dateLabel }: PrettyOptions): Html {
   const { points, detachmentPoints, units, sizeName } = figures
   const used = points ? [`${points.total} / ${pts(points.limit)}`] : []
   const code = scanCode(shareCodeOf(roster))

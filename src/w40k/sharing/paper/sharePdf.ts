@@ -1,7 +1,7 @@
 import { joinWithColon, tr } from '@/i18n/tr'
 import { embeddedFontCss } from '@/paper/fontCss'
 import { musteredLabel } from '@/paper/musteredLabel'
-import { checkPrinting, printReference } from '@/paper/referenceDocument'
+import { printReference, throwIfCannotPrint } from '@/paper/referenceDocument'
 import type { ReferenceOptions } from '@/paper/referenceLayouts'
 import { canPrint, printDocument } from '@/platform/printing'
 import { listTheme } from '@/theme/factionThemes'
@@ -33,7 +33,7 @@ export async function prettyDocument(
 }
 
 export async function sharePrettyPdf(roster: Roster, player?: string): Promise<void> {
-  checkPrinting()
+  throwIfCannotPrint()
   const document = await prettyDocument(roster, { player, dateLabel: musteredLabel() })
   await printDocument(document, joinWithColon(roster.name, tr('Pretty sheet')))
 }

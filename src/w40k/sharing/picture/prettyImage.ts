@@ -3,13 +3,13 @@ import { hexToRgba } from '@/theme/colour'
 import { type QrSymbol, qrModules } from '@/ui/qr'
 import type { Roster } from '@/w40k/lists/records'
 import { shareCodeOf } from '../listLinks'
-import { type ListFigures, listFigures } from '../paper/listFigures'
+import { type ListSummary, listSummaryOf } from '../paper/listFigures'
 import { type RoleCluster, roleClusters } from '../paper/roleClusters'
 import { seededRandom } from '../paper/stars'
 import { FIXED_COLOURS, type SceneColours } from './colours'
 import { textW, wrap } from './measure'
-import type { PictureBlock, Scene, ScenePrim, TextStyle } from './scene'
-import { familyBox, unitCard } from './unitCards'
+import type { PictureBlock, Scene, ScenePrimitive, TextStyle } from './scene'
+import { attachedUnitCard, unitCard } from './unitCards'
 
 export interface PictureOptions extends SceneColours {
   /** URL of the banner. Without one, a gradient is drawn instead. */
@@ -42,7 +42,7 @@ const countOf = (n: number, word: string) => `${n} ${word}${n === 1 ? '' : 'S'}`
 
 /** Lays out a list as a picture that is 540 units wide. Its texts are in English, as the game's names are stored. */
 export function layoutPrettyImage(roster: Roster, options: PictureOptions): Scene {
-  const figures = listFigures(roster)
+  const figures = listSummaryOf(roster)
   const head = heading(roster, figures, options)
   const chips = chipRows(figures, options)
   const prims = [...banner(options), ...head.at(LEFT, 0), ...chips.at(LEFT, head.height)]
@@ -53,7 +53,7 @@ export function layoutPrettyImage(roster: Roster, options: PictureOptions): Scen
     for (const group of cluster.groups) {
       const block =
         group.length > 1
-          ? familyBox(roster, group, CONTENT, options)
+          ? attachedUnitCard(roster, group, CONTENT, options)
           : unitCard(roster, group[0]!, { ...options, width: CONTENT, fill: FIXED_COLOURS.card })
       prims.push(...block.at(LEFT, y))
       y += block.height + 7
@@ -69,9 +69,9 @@ export function layoutPrettyImage(roster: Roster, options: PictureOptions): Scen
   }
 }
 
-function background(height: number, { accent }: SceneColours): ScenePrim[] {
+function background(height: number, { accent }: SceneColours): ScenePrimitive[] {
   const draw = seededRandom()
-  const star = (): ScenePrim => {
+  const star = (): ScenePrimitive => {
     const [cx, cy] = [draw() * WIDTH, draw() * height]
     return {
       k: 'dot',
@@ -90,16 +90,16 @@ function background(height: number, { accent }: SceneColours): ScenePrim[] {
   ]
 }
 
-function banner({ bannerSrc, accent }: PictureOptions): ScenePrim[] {
+function banner({ bannerSrc, accent }: PictureOptions): ScenePrimitive[] {
   const band = { x: 0, y: 0, w: WIDTH, h: BANNER_HEIGHT }
   const [strong, weak] = [hexToRgba(accent, 0.5), hexToRgba(accent, 0.05)]
-  const art: ScenePrim[] = bannerSrc
+  const art: ScenePrimitive[] = bannerSrc
     ? [
         { k: 'img', ...band, src: bannerSrc },
         { k: 'rect', ...band, fill: hexToRgba(accent, 0.12) },
       ]
     : [{ k: 'grad', ...band, dir: 'h', from: strong, to: weak }]
-  const scanLines = Array.from({ length: BANNER_HEIGHT / 4 }, (_, at): ScenePrim => {
+  const scanLines = Array.from({ length: BANNER_HEIGHT / 4 }, (_, at): ScenePrimitive => {
     const y = 2 + 4 * at
     return { k: 'line', x1: 0, x2: WIDTH, y1: y, y2: y, stroke: 'rgba(6,9,14,0.14)', sw: 1 }
   })
@@ -109,7 +109,7 @@ function banner({ bannerSrc, accent }: PictureOptions): ScenePrim[] {
 
 function heading(
   roster: Roster,
-  figures: ListFigures,
+  figures: ListSummary,
   { accentBright, player }: PictureOptions,
 ): PictureBlock {
   const { sizeName } = figures
@@ -136,7 +136,14 @@ function heading(
         : []),
       { k: 'text', x, y: y + 58, t: eyebrow, ...EYEBROW, fill: accentBright },
       ...lines.map(
-        (t, at): ScenePrim => ({ k: 'text', x, y: y + 84 + 25 * at, t, ...TITLE, fill: FIXED_COLOURS.text }),
+        (t, at): ScenePrimitive => ({
+          k: 'text',
+          x,
+          y: y + 84 + 25 * at,
+          t,
+          ...TITLE,
+          fill: FIXED_COLOURS.text,
+        }),
       ),
       { k: 'text', x, y: y + under - 4, t: faction, ...FACTION, fill: accentBright },
       ...(mustered
@@ -159,7 +166,7 @@ const CHIP_HEIGHT = 17
 const CHIP_GAP = 6
 
 /** A summary of the list as chips, in as many rows as they take. */
-function chipRows(figures: ListFigures, { accent, accentBright }: PictureOptions): PictureBlock {
+function chipRows(figures: ListSummary, { accent, accentBright }: PictureOptions): PictureBlock {
   const { issues, detachmentPoints, units, dispositions } = figures
   const plain: ChipLook = {
     ink: accentBright,
@@ -189,14 +196,14 @@ function chipRows(figures: ListFigures, { accent, accentBright }: PictureOptions
   return {
     height: down + CHIP_HEIGHT,
     at: (x, y) =>
-      placed.flatMap(({ t, w, look: { ink, ...box }, dx, dy }): ScenePrim[] => [
+      placed.flatMap(({ t, w, look: { ink, ...box }, dx, dy }): ScenePrimitive[] => [
         { k: 'rect', x: x + dx, y: y + dy, w, h: CHIP_HEIGHT, rx: 3, sw: 1, ...box },
         { k: 'text', x: x + dx + 8, y: y + dy + 11.5, t, ...CHIP, fill: ink },
       ]),
   }
 }
 
-function roleHead({ role, units }: RoleCluster, top: number, colours: SceneColours): ScenePrim[] {
+function roleHead({ role, units }: RoleCluster, top: number, colours: SceneColours): ScenePrimitive[] {
   const { accent, accentBright } = colours
   const [name, count] = [role.toUpperCase(), countOf(units, 'UNIT')]
   const countX = LEFT + textW(name, ROLE) + 8
@@ -214,7 +221,7 @@ const CODE_MODULES = 60
 /** A code with many modules is drawn larger, since no scanner can tell them apart at less than two pixels each. */
 const codeSize = ({ size }: QrSymbol): number => (size > CODE_MODULES ? Math.ceil(size * 1.25) : CODE_SIZE)
 
-function footer(roster: Roster, figures: ListFigures, options: PictureOptions): PictureBlock {
+function footer(roster: Roster, figures: ListSummary, options: PictureOptions): PictureBlock {
   const { accentBright, dateLabel, codeText = shareCodeOf(roster) } = options
   const symbol = qrModules(codeText, 'M') ?? qrModules(codeText, 'L')
   const size = symbol ? codeSize(symbol) : CODE_SIZE
@@ -245,7 +252,7 @@ function footer(roster: Roster, figures: ListFigures, options: PictureOptions): 
         { k: 'rect', x: left, y: top, w: CONTENT, h: height, ...panel },
         ...(symbol ? scanCode(symbol, left + 14, top + 14) : []),
         { k: 'text', x, y: top + 30, t: title!, s: 8.5, f: 'semibold', fill: accentBright, ls: 2 },
-        ...lines.map((t, at): ScenePrim => {
+        ...lines.map((t, at): ScenePrimitive => {
           const y = top + 44 + 11 * at
           return { k: 'text', x, y, t, s: 7.5, f: 'regular', fill: FIXED_COLOURS.dim }
         }),
@@ -279,7 +286,7 @@ function footer(roster: Roster, figures: ListFigures, options: PictureOptions): 
   }
 }
 
-function scanCode(symbol: QrSymbol, x: number, y: number): ScenePrim[] {
+function scanCode(symbol: QrSymbol, x: number, y: number): ScenePrimitive[] {
   const size = codeSize(symbol)
   return [
     { k: 'rect', x, y, w: size + 8, h: size + 8, rx: 3, fill: FIXED_COLOURS.white },
@@ -288,13 +295,13 @@ function scanCode(symbol: QrSymbol, x: number, y: number): ScenePrim[] {
 }
 
 /** Brackets around the footer. */
-const corners = (top: number, bottom: number, stroke: string): ScenePrim[] =>
+const corners = (top: number, bottom: number, stroke: string): ScenePrimitive[] =>
   [
     [LEFT, top, 1, 1],
     [RIGHT, top, -1, 1],
     [LEFT, bottom, 1, -1],
     [RIGHT, bottom, -1, -1],
-  ].flatMap(([x = 0, y = 0, across = 1, down = 1]): ScenePrim[] => [
+  ].flatMap(([x = 0, y = 0, across = 1, down = 1]): ScenePrimitive[] => [
     { k: 'line', x1: x, y1: y, x2: x + 10 * across, y2: y, stroke, sw: 2, o: 0.9 },
     { k: 'line', x1: x, y1: y, x2: x, y2: y + 10 * down, stroke, sw: 2, o: 0.9 },
   ])

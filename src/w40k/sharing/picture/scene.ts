@@ -5,7 +5,7 @@ import type { QrSymbol } from '@/ui/qr'
 export interface Scene {
   width: number
   height: number
-  prims: ScenePrim[]
+  prims: ScenePrimitive[]
 }
 
 interface Box {
@@ -42,7 +42,7 @@ export interface TextStyle {
   ls?: number
 }
 
-export interface TextPrim extends TextStyle, Seen {
+export interface TextPrimitive extends TextStyle, Seen {
   k: 'text'
   x: number
   /** Baseline of the text. */
@@ -56,15 +56,15 @@ export interface TextPrim extends TextStyle, Seen {
 /** Shapes with a known height that can be drawn at any place. */
 export interface PictureBlock {
   height: number
-  at: (x: number, y: number) => ScenePrim[]
+  at: (x: number, y: number) => ScenePrimitive[]
 }
 
-export type ScenePrim =
+export type ScenePrimitive =
   | ({ k: 'rect'; fill?: string; stroke?: string; sw?: number } & Box & Seen)
   /** A gradient from left to right (`h`) or from top to bottom (`v`). */
   | ({ k: 'grad'; dir: 'h' | 'v'; from: string; to: string } & Box & Seen)
   | { k: 'glow'; cx: number; cy: number; r: number; color: string; o: number }
-  | TextPrim
+  | TextPrimitive
   | ({ k: 'line'; x1: number; y1: number; x2: number; y2: number; stroke: string; sw: number } & Seen)
   /** A fine line that fades out to the right. */
   | { k: 'linefade'; x: number; y: number; w: number; from: string }

@@ -5,9 +5,9 @@ import { getFactionBanner } from '@/theme/banners'
 import { listTheme } from '@/theme/factionThemes'
 import type { Roster } from '@/w40k/lists/records'
 import { exportRoster } from '../export/exportRoster'
-import { LINKS_OFFERED, linksAvailable, qrPayloadFor, shareCodeOf } from '../listLinks'
+import { ARE_LIST_LINKS_OFFERED, linksAvailable, qrPayloadFor, shareCodeOf } from '../listLinks'
 import { bannerDataUri } from '../paper/bannerData'
-import { listFigures } from '../paper/listFigures'
+import { listSummaryOf } from '../paper/listFigures'
 import { layoutPrettyImage } from './prettyImage'
 import { PICTURE_FONTS, type Scene } from './scene'
 
@@ -24,7 +24,7 @@ export const prettyKey = (roster: Roster, player = ''): string =>
     getFactionBanner(roster.factionId) !== undefined,
     dateLabel(),
     player,
-    ...listFigures(roster).dispositions,
+    ...listSummaryOf(roster).dispositions,
     exportRoster(roster, 'quorvel', { player }),
     shareCodeOf(roster),
   ].join('\0')
@@ -76,7 +76,7 @@ export async function buildScene(roster: Roster, player?: string): Promise<Built
     dateLabel: dateLabel(),
     codeText: code.value,
   })
-  return { scene, lacksLink: LINKS_OFFERED && !code.short }
+  return { scene, lacksLink: ARE_LIST_LINKS_OFFERED && !code.short }
 }
 
 const MOST_BYTES = 80 * 2 ** 20

@@ -1,13 +1,13 @@
 import type { Distribution } from '../records'
 import { ALWAYS_ZERO, compound, convolve, convolveN, mixture, NEGLIGIBLE } from './distributions'
-import type { AttackFigures } from './figures'
+import type { AttackParameters } from './figures'
 import { damageAfterFnp } from './rolls'
 import {
   addScaled,
   type LossChances,
   lossChances,
   type Vector,
-  valuesByState,
+  valuesByWoundState,
   type WoundTrack,
 } from './track'
 
@@ -15,12 +15,12 @@ import {
 // counted first, whatever the target, and then applied to it one after another.
 
 /** The chances that a hit causes no wound, or one. */
-const perHit = ({ wound }: AttackFigures): Distribution => [wound.plain.fail, 1 - wound.plain.fail]
+const perHit = ({ wound }: AttackParameters): Distribution => [wound.plain.fail, 1 - wound.plain.fail]
 
-const ofAllAttacks = ({ attacks, count }: AttackFigures, ofOne: Distribution): Distribution =>
+const ofAllAttacks = ({ attacks, count }: AttackParameters, ofOne: Distribution): Distribution =>
   convolveN(compound(attacks, ofOne), count)
 
-function woundCount(figures: AttackFigures): Distribution {
+function woundCount(figures: AttackParameters): Distribution {
   const one = perHit(figures)
   const { fail, normal, crit } = figures.hit.plain
   const critical = figures.lethal ? [0, 1] : one
@@ -35,7 +35,7 @@ function woundCount(figures: AttackFigures): Distribution {
 }
 
 /** Entry [l][n] is the chance of l wounds from lethal hits, which need no wound roll, and n from wound rolls. */
-function lethalAndRolled(figures: AttackFigures): Distribution[] {
+function lethalAndRolled(figures: AttackParameters): Distribution[] {
   const one = perHit(figures)
   const { normal, crit } = figures.hit.plain
   const scoring = crit + normal * one[1]!
@@ -63,7 +63,7 @@ function lethalAndRolled(figures: AttackFigures): Distribution[] {
  * Entry [m][n] is the chance of m critical wounds that are dealt as mortal wounds after all attacks, and n wounds that
  * are dealt at once.
  */
-function waitingAndLanding(figures: AttackFigures): Distribution[] {
+function waitingAndLanding(figures: AttackParameters): Distribution[] {
   const { devastating, lethal, wound } = figures
   if (!devastating || !wound.plain.crit) return [woundCount(figures)]
   const critical = wound.plain.crit / (1 - wound.plain.fail)
@@ -106,16 +106,16 @@ export interface CountedWounds {
   mortals: readonly LossChances[]
 }
 
-export function countWounds(figures: AttackFigures, track: WoundTrack): CountedWounds {
+export function countWounds(figures: AttackParameters, track: WoundTrack): CountedWounds {
   const { normal, crit } = figures.wound.plain
   const critical = figures.devastating ? 0 : crit / (normal + crit)
   return {
     counts: waitingAndLanding(figures),
-    wounds: valuesByState(track, figures, ({ fnp, saved, savedOnCrit }, left) =>
+    wounds: valuesByWoundState(track, figures, ({ fnp, saved, savedOnCrit }, left) =>
       lossChances(damageAfterFnp(figures.damage, fnp), left, saved + critical * (savedOnCrit - saved)),
     ),
     mortals: figures.devastating
-      ? valuesByState(track, figures, ({ fnpVsMortals }, left) =>
+      ? valuesByWoundState(track, figures, ({ fnpVsMortals }, left) =>
           lossChances(damageAfterFnp(figures.damage, fnpVsMortals), left),
         )
       : [],

@@ -3,8 +3,8 @@ import { seededRandom } from '@/basics/seededRandom'
 import type { DefenderInput, ModelSaves, ReRollToken, RollKind, WeaponInput } from '../records'
 import { atLeast, constant, mean, parseDice } from './distributions'
 import { resolveAttackGroups, resolveAttacks } from './engine'
-import { attackFigures } from './figures'
-import { averageTransitions, strikeInOrder, unitTransitions } from './inOrder'
+import { attackParametersOf } from './figures'
+import { averageDamageTransitions, strikeInOrder, woundStateTransitions } from './inOrder'
 import { woundTrackOf } from './track'
 
 const weapon = (fields: Partial<WeaponInput> = {}): WeaponInput => ({
@@ -159,18 +159,18 @@ function anyAttack(seed: number) {
 test('the fast calculation gives the same result as following each attack in order', () => {
   for (let seed = 0; seed < 150; seed++) {
     const { attacker, target } = anyAttack(seed)
-    const figures = attackFigures(attacker, target)
+    const figures = attackParametersOf(attacker, target)
     const track = woundTrackOf(target.woundTrack)
     const before = new Float64Array(track.size)
     before[0] = 1
-    const ordered = strikeInOrder(figures, before, unitTransitions(figures, track))
+    const ordered = strikeInOrder(figures, before, woundStateTransitions(figures, track))
     const { effectiveDamage, perWeapon } = resolveAttacks([attacker], target)
     effectiveDamage.forEach((p, lost) => {
       expect(p, `seed ${seed}, ${lost} wounds`).toBeCloseTo(ordered.state[lost]!, 11)
     })
     const [row] = perWeapon
     expect(row!.expRawDamage, `seed ${seed}`).toBeCloseTo(
-      strikeInOrder(figures, Float64Array.of(1), averageTransitions(figures)).damage,
+      strikeInOrder(figures, Float64Array.of(1), averageDamageTransitions(figures)).damage,
       10,
     )
     expect(mean(row!.rawDamage())).toBeCloseTo(row!.expRawDamage, 10)

@@ -8,10 +8,21 @@ import type {
 } from '../records'
 import { applyCountedWounds, countWounds } from './counted'
 import { ALWAYS_ZERO, binomial, compound, convolve, convolveN, mean, mixture } from './distributions'
-import { type AttackFigures, attackFigures, expectedRawDamage, rerollTokensOf, sameFigures } from './figures'
-import { averageTransitions, strikeInOrder, tallyTransitions, unitTransitions } from './inOrder'
+import {
+  type AttackParameters,
+  attackParametersOf,
+  expectedRawDamage,
+  rerollTokensOf,
+  sameAttackParameters,
+} from './figures'
+import {
+  averageDamageTransitions,
+  strikeInOrder,
+  totalDamageTransitions,
+  woundStateTransitions,
+} from './inOrder'
 import { damageAfterFnp } from './rolls'
-import { sameTrack, type Vector, type WoundTrack, woundTrackOf } from './track'
+import { sameWoundsPerModel, type Vector, type WoundTrack, woundTrackOf } from './track'
 
 // Calculates exactly what a set of weapons does to a unit, without random samples.
 
@@ -30,14 +41,14 @@ export interface TargetState {
    * damage.
    */
   unspent: Vector
-  after: { figures: AttackFigures; entry: Entry; stand: TargetState }[]
+  after: { figures: AttackParameters; entry: Entry; stand: TargetState }[]
 }
 
 /** Cached calculations, one for each state from which they started. */
 export type AttackMemory = TargetState[]
 
 export const sameWoundTrack = (a: DefenderInput, b: DefenderInput): boolean =>
-  sameTrack(a.woundTrack, b.woundTrack)
+  sameWoundsPerModel(a.woundTrack, b.woundTrack)
 
 /** The target's state before an attacker strikes, with all of the attacker's single re-rolls unspent. */
 function withTokens(track: WoundTrack, state: Vector, tokens: number): TargetState {
@@ -61,7 +72,7 @@ function anyTokens({ track, state }: TargetState): Vector {
 
 function initialTargetState(memory: AttackMemory, wounds: readonly number[], tokens: number): TargetState {
   const known = memory.find(
-    (stand) => stand.unspent.length === 2 ** tokens && sameTrack(stand.track.wounds, wounds),
+    (stand) => stand.unspent.length === 2 ** tokens && sameWoundsPerModel(stand.track.wounds, wounds),
   )
   if (known) return known
   const track = woundTrackOf(wounds)
@@ -79,7 +90,7 @@ function woundsLost({ track, state }: TargetState): number {
 }
 
 /** The state after a weapon that spends no single re-rolls. Each set of unspent re-rolls is calculated separately. */
-function strikeEach({ track, state }: TargetState, figures: AttackFigures): Vector {
+function strikeEach({ track, state }: TargetState, figures: AttackParameters): Vector {
   // The target has no models.
   if (track.size === 1) return state
   const wounds = countWounds(figures, track)
@@ -92,7 +103,7 @@ function strikeEach({ track, state }: TargetState, figures: AttackFigures): Vect
 }
 
 /** The damage of one attack against the first model's saves, including damage beyond its wounds. */
-function rawAttack({ damage, models, ...figures }: AttackFigures): Distribution {
+function rawAttack({ damage, models, ...figures }: AttackParameters): Distribution {
   const { saved, savedOnCrit, fnp, fnpVsMortals } = models[0]!
   const { fail, normal, crit } = figures.wound.plain
   const ordinary = damageAfterFnp(damage, fnp)
@@ -117,9 +128,9 @@ function rawAttack({ damage, models, ...figures }: AttackFigures): Distribution 
 const highest = (d: Distribution): number => d.reduce((most, p, value) => (p > 0 ? value : most), 0)
 
 /** The total damage of a weapon with single re-rolls, some of which earlier weapons may have spent. */
-function rawWithTokens(figures: AttackFigures, unspent: Vector): Distribution {
+function rawWithTokens(figures: AttackParameters, unspent: Vector): Distribution {
   const hits = figures.count * highest(figures.attacks) * (1 + highest(figures.sustained))
-  const transitions = tallyTransitions(figures, hits * highest(figures.damage))
+  const transitions = totalDamageTransitions(figures, hits * highest(figures.damage))
   const before = new Float64Array(transitions.size * unspent.length)
   unspent.forEach((p, set) => {
     before[set * transitions.size] = p
@@ -135,11 +146,11 @@ function rawWithTokens(figures: AttackFigures, unspent: Vector): Distribution {
 /**
  * The average damage of each weapon in turn, including damage beyond a model's wounds. Much faster than a full result.
  */
-export function* averageDamages(figures: readonly AttackFigures[], tokens: number): Generator<number> {
+export function* averageDamages(figures: readonly AttackParameters[], tokens: number): Generator<number> {
   let unspent = allUnspent(tokens)
   for (const own of figures) {
     if (own.spending) {
-      const { state, damage } = strikeInOrder(own, unspent, averageTransitions(own))
+      const { state, damage } = strikeInOrder(own, unspent, averageDamageTransitions(own))
       unspent = state
       yield damage
     } else yield expectedRawDamage(own)
@@ -154,20 +165,24 @@ function allUnspent(tokens: number): Vector {
 
 function strikeWith(
   stand: TargetState,
-  figures: AttackFigures,
+  figures: AttackParameters,
 ): { state: Vector; unspent: Vector; entry: Entry } {
   const { spending, lethal, models, count } = figures
   const hazardFails = figures.hazard ? binomial(count, figures.hazard) : null
   const dealt = { expDealt: 0, hazardFails }
   if (spending) {
-    const { state } = strikeInOrder(figures, stand.state, unitTransitions(figures, stand.track))
-    const { state: unspent, damage } = strikeInOrder(figures, stand.unspent, averageTransitions(figures))
+    const { state } = strikeInOrder(figures, stand.state, woundStateTransitions(figures, stand.track))
+    const { state: unspent, damage } = strikeInOrder(
+      figures,
+      stand.unspent,
+      averageDamageTransitions(figures),
+    )
     const rawDamage = () => rawWithTokens(figures, stand.unspent)
     return { state, unspent, entry: { ...dealt, expRawDamage: damage, rawDamage } }
   }
   const ordered = lethal && models.some(({ saved, savedOnCrit }) => saved !== savedOnCrit)
   const state = ordered
-    ? strikeInOrder(figures, stand.state, unitTransitions(figures, stand.track)).state
+    ? strikeInOrder(figures, stand.state, woundStateTransitions(figures, stand.track)).state
     : strikeEach(stand, figures)
   const rawDamage = () => convolveN(compound(figures.attacks, rawAttack(figures)), count)
   return {
@@ -178,8 +193,8 @@ function strikeWith(
 }
 
 /** Lets one weapon strike, or returns the cached result. */
-function next(stand: TargetState, figures: AttackFigures) {
-  let known = stand.after.find((seen) => sameFigures(seen.figures, figures))
+function next(stand: TargetState, figures: AttackParameters) {
+  let known = stand.after.find((seen) => sameAttackParameters(seen.figures, figures))
   if (!known) {
     const { state, unspent, entry } = strikeWith(stand, figures)
     const after: TargetState = { track: stand.track, state, unspent, after: [] }
@@ -220,7 +235,7 @@ export function resolveAttackGroups(groups: readonly AttackGroup[], memory: Atta
     const tokens = rerollTokensOf(weapons)
     if (at > 0) stand = withTokens(stand.track, anyTokens(stand), tokens.length)
     weapons.forEach((weapon, index) => {
-      const figures = attackFigures(weapon, defenders?.[index] ?? defender, tokens)
+      const figures = attackParametersOf(weapon, defenders?.[index] ?? defender, tokens)
       const { entry, stand: after } = next(stand, figures)
       perWeapon.push({ name: weapon.name, ...entry })
       stand = after

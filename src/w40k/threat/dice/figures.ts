@@ -22,7 +22,7 @@ import {
 } from './rolls'
 
 /** Consecutive models that have the same saves against a weapon. */
-export interface SavingModels {
+export interface ModelsWithSameSaves {
   count: number
   saved: number
   /** The chance to save a critical wound, which may have a better AP. */
@@ -31,7 +31,7 @@ export interface SavingModels {
   fnp: number
   fnpVsMortals: number
   /** The saves of a model that has lost a wound, if they differ. */
-  hurt?: SavingModels
+  hurt?: ModelsWithSameSaves
 }
 
 /**
@@ -47,7 +47,7 @@ interface Spending extends Record<RollKind, readonly number[]> {
  * All that decides what a weapon does to its target. The engine reads nothing else, so that equal parameters mean equal
  * results, whatever changed the weapon or the target.
  */
-export interface AttackFigures {
+export interface AttackParameters {
   count: number
   attacks: Distribution
   hit: RollOutcomes
@@ -57,7 +57,7 @@ export interface AttackFigures {
   devastating: boolean
   damage: Distribution
   /** Has at least one entry, even if nobody is left to attack. */
-  models: readonly SavingModels[]
+  models: readonly ModelsWithSameSaves[]
   /** The chance that a hazard roll fails; 0 if none is made. */
   hazard: number
   spending: Spending | null
@@ -76,9 +76,9 @@ const sameProfile = (a: ModelSaves, b: ModelSaves): boolean =>
     a.fnpMortalsOnly === b.fnpMortalsOnly &&
     a.fnpVsMortals === b.fnpVsMortals)
 
-function savingModels(weapon: WeaponInput, defender: DefenderInput): SavingModels[] {
+function savingModels(weapon: WeaponInput, defender: DefenderInput): ModelsWithSameSaves[] {
   const betterAp = weapon.devastating ? 0 : (weapon.apOnCritWound ?? 0)
-  const models: SavingModels[] = []
+  const models: ModelsWithSameSaves[] = []
   let before: ModelSaves | undefined
   for (let slot = 0; slot < Math.max(1, defender.woundTrack.length); slot++) {
     const profile = savesOfModel(defender, slot)
@@ -94,7 +94,7 @@ function savingModels(weapon: WeaponInput, defender: DefenderInput): SavingModel
     }
     const fnp = fnpAgainst(weapon, slot, profile)
     const fnpVsMortals = weapon.devastating ? fnp.mortals : 7
-    const savingAs = (own: ModelSaves): SavingModels => {
+    const savingAs = (own: ModelSaves): ModelsWithSameSaves => {
       const saved = savedChance(weapon, defender, slot, own)
       const savedOnCrit = betterAp ? savedChance(weapon, defender, slot, own, betterAp) : saved
       return { count: 1, saved, savedOnCrit, fnp: fnp.damage, fnpVsMortals }
@@ -151,11 +151,11 @@ function hazardFailureChance({ hazardous, hazardMod = 0, rerollHazard }: WeaponI
 
 const varies = (damage: Distribution): boolean => damage.filter((p) => p > 0).length > 1
 
-export function attackFigures(
+export function attackParametersOf(
   weapon: WeaponInput,
   defender: DefenderInput,
   tokens: readonly string[] = [],
-): AttackFigures {
+): AttackParameters {
   const { devastating = false, rerollOne = [] } = weapon
   const needed = hitRoll(weapon, defender)
   const hit = needed ? rollOutcomes(needed) : ALWAYS_HITS
@@ -187,7 +187,7 @@ const sameNumbers = (a: readonly number[], b: readonly number[]): boolean =>
 const sameOutcome = (a: RollOutcome, b: RollOutcome): boolean =>
   a.fail === b.fail && a.normal === b.normal && a.crit === b.crit
 
-const sameModels = (a: SavingModels, b: SavingModels | undefined): boolean =>
+const sameModels = (a: ModelsWithSameSaves, b: ModelsWithSameSaves | undefined): boolean =>
   b !== undefined &&
   (a.hurt ? sameModels(a.hurt, b.hurt) : !b.hurt) &&
   a.count === b.count &&
@@ -206,7 +206,7 @@ function sameSpending(a: Spending | null, b: Spending | null): boolean {
   )
 }
 
-export const sameFigures = (a: AttackFigures, b: AttackFigures): boolean =>
+export const sameAttackParameters = (a: AttackParameters, b: AttackParameters): boolean =>
   a.count === b.count &&
   a.lethal === b.lethal &&
   a.devastating === b.devastating &&
@@ -225,7 +225,7 @@ export const sameFigures = (a: AttackFigures, b: AttackFigures): boolean =>
 export const chancePastFnp = (fnp: number): number => (fnp >= 7 ? 1 : (fnp - 1) / 6)
 
 /** The average damage of all attacks of a weapon, including damage beyond a model's wounds. */
-export function expectedRawDamage({ hit, wound, ...figures }: AttackFigures): number {
+export function expectedRawDamage({ hit, wound, ...figures }: AttackParameters): number {
   const { lethal, devastating, damage, models, sustained } = figures
   const { saved, savedOnCrit, fnp, fnpVsMortals } = models[0]!
   const ordinary = mean(damage) * chancePastFnp(fnp)

@@ -1,13 +1,13 @@
 import type { Distribution } from '../records'
 import { atLeast, constant, convolveN, mean } from './distributions'
-import { type AttackFigures, chancePastFnp } from './figures'
+import { type AttackParameters, chancePastFnp } from './figures'
 import { damageAfterFnp, type RollOutcome, type RollOutcomes } from './rolls'
 import {
   addScaled,
   type LossChances,
   lossChances,
   type Vector,
-  valuesByState,
+  valuesByWoundState,
   type WoundTrack,
 } from './track'
 
@@ -74,21 +74,21 @@ function landingOf(damage: Distribution, fnp: number, saved: number, left: numbe
   }
 }
 
-type Models = AttackFigures['models'][number]
+type Models = AttackParameters['models'][number]
 
-const landingsOf = ({ damage }: AttackFigures, models: Models, left: number): Landings => ({
+const landingsOf = ({ damage }: AttackParameters, models: Models, left: number): Landings => ({
   wound: landingOf(damage, models.fnp, models.saved, left),
   criticalWound: landingOf(damage, models.fnp, models.savedOnCrit, left),
   mortal: landingOf(damage, models.fnpVsMortals, 0, left),
 })
 
-export const unitTransitions = (figures: AttackFigures, track: WoundTrack): Transitions => ({
+export const woundStateTransitions = (figures: AttackParameters, track: WoundTrack): Transitions => ({
   size: track.size,
-  landings: valuesByState(track, figures, (models, left) => landingsOf(figures, models, left)),
+  landings: valuesByWoundState(track, figures, (models, left) => landingsOf(figures, models, left)),
 })
 
 /** Transitions that only add up the damage of a weapon. `most`: the highest possible total. */
-export function tallyTransitions(figures: AttackFigures, most: number): Transitions {
+export function totalDamageTransitions(figures: AttackParameters, most: number): Transitions {
   const landings = landingsOf(figures, figures.models[0]!, Number.POSITIVE_INFINITY)
   return { size: most + 1, landings: new Array<Landings>(most + 1).fill(landings) }
 }
@@ -97,7 +97,7 @@ export function tallyTransitions(figures: AttackFigures, most: number): Transiti
  * How attacks change the target, simplified for a weapon's average damage: the wounds that the target has left don't
  * matter for it, so there is only one state.
  */
-export function averageTransitions(figures: AttackFigures): Transitions {
+export function averageDamageTransitions(figures: AttackParameters): Transitions {
   const total = ({ row, damage }: Move): Move => ({ row: [row.reduce((sum, p) => sum + p, 0)], damage })
   const flat = ({ plain, unspent, spent, six }: Landing): Landing => ({
     plain: total(plain),
@@ -178,7 +178,7 @@ const intoSix = ({ plain }: RollOutcomes): RollOutcomes => ({
  * What an attack or a hit of this weapon can result in, such as a wound or nothing, with the chance of each result.
  * There is one list for each set of re-rolls that may be left.
  */
-function endsOf({ hit, wound, lethal, devastating, sustained, spending }: AttackFigures, sets: number) {
+function endsOf({ hit, wound, lethal, devastating, sustained, spending }: AttackParameters, sets: number) {
   const all = Array.from({ length: sets }, (_, set) => set)
   /**
    * Combines the chance of one `result` of a hit or wound roll with everything that can follow it, which `then` lists.
@@ -215,7 +215,7 @@ function endsOf({ hit, wound, lethal, devastating, sustained, spending }: Attack
  * Calculates all attacks of a weapon in order. `before`: the chance of each state, for each set of unspent re-rolls.
  */
 export function strikeInOrder(
-  figures: AttackFigures,
+  figures: AttackParameters,
   before: Vector,
   transitions: Transitions,
 ): SequenceOutcome {

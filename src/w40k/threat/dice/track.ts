@@ -1,4 +1,4 @@
-import type { AttackFigures, SavingModels } from './figures'
+import type { AttackParameters, ModelsWithSameSaves } from './figures'
 
 /**
  * The wounds of a unit, model by model. Its states are numbered by the wounds lost: if the next model loses i wounds,
@@ -30,17 +30,17 @@ export function woundTrackOf(wounds: readonly number[]): WoundTrack {
   return { wounds, size: model.length + 1, model, left }
 }
 
-export const sameTrack = (a: readonly number[], b: readonly number[]): boolean =>
+export const sameWoundsPerModel = (a: readonly number[], b: readonly number[]): boolean =>
   a.length === b.length && a.every((wounds, slot) => wounds === b[slot])
 
 /**
  * Makes a value for each state in which the unit has models left. Usually, states share a value if the next model has
  * the same saves and the same number of wounds left.
  */
-export function valuesByState<T>(
+export function valuesByWoundState<T>(
   track: WoundTrack,
-  { models }: Pick<AttackFigures, 'models'>,
-  make: (models: SavingModels, left: number) => T,
+  { models }: Pick<AttackParameters, 'models'>,
+  make: (models: ModelsWithSameSaves, left: number) => T,
 ): T[] {
   let at = 0
   let next = models[0]!.count

@@ -1,5 +1,5 @@
 import type { Node } from '../../source/catalogue.ts'
-import { alsoHas, inside, type NodeCorrection, setLimit } from './slip.ts'
+import { addItemsById, inside, type NodeCorrection, setLimit } from './slip.ts'
 
 /** The trait of the Hermes Veletaris, which it only has in its own Tercio. */
 const VELETARIS_TRAIT = 'd3a4-12d3-ad71-3dc8'
@@ -15,7 +15,7 @@ const TRIBUNE = '2aca-4d81-bede-c87f'
 /** Corrections for all armies except the Legions and the Militia. */
 export const ARMY_CORRECTIONS: readonly NodeCorrection[] = [
   // All Custodians have a misericordia. The catalogue leaves it out for the bearer of the Sentinels' vexilla.
-  ['e229-4062-c85b-655c', alsoHas(MISERICORDIA)],
+  ['e229-4062-c85b-655c', addItemsById(MISERICORDIA)],
   // Combat Technicians and the Macrocarid always carry their printed wargear.
   ['ed5e-b201-07ad-e41e', carryAll],
   ['fa83-8f31-56c8-f35d', carryAll],

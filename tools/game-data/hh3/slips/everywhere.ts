@@ -6,11 +6,11 @@ import type {
   Modifier,
   Node,
 } from '../../source/catalogue.ts'
-import { ARMY_LISTS, LEGION_LISTS, SHARED_LIST } from '../lists.ts'
+import { ARMY_LISTS, LEGION_LISTS, LEGIONS_SHARED_LIST } from '../lists.ts'
 import { eachNode, type FindNode } from './slip.ts'
 
 /** Corrects mistakes that occur in many places of the catalogues, with one rule for each. */
-export function correctEverywhere(newer: Catalogues, older: Catalogues, find: FindNode): void {
+export function correctRepeatedMistakes(newer: Catalogues, older: Catalogues, find: FindNode): void {
   const roots = [...older.files.values(), ...newer.files.values()]
   const armouries = armouriesIn(roots)
   eachNode(roots, (item) => openArmoury(item, armouries))
@@ -18,7 +18,7 @@ export function correctEverywhere(newer: Catalogues, older: Catalogues, find: Fi
   for (const root of older.files.values()) eachNode(root, treatTalonsAsClaws)
   eachNode(roots, markFreeCombiBolters)
   const upgrades = find(LEGION_UPGRADES)
-  for (const list of [SHARED_LIST, ...LEGION_LISTS] as const) {
+  for (const list of [LEGIONS_SHARED_LIST, ...LEGION_LISTS] as const) {
     const name = ARMY_LISTS.get(list)!
     const root = newer.files.get(name) ?? older.files.get(name)
     eachNode(root, (model) => allowPromotion(model, find(SERGEANT)))

@@ -1,6 +1,6 @@
 import type { Catalogues, Condition, Node } from '../../source/catalogue.ts'
-import { ARMY_LISTS, SHARED_LIST } from '../lists.ts'
-import { alsoHas, eachNode, type FindNode, setCharacteristics, setCost, setLimit } from './slip.ts'
+import { ARMY_LISTS, LEGIONS_SHARED_LIST } from '../lists.ts'
+import { addItemsById, eachNode, type FindNode, setCharacteristics, setCost, setLimit } from './slip.ts'
 
 /** A unit that is missing in the sources, built from a similar one that has nearly everything in common with it. */
 interface MissingUnit {
@@ -39,7 +39,7 @@ const MISSING_UNITS: readonly MissingUnit[] = [
       removeJumpPack(veteran, 'Veteran Despoiler', 'Infantry', find)
       removeJumpPack(squad.selectionEntries![1]!, 'Veteran Despoiler Sergeant', 'Infantry (Sergeant)', find)
       setCost(18)(veteran, find)
-      alsoHas(SQUAD_EQUIPMENT)(veteran, find)
+      addItemsById(SQUAD_EQUIPMENT)(veteran, find)
     },
   },
   {
@@ -115,7 +115,7 @@ const PYRAX_MISSILES: Node = {
 
 /** Adds the missing units to the list shared by all Legions. Returns the ids of those that the sources now contain. */
 export function addMissingUnits({ files, byId }: Catalogues, find: FindNode): string[] {
-  const root = files.get(ARMY_LISTS.get(SHARED_LIST)!)
+  const root = files.get(ARMY_LISTS.get(LEGIONS_SHARED_LIST)!)
   return MISSING_UNITS.flatMap(({ id, name, brother, points, role, mend }) => {
     const unit = structuredClone(find(brother))
     if (find(id) || !unit || !root) return id

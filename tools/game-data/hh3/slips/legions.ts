@@ -1,6 +1,6 @@
 import type { Node } from '../../source/catalogue.ts'
 import {
-  alsoHas,
+  addItemsById,
   hiddenIf,
   inside,
   type NodeCorrection,
@@ -46,7 +46,7 @@ export const LEGION_CORRECTIONS: readonly NodeCorrection[] = [
   ['07df-4ac1-47a2-9fe4', setCost(15)],
   ['844a-61a0-3683-b641', setCost(2)],
   // Any Inductii may have a vexilla. The catalogue leaves it out for those of one Legion.
-  ['69c5-56f8-49c9-aca4', alsoHas('6ad7-00b2-4d08-93c6')],
+  ['69c5-56f8-49c9-aca4', addItemsById('6ad7-00b2-4d08-93c6')],
   // In Tartaros armour, a Diabolist has an invulnerable save of 5+, and a Dark Emissary keeps the Unique sub-type. The
   // catalogue leaves out both.
   [
@@ -96,9 +96,9 @@ export const LEGION_CORRECTIONS: readonly NodeCorrection[] = [
   ],
   // Palatine Warriors and Medusan Immortals have bolt pistols, and the Immortals also frag and krak grenades. The
   // catalogue leaves these out.
-  ['34df-3bf1-75f0-8ee0', alsoHas(BOLT_PISTOL)],
-  ['de2c-ac8f-4ed3-47d2', alsoHas(BOLT_PISTOL)],
-  ['c54a-6c98-0f74-d45c', alsoHas(FRAG_GRENADES, KRAK_GRENADES)],
+  ['34df-3bf1-75f0-8ee0', addItemsById(BOLT_PISTOL)],
+  ['de2c-ac8f-4ed3-47d2', addItemsById(BOLT_PISTOL)],
+  ['c54a-6c98-0f74-d45c', addItemsById(FRAG_GRENADES, KRAK_GRENADES)],
   ['aaf2-7534-86bd-b72c', correctExchangeForClaws],
   ['fe2d-7375-535a-a0e1', correctExchangeForClaws],
   ['8b34-552b-d9b4-ecab', correctExchangeForClaws],

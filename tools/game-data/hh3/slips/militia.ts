@@ -1,5 +1,5 @@
 import type { Condition, Node } from '../../source/catalogue.ts'
-import { eachNode, limitAsTitled, type NodeCorrection } from './slip.ts'
+import { eachNode, type NodeCorrection, setLimitPerFiveModels } from './slip.ts'
 
 const MELEE_WEAPONS = '203f-e5f0-e0a4-62f8'
 const ONE_ITEM = '25a6-561f-4fdc-816c'
@@ -49,7 +49,7 @@ export const MILITIA_CORRECTIONS: readonly NodeCorrection[] = [
     },
   ],
   // Melta bombs of Outriders: one in five, as the title says.
-  ['e333-775c-42ad-8f42', (list) => limitAsTitled(list, 1)],
+  ['e333-775c-42ad-8f42', (list) => setLimitPerFiveModels(list, 1)],
   // This upgrade is a rule, of which the catalogue only has the name.
   [
     EXPENDABLE,

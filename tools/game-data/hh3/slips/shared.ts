@@ -1,14 +1,14 @@
 import type { Condition, Node } from '../../source/catalogue.ts'
 import {
-  alsoHas,
+  addItemsById,
   eachNode,
   type FindNode,
   hiddenIf,
-  limitAsTitled,
   type NodeCorrection,
   setCharacteristics,
   setCost,
   setLimit,
+  setLimitPerFiveModels,
 } from './slip.ts'
 
 const CENTURION = '6a17-9220-006e-1cab'
@@ -134,11 +134,11 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
   ['15b4-5516-681b-be13', (bolter) => delete bolter.constraints],
   // Where one Legion has shrapnel bolters and pistols, another has asphyx ones. The catalogue leaves out the asphyx
   // ones for officers, and both kinds of pistol for Assault Veterans.
-  [OFFICER_WARGEAR, alsoHas(ASPHYX_BOLTER, ASPHYX_PISTOL)],
-  ['453d-74f4-89c9-4ff3', alsoHas(SHRAPNEL_PISTOL, ASPHYX_PISTOL)],
-  ['7780-4ef2-4b84-4999', alsoHas(SHRAPNEL_PISTOL, ASPHYX_PISTOL)],
+  [OFFICER_WARGEAR, addItemsById(ASPHYX_BOLTER, ASPHYX_PISTOL)],
+  ['453d-74f4-89c9-4ff3', addItemsById(SHRAPNEL_PISTOL, ASPHYX_PISTOL)],
+  ['7780-4ef2-4b84-4999', addItemsById(SHRAPNEL_PISTOL, ASPHYX_PISTOL)],
   // Seekers have the bolt pistol that their sergeant exchanges, as Recon Legionaries have.
-  ['f9c6-e107-4e90-5504', alsoHas('7f37-3fee-cde4-3022', '6a93-cdc5-e2b0-04bb')],
+  ['f9c6-e107-4e90-5504', addItemsById('7f37-3fee-cde4-3022', '6a93-cdc5-e2b0-04bb')],
   // Recon Legionaries have the Skirmish sub-type, like their sergeant. The catalogue leaves it out.
   [
     'd975-ae05-e0ce-af48',
@@ -175,8 +175,8 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
   ],
   ['bb42-fb24-9e5c-061d', hideFromWarbands],
   // Prosperine Arcana are for all their Legion's infantry and cavalry. The catalogue leaves out two officers.
-  ['0c61-a9fb-4a7a-a480', alsoHas(PROSPERINE_ARCANA)],
-  ['4f9b-5b2f-4594-8890', alsoHas(PROSPERINE_ARCANA)],
+  ['0c61-a9fb-4a7a-a480', addItemsById(PROSPERINE_ARCANA)],
+  ['4f9b-5b2f-4594-8890', addItemsById(PROSPERINE_ARCANA)],
   // Some prices belong to a different exchange. Similar models with the same exchange show the right price.
   ['ea06-7c53-2118-f2c4', setCost(5)],
   ['a7b6-e148-cb9e-82d8', setCost(5)],
@@ -203,16 +203,16 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
   ['c912-94b0-d68c-2fe6', gauntlet(20)],
   ['c16a-e5ff-4a8b-aaaf', gauntlet(20)],
   // Officers may have a pair of talons where they may have one of claws.
-  ['f0fa-3adf-4f6b-a732', alsoHas(PAIR_OF_TALONS)],
-  ['3034-a72b-9995-a0a8', alsoHas(PAIR_OF_TALONS)],
-  ['4bf6-0209-527a-7c2e', alsoHas(PAIR_OF_TALONS)],
-  ['359c-6c08-468d-98b4', alsoHas(TERMINATORS_TALONS)],
-  ['d840-118d-459a-bc88', alsoHas(TERMINATORS_TALONS)],
+  ['f0fa-3adf-4f6b-a732', addItemsById(PAIR_OF_TALONS)],
+  ['3034-a72b-9995-a0a8', addItemsById(PAIR_OF_TALONS)],
+  ['4bf6-0209-527a-7c2e', addItemsById(PAIR_OF_TALONS)],
+  ['359c-6c08-468d-98b4', addItemsById(TERMINATORS_TALONS)],
+  ['d840-118d-459a-bc88', addItemsById(TERMINATORS_TALONS)],
   // Veteran Breachers may have a Fenrisian axe, and so may their sergeant.
-  ['d7cc-676d-d8cb-dc0d', alsoHas('2c7e-7d42-1375-fb41')],
+  ['d7cc-676d-d8cb-dc0d', addItemsById('2c7e-7d42-1375-fb41')],
   // All vehicles of the Iron Hands may have Armatus Necrotechnika.
-  ['d64c-4fc2-8c74-9658', alsoHas(NECROTECHNIKA)],
-  ['3fa0-4271-8af0-0e03', alsoHas(NECROTECHNIKA)],
+  ['d64c-4fc2-8c74-9658', addItemsById(NECROTECHNIKA)],
+  ['3fa0-4271-8af0-0e03', addItemsById(NECROTECHNIKA)],
   // Forge-crafted flamers are only for sergeants, who choose from a separate list in this squad.
   [
     'f3e8-47d6-ac92-2b66',
@@ -223,8 +223,8 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
   // Sergeants have a higher Leadership than their squad.
   ['41bc-006f-8e95-9d0c', setCharacteristics({ LD: '8' })],
   // Heralds on foot may have a greatsword. The catalogue leaves it out for those with jump packs and on bikes.
-  ['e0a5-d1e5-45b5-b05c', alsoHas(HERALDS_GREATSWORD)],
-  ['1a35-16c8-4f19-afab', alsoHas(HERALDS_GREATSWORD)],
+  ['e0a5-d1e5-45b5-b05c', addItemsById(HERALDS_GREATSWORD)],
+  ['1a35-16c8-4f19-afab', addItemsById(HERALDS_GREATSWORD)],
   // Any Praetor may have Burning Lore. The catalogue leaves it out for the mounted one.
   [
     '03b0-db9e-1abd-57f9',
@@ -235,14 +235,14 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
       }),
   ],
   // Veterans and Breachers: the titles of these lists say how many of five models may have something.
-  ['367c-1556-77bd-119e', (list) => limitAsTitled(list, 1)],
-  ['40ff-2a99-443f-b3fd', (list) => limitAsTitled(list, 2)],
+  ['367c-1556-77bd-119e', (list) => setLimitPerFiveModels(list, 1)],
+  ['40ff-2a99-443f-b3fd', (list) => setLimitPerFiveModels(list, 2)],
   // Veteran Breachers exchange their bolters for shotguns and combi-weapons too, as other veterans do, and their
   // sergeant for a hammer.
-  ['b392-b38f-4cb2-b336', alsoHas('7eef-9340-6fce-dd26', 'd0a5-304e-2d36-d0e3')],
+  ['b392-b38f-4cb2-b336', addItemsById('7eef-9340-6fce-dd26', 'd0a5-304e-2d36-d0e3')],
   [
     'd7cc-676d-d8cb-dc0d',
-    alsoHas(
+    addItemsById(
       '97e3-6bbf-c44c-7123',
       'aaa9-dd80-3dd2-f5ee',
       'b2dc-7384-92c0-be95',
@@ -260,7 +260,7 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
   ['b0bd-11a9-46eb-2ae1', setLinkTarget('Twin volkite charger', 'af81-2c71-7fe0-16bd')],
   ['aa16-32a2-2c91-2392', setLinkTarget('Hunter-killer missile', 'b9b7-8297-35b5-74ad')],
   // A Glaive has the hull weapons of a Fellblade.
-  ['8e91-c8f9-6cc1-4b3f', alsoHas('c5b9-a59b-4e56-e90c')],
+  ['8e91-c8f9-6cc1-4b3f', addItemsById('c5b9-a59b-4e56-e90c')],
   // A Vigilator can hide in smoke, as vehicles can.
   ['22fd-89ea-04c6-3f3d', (vigilator, find) => vigilator.infoLinks?.push(find(SMOKESCREEN)!)],
   // Destroyers with jump packs carry no rifles and no graviton guns.
@@ -303,9 +303,9 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
   // Models with a free combi-bolter pay less for a Banestrike one in the Sons of Horus, but not in the Alpha Legion.
   [COMBI_WEAPONS, splitByLegion],
   // The four models of an Augur Squad learn one Arcana together.
-  ['f44b-9e27-98f0-3578', alsoHas(AUGURS_ARCANA)],
+  ['f44b-9e27-98f0-3578', addItemsById(AUGURS_ARCANA)],
   ['f1b1-c53d-92ba-8d6c', removeEntry('Prosperine Arcana')],
-  ['2334-e1a9-5fcc-2349', alsoHas(SERVO_ARM)],
+  ['2334-e1a9-5fcc-2349', addItemsById(SERVO_ARM)],
   // Attack Bikes exchange their chainswords for chainaxes under the same conditions as Outriders.
   [
     'ae47-7a4e-45f5-a55b',
@@ -329,8 +329,8 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
     },
   ],
   // Scouts of two Legions have axes of their own to choose from.
-  ['bb16-3b27-4d70-8238', alsoHas(FENRISIAN_AXE, CHAINAXE)],
-  ['701c-fb53-4c06-aefc', alsoHas(FENRISIAN_AXE, CHAINAXE)],
+  ['bb16-3b27-4d70-8238', addItemsById(FENRISIAN_AXE, CHAINAXE)],
+  ['701c-fb53-4c06-aefc', addItemsById(FENRISIAN_AXE, CHAINAXE)],
   // A Fellblade and a Falchion may have a Decurion of their own.
   ['820a-a1e2-5ec8-7d0e', offerDecurionMagna],
   ['4340-eef5-4169-c22a', offerDecurionMagna],
@@ -374,7 +374,7 @@ function removeEntry(thing: string): NodeCorrection[1] {
 /** Offers an item at another price, and under another name if given. */
 function offerAtPrice(id: string, points: number, name?: string): NodeCorrection[1] {
   return (list, find) => {
-    alsoHas(id)(list, find)
+    addItemsById(id)(list, find)
     const item = list.entryLinks!.at(-1)!
     setCost(points)(item, find)
     if (name) item.modifiers = [...(item.modifiers ?? []), { type: 'set', field: 'name', value: name }]

@@ -30,7 +30,7 @@ export const setCost =
   }
 
 /** Gives a unit or a model items that similar ones have, by the items' ids. */
-export const alsoHas =
+export const addItemsById =
   (...ids: string[]): NodeCorrection[1] =>
   (bearer, find) => {
     const things = ids.flatMap((id) => structuredClone(find(id)) ?? [])
@@ -42,7 +42,7 @@ export const alsoHas =
   }
 
 /** Corrects the limit of a list according to its title, such as "one in five": `models` for every five in the unit. */
-export function limitAsTitled({ constraints = [], modifiers = [] }: Node, models: number): void {
+export function setLimitPerFiveModels({ constraints = [], modifiers = [] }: Node, models: number): void {
   for (const constraint of constraints) constraint.scope = 'unit'
   for (const modifier of modifiers) {
     Object.assign(modifier, { type: 'increment', value: models })

@@ -20,7 +20,7 @@ export const ownForce = (legion: string): HH3Roster =>
   newHH3Roster(data, { name: 'Test', legion, allegiance: 'loyalist' })
 
 /** Changes the unit in a slot. */
-export const withFill = (
+export const withChangedSlotFill = (
   force: HH3Roster,
   key: string,
   slotKey: string,

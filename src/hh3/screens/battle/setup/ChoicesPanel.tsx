@@ -4,14 +4,14 @@ import { tr } from '@/i18n/tr'
 import { DataRow } from '@/ui/DataRow'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
-import type { HH3Choices } from '../../../battle/battleLink'
+import type { HH3SetupChoices } from '../../../battle/battleLink'
 import type { HH3Side } from '../../../battle/records'
 import type { HH3Data } from '../../../data/records'
 import { missionName } from '../../record/names'
 import { sideName } from './sideName'
 
 interface ChoicesPanelProps {
-  choices: HH3Choices
+  choices: HH3SetupChoices
   data: HH3Data
   /** The sides whose forces are shown. */
   sides: readonly HH3Side[]

@@ -9,10 +9,10 @@ import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import { TextField } from '@/ui/TextField'
 import { type HH3BattleLink, SHORTEST_ROOM_CODE } from '../../../battle/battleLink'
-import { canBringToRoom } from '../../../battle/battleStore'
+import { canBringBattleToRoom } from '../../../battle/battleStore'
 import { hh3Battle, useHH3Battle } from '../../../battle/useHH3Battle'
 import { LinkTags } from '../LinkedSection'
-import { askToReplace } from '../leaving'
+import { askToReplaceBattle } from '../leaving'
 import { Caption } from '../parts'
 import { sideName } from './sideName'
 
@@ -56,7 +56,7 @@ function Unlinked({ left, onJoin }: { left: string | undefined; onJoin: () => vo
   const seat = hh3Battle.sideIn(code)
   const create = () => {
     const go = () => void hh3Battle.createLink()
-    if (session?.turn.over) askToReplace(session, go)
+    if (session?.turn.over) askToReplaceBattle(session, go)
     else go()
   }
   const join = (as: HH3BattleLink['seat']) => {
@@ -64,7 +64,7 @@ function Unlinked({ left, onJoin }: { left: string | undefined; onJoin: () => vo
       hh3Battle.joinLink(code, as)
       onJoin()
     }
-    if (session && !canBringToRoom(session, code, as)) askToReplace(session, go)
+    if (session && !canBringBattleToRoom(session, code, as)) askToReplaceBattle(session, go)
     else go()
   }
   return (

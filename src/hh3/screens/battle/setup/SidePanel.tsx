@@ -3,7 +3,7 @@ import { type ReactNode, useRef } from 'react'
 import { View } from 'react-native'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import { CreateFirst, useCreateFirst } from '@/lists/CreateFirst'
+import { CreateFirstItem, useCreateFirstItem } from '@/lists/CreateFirst'
 import { Panel } from '@/ui/Panel'
 import { PickerRow } from '@/ui/PickerSheet'
 import { rowStyles } from '@/ui/rowStyles'
@@ -11,7 +11,7 @@ import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { type BothSides, type HH3Side, otherSide } from '../../../battle/records'
 import type { HH3Data } from '../../../data/records'
-import { factionById, SHARED_LIST } from '../../../lists/pack'
+import { factionById, LEGIONS_SHARED_LIST } from '../../../lists/pack'
 import type { HH3Roster } from '../../../lists/records'
 import { rosterTotals } from '../../../lists/rosterTotals'
 import { forces } from '../../../lists/useHH3Rosters'
@@ -43,7 +43,7 @@ export function SidePanel(props: SidePanelProps) {
   const free = saved.filter(({ id }) => !theirs.includes(id))
   const before = useRef<string>(undefined)
   // Only pick a force that was made meanwhile: the player may have come back without making one.
-  const pickMade = useCreateFirst(free, () => {
+  const pickMade = useCreateFirstItem(free, () => {
     const made = newestForce()
     if (made !== undefined && made !== before.current) onPick(made)
   })
@@ -60,7 +60,7 @@ export function SidePanel(props: SidePanelProps) {
           )}
         </Caption>
         {elsewhere && own.length < 2 && (
-          <CreateFirst
+          <CreateFirstItem
             text={
               own.length
                 ? undefined
@@ -71,7 +71,7 @@ export function SidePanel(props: SidePanelProps) {
           />
         )}
         {!elsewhere && free.length === 0 && (
-          <CreateFirst
+          <CreateFirstItem
             text={
               saved.length
                 ? tr('All your forces are on the other side.')
@@ -115,7 +115,7 @@ interface ForceRowProps {
 
 function ForceRow({ data, force, side, place, locked, onPress }: ForceRowProps) {
   const { accent } = useHH3Theme(force.legion)
-  const army = factionById(data, force.legion ?? SHARED_LIST)?.name ?? 'Legiones Astartes'
+  const army = factionById(data, force.legion ?? LEGIONS_SHARED_LIST)?.name ?? 'Legiones Astartes'
   const name = tg(force.name)
   const sub = tr('{v} · {points} pts', { v: tg(army), points: rosterTotals(data, force).points })
   const mark = place === 0 ? tr('Chosen') : tr('Teammate')

@@ -8,7 +8,7 @@ import {
 } from '@/w40k/data/missions'
 import { deckMission } from '@/w40k/data/primaryMissions'
 import { patrolMissionInfo } from '@/w40k/lists/formats/patrols'
-import type { BattleSession, TickCounts } from '../../records'
+import type { BattleSession, ScoringTickCounts } from '../../records'
 import { LAST_ROUND } from '../positions'
 
 export const missionOf = (battle: BattleSession, side: Side): string =>
@@ -87,14 +87,14 @@ function primaryLineBase(lines: readonly PrimaryLine[], place: number): number |
   return base < 0 ? undefined : base
 }
 
-const baseCount = (block: number, base: number, counts: TickCounts) =>
+const baseCount = (block: number, base: number, counts: ScoringTickCounts) =>
   counts[scoringLineKey(block, base)] ?? 0
 
 export function primaryLineOpen(
   block: PrimaryBlock,
   blockPlace: number,
   linePlace: number,
-  counts: TickCounts,
+  counts: ScoringTickCounts,
 ): boolean {
   const base = primaryLineBase(block.lines, linePlace)
   return base === undefined || baseCount(blockPlace, base, counts) > 0
@@ -105,7 +105,7 @@ export function primaryLineMax(
   { lines }: PrimaryBlock,
   blockPlace: number,
   linePlace: number,
-  counts: TickCounts,
+  counts: ScoringTickCounts,
   cap: number,
 ): number {
   const line = lines[linePlace]
@@ -119,9 +119,9 @@ export function primaryLineMax(
 /** Removes the ticks of lines whose requirement isn't met, and limits the others to the line's maximum. */
 export function effectivePrimaryCounts(
   blocks: readonly PrimaryBlock[],
-  counts: TickCounts,
+  counts: ScoringTickCounts,
   cap: number = PRIMARY_ROUND_MAX,
-): TickCounts {
+): ScoringTickCounts {
   const effective: Record<string, number> = {}
   blocks.forEach((block, b) => {
     block.lines.forEach((_, l) => {
@@ -134,7 +134,7 @@ export function effectivePrimaryCounts(
 }
 
 /** Points of the ticked lines, split into those for the round and those for the end of the battle. */
-export function tickedLinePoints(blocks: readonly PrimaryBlock[], counts: TickCounts) {
+export function tickedLinePoints(blocks: readonly PrimaryBlock[], counts: ScoringTickCounts) {
   const points = { inRound: 0, atEnd: 0 }
   blocks.forEach((block, b) => {
     const part = primaryBlockTiming(block, LAST_ROUND) === 'endgame' ? 'atEnd' : 'inRound'

@@ -1,7 +1,7 @@
 import { isSameJson } from '@/basics/fields'
 import type { Side } from '@/battle/sides'
 import type { PrimaryBlock } from '@/w40k/data/missions'
-import type { BattleSession, SessionPatch, TickCounts } from '../../records'
+import type { BattleSession, ScoringTickCounts, SessionPatch } from '../../records'
 import { hasMissionCards, missionLimits } from '../formats/gameTypes'
 import { LAST_ROUND } from '../positions'
 import {
@@ -31,7 +31,7 @@ export const scoringWindowKey = ({ round, side, window }: ScoringWindow): string
   [round, side, window].join('|')
 
 /** Points scored in the window; undefined if there are none, or if a score for the whole round has replaced them. */
-export const windowPointsOf = (battle: BattleSession, at: ScoringWindow): number | undefined =>
+export const scoringWindowPoints = (battle: BattleSession, at: ScoringWindow): number | undefined =>
   battle.windowPoints?.[scoringWindowKey(at)]
 
 type ScoringRound = Pick<ScoringWindow, 'round' | 'side'>
@@ -46,7 +46,7 @@ const windowsOf = ({ round, side }: ScoringRound): ScoringWindow[] =>
  * Whether the player has already answered for the window, even with no points, or ticked any of its lines when scoring
  * the whole round.
  */
-export function isWindowAnswered(battle: BattleSession, at: ScoringWindow): boolean {
+export function isScoringWindowAnswered(battle: BattleSession, at: ScoringWindow): boolean {
   const { round, side, window } = at
   if (battle.ticks?.[scoringWindowKey(at)]) return true
   const blocks = primaryBlocksAt(primaryInfo(missionOf(battle, side)), round, 'all')
@@ -62,10 +62,10 @@ const nothingTicked = (keys: readonly string[]) => Object.fromEntries(keys.map((
  * Replaces the primary points of single moments of a round with one score for the whole round. `typed`: points entered
  * as a number, which may differ from those of the ticked lines.
  */
-export function wholeRoundPatch(
+export function wholeRoundScorePatch(
   battle: BattleSession,
   at: ScoringRound,
-  ticked: TickCounts,
+  ticked: ScoringTickCounts,
   typed?: number,
 ): SessionPatch {
   const { ticks = {}, windowPoints = {} } = battle
@@ -92,16 +92,16 @@ export function ticksAfterMissionChange(
   const rounds = Array.from({ length: LAST_ROUND }, (_, at) => at + 1)
   const windows = replaced.flatMap((side) => rounds.flatMap((round) => windowsOf({ round, side })))
   const stale = windows.map(roundKey).filter((key) => before.ticks?.[key])
-  const answered = windows.filter((at) => isWindowAnswered(before, at)).map(scoringWindowKey)
+  const answered = windows.filter((at) => isScoringWindowAnswered(before, at)).map(scoringWindowKey)
   return { ...battle.ticks, ...nothingTicked([...stale, ...answered]) }
 }
 
 /** All ticks of the round, including those of windows that were scored one by one. */
-export function primaryTicksInRound(battle: BattleSession, side: Side, round: number): TickCounts {
+export function primaryTicksInRound(battle: BattleSession, side: Side, round: number): ScoringTickCounts {
   const mission = primaryInfo(missionOf(battle, side))
   const blocks = primaryBlocksAt(mission, round, 'all')
   const counts = WINDOWS.filter(
-    (window) => windowPointsOf(battle, { round, side, window }) !== undefined,
+    (window) => scoringWindowPoints(battle, { round, side, window }) !== undefined,
   ).flatMap((window) => {
     const ticked = battle.ticks?.[scoringWindowKey({ round, side, window })]
     return primaryBlocksAt(mission, round, window).flatMap((block, b) =>
@@ -171,12 +171,12 @@ export function primaryBaseFor(battle: BattleSession, at: ScoringWindow): number
   // would go wrong if the round's limit has cut the total.
   return !isTyped && entered === tickedPoints(battle, at).all
     ? tickedPoints(battle, at, at.window).all
-    : Math.max(0, entered - (windowPointsOf(battle, at) ?? 0))
+    : Math.max(0, entered - (scoringWindowPoints(battle, at) ?? 0))
 }
 
 /** The part of the round's points that was scored for the end of the battle. */
 const givenAtEnd = (battle: BattleSession, at: ScoringRound): number =>
-  windowPointsOf(battle, { ...at, window: 'endgame' }) ?? tickedPoints(battle, at).atEnd
+  scoringWindowPoints(battle, { ...at, window: 'endgame' }) ?? tickedPoints(battle, at).atEnd
 
 interface RoundScore {
   round: number
@@ -193,7 +193,7 @@ export function primaryRoundLimit(battle: BattleSession, { round, side, window }
 }
 
 /** The most points that the round can have, given those of the other rounds. */
-export function primaryRoundLeft(battle: BattleSession, at: RoundScore): number {
+export function primaryPointsLeftForRound(battle: BattleSession, at: RoundScore): number {
   const others = battle[at.side].primary - primaryPointsInRound(battle, at.side, at.round)
   return Math.min(Math.max(0, missionLimits(battle).primary - others), primaryRoundLimit(battle, at))
 }

@@ -1,7 +1,7 @@
 import type { Side } from '@/battle/sides'
 import { flip } from '@/battle/sides'
 import { tr } from '@/i18n/tr'
-import type { BattleSession, SecondaryMode, TickCounts } from '../../records'
+import type { BattleSession, ScoringTickCounts, SecondaryMode } from '../../records'
 import { LAST_ROUND } from '../positions'
 import { missionOf, primaryBlocksAt, primaryInfo } from './primaryMissions'
 import { cardWhenText } from './secondaryCards'
@@ -89,15 +89,15 @@ export function turnEndPrompts(
 
 export const PRIMARY_AT_COMMAND = '__primary_cmd__'
 export const PRIMARY_AT_TURN_END = '__primary_turn__'
-export const OTHER_SIDE_PREFIX = 'otherside:'
+export const OTHER_SIDE_CARD_PREFIX = 'otherside:'
 
-export interface QueueEntry {
+export interface ScoreQueueEntry {
   key: string
   side: Side
 }
 
 /** Position of an entry in a run of consecutive entries for the same player. */
-export interface QueueSpot {
+export interface ScoreQueueSpot {
   side: Side
   n: number
   of: number
@@ -105,15 +105,15 @@ export interface QueueSpot {
   handover: boolean
 }
 
-export function queueSpots(entries: readonly QueueEntry[]): Map<string, QueueSpot> {
-  const runs: QueueEntry[][] = []
+export function queueSpots(entries: readonly ScoreQueueEntry[]): Map<string, ScoreQueueSpot> {
+  const runs: ScoreQueueEntry[][] = []
   for (const entry of entries) {
     const run = runs.at(-1)
     if (run?.[0]?.side === entry.side) run.push(entry)
     else runs.push([entry])
   }
   const spots = runs.flatMap((run, at) =>
-    run.map(({ key, side }, place): [string, QueueSpot] => [
+    run.map(({ key, side }, place): [string, ScoreQueueSpot] => [
       key,
       { side, n: place + 1, of: run.length, handover: at > 0 && place === 0 },
     ]),
@@ -122,7 +122,7 @@ export function queueSpots(entries: readonly QueueEntry[]): Map<string, QueueSpo
 }
 
 /** Position in a player's part of the queue, such as " · 1 OF 2"; empty for a single entry. */
-export const queueCountLabel = (spot: QueueSpot | undefined): string =>
+export const queueCountLabel = (spot: ScoreQueueSpot | undefined): string =>
   spot && spot.of > 1 ? ` · ${tr('{n} OF {of}', { n: spot.n, of: spot.of })}` : ''
 
 /**
@@ -130,8 +130,8 @@ export const queueCountLabel = (spot: QueueSpot | undefined): string =>
  * unless that player is the viewer.
  */
 export function endOfTurnQueue({ owner, other }: TurnEndPrompts, viewer: Side) {
-  const prefix = other.side === viewer ? '' : OTHER_SIDE_PREFIX
-  const entries: QueueEntry[] = [
+  const prefix = other.side === viewer ? '' : OTHER_SIDE_CARD_PREFIX
+  const entries: ScoreQueueEntry[] = [
     ...(owner.primary ? [PRIMARY_AT_TURN_END] : []).map((key) => ({ key, side: owner.side })),
     ...owner.cards.map((key) => ({ key, side: owner.side })),
     ...other.cards.map((name) => ({ key: prefix + name, side: other.side })),
@@ -176,14 +176,18 @@ type ScoredCard = CardInRound & Pick<SecondaryRow, 'id' | 'scored'>
  * A card's ticks for the whole round. Earlier versions stored them only per turn, so those are added up. If the card
  * has no score, there are none: any stored ticks are left over from a score that was cleared.
  */
-export function cardTicks({ ticks = {} }: BattleSession, card: ScoredCard): TickCounts {
+export function scoringTicksOfCard({ ticks = {} }: BattleSession, card: ScoredCard): ScoringTickCounts {
   if (!card.scored) return {}
   const [own = {}, other = {}] = [ticks[cardTurnKey(card, 'me')], ticks[cardTurnKey(card, 'opponent')]]
   return ticks[cardRoundKey(card.round, card.side, card.id)] ?? countsWith(own, other, 1)
 }
 
 /** Adds the `others` to the counts (1), or subtracts them (-1). */
-const countsWith = (counts: TickCounts, others: TickCounts, sign: 1 | -1): TickCounts => ({
+const countsWith = (
+  counts: ScoringTickCounts,
+  others: ScoringTickCounts,
+  sign: 1 | -1,
+): ScoringTickCounts => ({
   ...counts,
   ...Object.fromEntries(
     Object.entries(others).map(([line, count]) => [line, Math.max(0, (counts[line] ?? 0) + sign * count)]),
@@ -191,8 +195,16 @@ const countsWith = (counts: TickCounts, others: TickCounts, sign: 1 | -1): TickC
 })
 
 /** A card's ticks for the round, without those from the end of the `ended` side's turn. */
-export const cardTicksOutsideTurn = (battle: BattleSession, card: ScoredCard, ended: Side): TickCounts =>
-  countsWith(cardTicks(battle, card), (card.scored && battle.ticks?.[cardTurnKey(card, ended)]) || {}, -1)
+export const scoringTicksOutsideTurn = (
+  battle: BattleSession,
+  card: ScoredCard,
+  ended: Side,
+): ScoringTickCounts =>
+  countsWith(
+    scoringTicksOfCard(battle, card),
+    (card.scored && battle.ticks?.[cardTurnKey(card, ended)]) || {},
+    -1,
+  )
 
 /**
  * Sets the ticks that a card got at the end of single turns to 0. They aren't removed, so that those turns still count
@@ -211,20 +223,20 @@ function turnsReplaced({ ticks = {} }: BattleSession, card: CardInRound): Battle
  * card's ticks in the round or, with `ended`, only those from the end of that side's turn. Without `ticked` (points
  * typed as a number), the round's ticks stay as they are.
  */
-export function ticksAfterScoring(
+export function ticksAfterCardScore(
   battle: BattleSession,
   card: CardInRound,
-  ticked?: TickCounts,
+  ticked?: ScoringTickCounts,
   ended?: Side,
 ): BattleSession['ticks'] {
   const { ticks } = battle
   const { side, round, name } = card
   const row = roundSecondaries(battle, round, side).find((other) => other.name === name && !other.discarded)
   const scored = row && { ...row, ...card }
-  const counts = ticked ?? (scored ? cardTicks(battle, scored) : {})
+  const counts = ticked ?? (scored ? scoringTicksOfCard(battle, scored) : {})
   const inTurns = ended ? { [cardTurnKey(card, ended)]: counts } : turnsReplaced(battle, card)
   if (!scored) return { ...ticks, ...inTurns }
-  const whole = ended ? countsWith(cardTicksOutsideTurn(battle, scored, ended), counts, 1) : counts
+  const whole = ended ? countsWith(scoringTicksOutsideTurn(battle, scored, ended), counts, 1) : counts
   return { ...ticks, ...inTurns, [cardRoundKey(round, side, scored.id)]: whole }
 }
 

@@ -40,10 +40,10 @@ export const heldBy = (battle: BattleSession, side: Side): readonly string[] =>
 export const withoutCard = (cards: readonly string[], name: string): string[] =>
   cards.filter((other) => other !== name)
 
-export const handPatch = (side: Side, hand: string[]): SessionPatch =>
+export const secondaryHandPatch = (side: Side, hand: string[]): SessionPatch =>
   side === 'me' ? { secondaries: hand } : { oppSecondaries: hand }
 
-export const deckPatch = (side: Side, deck: string[]): SessionPatch =>
+export const secondaryDeckPatch = (side: Side, deck: string[]): SessionPatch =>
   side === 'me' ? { deck } : { oppDeck: deck }
 
 /** Whether the card goes to the bottom of the deck if it is drawn in that round. */
@@ -102,15 +102,15 @@ export function dealTurnCards(battle: BattleSession, side: Side, round: number):
   const deal = refillHand(mode, drawPile(battle, side), heldBy(battle, side), round, side)
   return deal
     ? {
-        ...handPatch(side, deal.secondaries),
-        ...deckPatch(side, deal.deck),
+        ...secondaryHandPatch(side, deal.secondaries),
+        ...secondaryDeckPatch(side, deal.deck),
         secondaryEvents: [...battle.secondaryEvents, ...deal.events],
       }
     : {}
 }
 
 /** Deals the turn's cards to a side that has just switched from physical cards and drawn none this round. */
-export function dealAfterPhysicalCards(before: BattleSession, after: BattleSession): SessionPatch {
+export function dealAfterSwitchToAppDeck(before: BattleSession, after: BattleSession): SessionPatch {
   const { activeTurn: side, round, roomCode } = after
   const isKeptHere = side === 'me' || roomCode === undefined
   const isSwitched = manualDrawsFor(before, side) && !manualDrawsFor(after, side)

@@ -20,7 +20,7 @@ export const withEventChanged = (
 ): SecondaryEvent[] => events.map((event) => (event === changed ? withFields(event, fields) : event))
 
 /** Older events don't store the round of their discard, so the round of the draw is used. */
-export const discardRound = ({
+export const roundOfDiscard = ({
   discarded,
   roundDiscarded,
   roundDrawn,

@@ -8,12 +8,12 @@ import { drawSwapOffer, secondaryPerTurnCap } from './secondaryCards'
 import { heldBy, secondaryModeFor } from './secondaryDeck'
 import {
   cardPointsInOtherRounds,
-  discardRound,
   FREE_SECONDARY,
   freePointsIn,
   isActiveCard,
   isFreeSecondary,
   otherCardPointsInRound,
+  roundOfDiscard,
   secondaryTotal,
 } from './secondaryEvents'
 
@@ -95,7 +95,7 @@ function fixedRows(battle: BattleSession, round: number, side: Side): SecondaryR
 }
 
 function tacticalRow(battle: BattleSession, round: number, card: SecondaryEvent): SecondaryRow {
-  const discarded = discardRound(card) === round
+  const discarded = roundOfDiscard(card) === round
   const swapped = Boolean(card.discarded && card.swapId)
   const undoable = card.discarded === true && canUndiscard(battle, card)
   const { id, name, roundDrawn, choice, swapKept } = card
@@ -129,7 +129,7 @@ export function roundSecondaries(
         // A score entered later for an earlier round can belong to a card that was drawn again after that round.
         (card.roundDrawn <= round || card.roundScored === round) &&
         (card.roundScored ?? round) >= round &&
-        (discardRound(card) ?? round) >= round,
+        (roundOfDiscard(card) ?? round) >= round,
     )
     .map((card) => tacticalRow(battle, round, card))
 }

@@ -1,19 +1,19 @@
 import { groupBy } from '@/basics/grouping'
 import { norm } from '@/basics/names'
 import type { Side } from '@/battle/sides'
-import { EDITION_IDS, UNNAMED_EDITION } from '@/w40k/data/editionIds'
+import { EDITION_IDS, EDITION_IF_UNNAMED } from '@/w40k/data/editionIds'
 import { PHASE_IDS, type PhaseId } from '@/w40k/data/phases'
 import { getFactionData } from '@/w40k/data/registry'
 import type { ArmyChoicePick, BattleSession } from '../../records'
 import { ARMY_CHOICES, type ArmyChoice, printedChoices, unitChoiceOf } from './armyChoices'
-import type { ExtraUse } from './armyChoiceTable'
+import type { ExtraOptionUses } from './armyChoiceTable'
 import type { RuleOption } from './optionLists'
 
 // Works out from the battle's stored picks when a choice can be made, how often, and how long a pick lasts. Uses are
 // counted per window (a round or a turn), so that a player can change their mind within one.
 
 /** The army of the player who makes the choice. */
-export interface ChoosingArmy {
+export interface ArmyMakingChoice {
   units: readonly { name: string }[]
   detachments: readonly string[]
 }
@@ -90,7 +90,7 @@ export function choiceWindowOpen(
 const hasUnit = (units: readonly { name: string }[], name: string) =>
   units.some((unit) => norm(unit.name).startsWith(norm(name)))
 
-const openGrants = ({ extraUses = [] }: ArmyChoice, army: ChoosingArmy | undefined): ExtraUse[] =>
+const openGrants = ({ extraUses = [] }: ArmyChoice, army: ArmyMakingChoice | undefined): ExtraOptionUses[] =>
   army
     ? extraUses.filter(
         ({ detachment, unit }) =>
@@ -99,19 +99,19 @@ const openGrants = ({ extraUses = [] }: ArmyChoice, army: ChoosingArmy | undefin
     : []
 
 /** Extra uses of this option alone. */
-const extraUsesOpen = (choice: ArmyChoice, army: ChoosingArmy | undefined, option: string): number =>
+const extraUsesOpen = (choice: ArmyChoice, army: ArmyMakingChoice | undefined, option: string): number =>
   openGrants(choice, army)
     .filter((grant) => !grant.shared && (grant.option === undefined || norm(grant.option) === norm(option)))
     .reduce((sum, { extra }) => sum + extra, 0)
 
-export interface SharedUses {
+export interface UsesSharedByOptions {
   rule: string
   left: number
   covers(option: string): boolean
 }
 
 /** Extra uses that several options share. */
-const sharedUsesOpen = (choice: ArmyChoice, army: ChoosingArmy | undefined): SharedUses[] =>
+const sharedUsesOpen = (choice: ArmyChoice, army: ArmyMakingChoice | undefined): UsesSharedByOptions[] =>
   openGrants(choice, army)
     .filter(({ shared }) => shared)
     .map(({ rule, extra, options }) => ({
@@ -136,7 +136,7 @@ export function spentOptions(
   side: Side,
   choice: ArmyChoice,
   owner?: string,
-  army?: ChoosingArmy,
+  army?: ArmyMakingChoice,
 ): Set<string> {
   const now = windowKey(choice, session.round, session.activeTurn)
   const earlier = picksOf(session, side, choice, owner).filter((pick) => keyOf(choice, pick) !== now)
@@ -166,7 +166,7 @@ export function choiceExhausted(
   options: readonly Pick<RuleOption, 'name'>[],
   owner?: string,
   repeat = false,
-  army?: ChoosingArmy,
+  army?: ArmyMakingChoice,
 ): boolean {
   if (!choice.optionOncePerBattle || !options.length || repeat) return false
   if (isAnswered(session, side, choice, owner)) return false
@@ -181,14 +181,14 @@ const spentUnlockOpen = (
   session: Picks,
   side: Side,
   choice: ArmyChoice,
-  units: ChoosingArmy['units'],
+  units: ArmyMakingChoice['units'],
   owner?: string,
 ): boolean =>
   choice.spentUnlock !== undefined &&
   hasUnit(units, choice.spentUnlock.unit) &&
   !spentUnlockUsed(session, side, choice, owner)
 
-const repeatWhileOpen = ({ repeatWhile }: ArmyChoice, units: ChoosingArmy['units']): boolean =>
+const repeatWhileOpen = ({ repeatWhile }: ArmyChoice, units: ArmyMakingChoice['units']): boolean =>
   repeatWhile !== undefined && hasUnit(units, repeatWhile.unit)
 
 /** Whether spent options may be taken again. */
@@ -196,7 +196,7 @@ export const repeatOpen = (
   session: Picks,
   side: Side,
   choice: ArmyChoice,
-  units: ChoosingArmy['units'],
+  units: ArmyMakingChoice['units'],
   owner?: string,
 ): boolean =>
   choice.mayBeRolled === true ||
@@ -211,17 +211,17 @@ const ALL_FORMS = ARMY_CHOICES.flatMap((choice) => [choice, ...(choice.earlier ?
  * Finds a choice by the name of its rule. If the edition has no such choice, returns that of another edition or of a
  * boxed force, since a stored pick may belong to it.
  */
-function choiceOfTable(rule: string, edition = UNNAMED_EDITION): ArmyChoice | undefined {
+function choiceOfTable(rule: string, edition = EDITION_IF_UNNAMED): ArmyChoice | undefined {
   const isCalled = (choice: ArmyChoice) => choice.rule === rule
   return printedChoices(edition).find(isCalled) ?? ALL_FORMS.find(isCalled)
 }
 
 /** The choice that a pick belongs to: one from the table, or one that a unit of the side's factions offers. */
-export function choiceOfPick(
+export function choiceOfPickedOption(
   { rule, side }: Pick<ArmyChoicePick, 'rule' | 'side'>,
   session: BattleSession,
 ): ArmyChoice | undefined {
-  const { edition: own = UNNAMED_EDITION, myFactionId, myPartnerArmy } = session
+  const { edition: own = EDITION_IF_UNNAMED, myFactionId, myPartnerArmy } = session
   const built = choiceOfTable(rule, own)
   if (built) return built
   const { opponentFactionId, opponentArmy, opponentPartnerArmy } = session
@@ -247,7 +247,7 @@ const turnIndex = (round: number, turn: Side, { firstTurn }: BattleSession) =>
   round * 2 + (turn === firstTurn ? 0 : 1)
 
 function pickActive(pick: ArmyChoicePick, session: BattleSession): boolean {
-  const { supersede, duration = 'round' } = choiceOfPick(pick, session) ?? {}
+  const { supersede, duration = 'round' } = choiceOfPickedOption(pick, session) ?? {}
   const madeIn = turnIndex(pick.round, pick.turn, session)
   const isRound = pick.round === session.round
   switch (duration) {

@@ -54,7 +54,7 @@ export interface ArmyChoice {
   optionOncePerBattle?: boolean
   /** The options can be rolled for, so the same one can come up again. */
   mayBeRolled?: boolean
-  extraUses?: readonly ExtraUse[]
+  extraUses?: readonly ExtraOptionUses[]
   /** If the army has this unit, one option may be taken a second time in the battle. */
   spentUnlock?: { unit: string }
   /** If the army has this unit, any option may be taken again. */
@@ -74,7 +74,7 @@ export interface ArmyChoice {
 }
 
 /** A rule that lets an army use options more than once. */
-export interface ExtraUse {
+export interface ExtraOptionUses {
   detachment: string
   unit?: string
   option?: string

@@ -1,6 +1,6 @@
 import { distinctBy, groupBy } from '@/basics/grouping'
 import { memoize } from '@/basics/memoize'
-import { norm, plainWords } from '@/basics/names'
+import { norm, wordsWithoutPunctuation } from '@/basics/names'
 import { tg, tgRule } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { PRESENT_EDITION } from '@/w40k/data/editionIds'
@@ -54,7 +54,7 @@ export function armyChoicesFor(
   if (!patrol) return choices
   return patrol.factionAbilities.flatMap(({ name, rule }) =>
     (rule === undefined ? own.flatMap(earlierForms) : own)
-      .filter((choice) => plainWords(choice.rule) === plainWords(rule ?? name))
+      .filter((choice) => wordsWithoutPunctuation(choice.rule) === wordsWithoutPunctuation(rule ?? name))
       .map(asArmyWide),
   )
 }
@@ -83,7 +83,8 @@ const HOW_MANY = /\b(?:select|pick|use) (?:up to )?(one|two|three)\b/i
 const AT_ROUND = /\bat the start of (?:the|each|every) battle round\b/i
 const AT_COMMAND = /\b(?:at the start of|in) your (opponent['’]s )?command phase\b/i
 
-const hasWord = (text: string, word: string) => ` ${plainWords(text)} `.includes(` ${plainWords(word)} `)
+const hasWord = (text: string, word: string) =>
+  ` ${wordsWithoutPunctuation(text)} `.includes(` ${wordsWithoutPunctuation(word)} `)
 
 function timingOf(text: string): Pick<ArmyChoice, 'window' | 'duration'> | undefined {
   if (AT_ROUND.test(text)) return { window: 'round', duration: 'round' }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import {
   guardianEntries,
   livingChoiceOptions,
-  livingGuards,
+  livingObjectiveGuards,
   markedUnitNames,
   parseUnitChoice,
   unitChoiceFreeText,
@@ -48,7 +48,7 @@ test('a destroyed unit no longer guards an objective', () => {
   const options = unitChoiceOptions(units)
   const living = options.filter(({ index }) => index !== 1)
   const guards = { home: 1, centre: 0, typed: 'Nobz', unknown: 9 }
-  const left = livingGuards(JSON.stringify(guards), options, living)
+  const left = livingObjectiveGuards(JSON.stringify(guards), options, living)
   expect(JSON.parse(left)).toEqual({ centre: 0, typed: 'Nobz', unknown: 9 })
 })
 

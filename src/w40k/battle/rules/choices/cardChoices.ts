@@ -160,7 +160,7 @@ export function livingChoiceOptions(
 }
 
 /** Removes destroyed units from the stored pick of which unit guards which objective. */
-export function livingGuards(
+export function livingObjectiveGuards(
   text: string | undefined,
   options: readonly UnitChoiceOption[],
   living: readonly UnitChoiceOption[],

@@ -2,8 +2,8 @@ import { flip, type Side } from '@/battle/sides'
 import { isMarkedDead } from '@/w40k/lists/unitMarks'
 import type { ArmyChoicePick, BattleSession } from '../../records'
 import {
+  type ArmyMakingChoice,
   activePicks,
-  type ChoosingArmy,
   choiceExhausted,
   choiceWindowOpen,
   hasReachedPhase,
@@ -23,7 +23,7 @@ interface Offered {
   side: Side
   owner?: string
   isElsewhere?: true
-  army: ChoosingArmy
+  army: ArmyMakingChoice
   options: readonly (RuleOption & { covers?: readonly string[] })[]
 }
 
@@ -50,7 +50,7 @@ const isLost = ({ deadCpUnits }: BattleSession, { choice: { card }, side }: Offe
   card !== undefined && isMarkedDead(deadCpUnits?.[side], { name: card.unit })
 
 /** Extra picks that a detachment has allowed so far in this round. */
-function picksBeyond({ oneMore }: ArmyChoice, session: BattleSession, army: ChoosingArmy): number {
+function picksBeyond({ oneMore }: ArmyChoice, session: BattleSession, army: ArmyMakingChoice): number {
   if (!oneMore || !army.detachments.includes(oneMore.detachment)) return 0
   const { rounds, phase } = oneMore
   if (!phase) return !rounds || rounds.includes(session.round) ? 1 : 0
@@ -85,7 +85,7 @@ export function choiceState(session: BattleSession, offered: Offered): ChoiceSta
  * Returns a key for the choice in this round or turn if the app must ask for it now; undefined if it was already made
  * or isn't due.
  */
-export function dueChoiceWindow(session: BattleSession, offered: Offered): string | undefined {
+export function keyOfDueChoice(session: BattleSession, offered: Offered): string | undefined {
   const { choice, side, owner } = offered
   const { round, activeTurn, phase, firstTurn, armyChoices } = session
   // A choice for a whole round is made by both players in the round's first turn.

@@ -6,7 +6,7 @@ import type { ArchivedList } from '@/w40k/lists/archive'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { blessingsFor, forceCrusadePoints } from '@/w40k/lists/crusade/cards'
 import { type CrusadeList, isCrusadeForce } from '@/w40k/lists/crusade/records'
-import { hasSettled } from '@/w40k/lists/crusade/settle'
+import { hasSettledBattle } from '@/w40k/lists/crusade/settle'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { isMarkedDead, markKey, markToken, parseMark, type UnitMark } from '@/w40k/lists/unitMarks'
 import type { BattleCrusade, BattleRecord, CpLogEntry } from '../../records'
@@ -153,7 +153,7 @@ function enemiesDestroyed(record: BattleRecord): number | undefined {
 
 /** Whether the battle is in the force's log, or was settled in an earlier Crusade of the same list. */
 const isSettled = ({ id, crusade: mark }: BattleRecord, { crusade }: CrusadeList): boolean =>
-  hasSettled(crusade, id) || (mark !== undefined && mark.settledAt < crusade.startedAt)
+  hasSettledBattle(crusade, id) || (mark !== undefined && mark.settledAt < crusade.startedAt)
 
 /** Tests whether a unit is in the record's copy of the list. Each copied unit matches only once. */
 function inCopy({ units }: ArchivedList) {

@@ -3,7 +3,7 @@ import type { Side } from '@/battle/sides'
 import { trk } from '@/i18n/tr'
 import { CHAPTERS } from '@/w40k/data/chapters'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
-import type { ForceReach } from '../../force'
+import type { ForceKind } from '../../force'
 import type { BattlePosition } from '../../records'
 
 // Doubles: two teams of two players, each with an army.
@@ -15,25 +15,25 @@ type Army = SharedArmy | undefined
 const familyOf = (factionId: string): string =>
   CHAPTERS.includes(factionId) ? 'adeptus-astartes' : factionId
 
-export const FORCE_KIND_LABEL: Readonly<Record<ForceReach, string>> = {
+export const FORCE_KIND_LABEL: Readonly<Record<ForceKind, string>> = {
   unified: trk('Unified force'),
   convenience: trk('Force of convenience'),
   single: trk('Single army'),
 }
 
-export const FORCE_KIND_NOTE: Readonly<Record<ForceReach, string>> = {
+export const FORCE_KIND_NOTE: Readonly<Record<ForceKind, string>> = {
   unified: trk('Friendly models, shared transports, one set of army rules.'),
   convenience: trk('Not friendly, no shared transports, each army keeps its own rules.'),
   single: trk('One army.'),
 }
 
-export function forceKindOf(factionIds: readonly (string | undefined)[]): ForceReach {
+export function forceKindOf(factionIds: readonly (string | undefined)[]): ForceKind {
   const known = factionIds.flatMap((id) => id || [])
   if (known.length < 2) return 'single'
   return new Set(known.map(familyOf)).size === 1 ? 'unified' : 'convenience'
 }
 
-export const forceKind = (armies: readonly Army[]): ForceReach =>
+export const forceKind = (armies: readonly Army[]): ForceKind =>
   forceKindOf(armies.map((army) => army?.faction))
 
 // ---- The seats of the other team ----
@@ -96,31 +96,34 @@ export const gameSizeOnSwitch = (current: number, limit: number | undefined, dou
 
 // ---- Phones that return or watch ----
 
-export type ReturningSeatOffer = 'resume' | 'fix-the-details' | 'watch' | 'begin'
+export type BattleEntryAction = 'resume' | 'fix-the-details' | 'watch' | 'begin'
 
-export function returningSeatOffer(seat: {
+export function battleEntryAction(seat: {
   hasSession: boolean
   beginDeclined: boolean
   teamHasTracker: boolean
-}): ReturningSeatOffer {
+}): BattleEntryAction {
   if (seat.hasSession) return 'resume'
   if (seat.beginDeclined) return 'fix-the-details'
   return seat.teamHasTracker ? 'watch' : 'begin'
 }
 
 /** The battle's position, from the point of view of the phone that tracks it. */
-export type Snapshot = Pick<BattlePosition, 'round' | 'phase'> & { activeTurn?: Side; firstTurn?: Side }
+export type PositionSentByTracker = Pick<BattlePosition, 'round' | 'phase'> & {
+  activeTurn?: Side
+  firstTurn?: Side
+}
 
-export interface WatchedPosition extends Pick<BattlePosition, 'round' | 'phase'> {
+export interface WatchedBattlePosition extends Pick<BattlePosition, 'round' | 'phase'> {
   ourTurn: boolean
   firstTurnOurs?: boolean
 }
 
-export function watchedPosition(
-  mine: Snapshot | undefined,
-  theirs: Snapshot | undefined,
+export function watchedBattlePosition(
+  mine: PositionSentByTracker | undefined,
+  theirs: PositionSentByTracker | undefined,
   heardLast?: 'mine' | 'theirs',
-): WatchedPosition | undefined {
+): WatchedBattlePosition | undefined {
   const seen = heardLast === 'theirs' ? (theirs ?? mine) : (mine ?? theirs)
   if (!seen) return undefined
   const ours: Side = seen === theirs ? 'opponent' : 'me'

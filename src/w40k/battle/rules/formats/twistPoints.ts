@@ -1,5 +1,5 @@
 import type { BySide } from '@/battle/sides'
-import { UNNAMED_EDITION } from '@/w40k/data/editionIds'
+import { EDITION_IF_UNNAMED } from '@/w40k/data/editionIds'
 import type { EditionId } from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'
 import { KOTC } from '@/w40k/lists/formats/kotc'
@@ -13,7 +13,7 @@ export function detachmentPoints(
   names: readonly string[] | undefined,
 ): number | undefined {
   if (!factionId || !names?.length) return undefined
-  const known = getFactionData(edition ?? UNNAMED_EDITION, factionId)?.detachments
+  const known = getFactionData(edition ?? EDITION_IF_UNNAMED, factionId)?.detachments
   const points = names.map((name) => known?.find((detachment) => detachment.name === name)?.dp)
   return points.every((dp) => typeof dp === 'number') ? points.reduce((sum, dp) => sum + dp, 0) : undefined
 }

@@ -1,10 +1,10 @@
 import { groupBy } from '@/basics/grouping'
 import { memoize } from '@/basics/memoize'
-import { lettersOf, plainWords } from '@/basics/names'
+import { lettersAndDigitsOf, wordsWithoutPunctuation } from '@/basics/names'
 import type { Side } from '@/battle/sides'
 import type { DatasheetAbility, StatMod } from '@/w40k/data/records'
 import { wargearRuleKey } from '@/w40k/lists/loadout/kitRules'
-import type { FamilyMember } from '@/w40k/lists/stats/familyRecords'
+import type { AttachedUnitMember } from '@/w40k/lists/stats/familyRecords'
 import type { ForceUnit, PhaseTrigger } from '../../force'
 import type { BattleSession, CpLogEntry } from '../../records'
 import type { Ledger } from '../ledger'
@@ -125,13 +125,13 @@ const USED_TWICE =
 export const abilitiesUsableTwice = (rules: readonly { description: string }[]): string[] =>
   rules
     .flatMap(({ description }) => USED_TWICE.exec(description)?.[1]?.split(/, | and /) ?? [])
-    .map(lettersOf)
+    .map(lettersAndDigitsOf)
 
 export function abilityAllowanceOf(
   unit: Pick<ForceUnit, 'pieces' | 'usedTwice'> | undefined,
   { name, text = '' }: { name: string; text?: string },
 ): AbilityAllowance {
-  if (unit?.usedTwice?.includes(lettersOf(name))) return { times: 2, apart: 'round' }
+  if (unit?.usedTwice?.includes(lettersAndDigitsOf(name))) return { times: 2, apart: 'round' }
   const [twice, apart] = TWICE.exec(text) ?? []
   if (twice) return { times: 2, ...(apart && { apart: /turn/i.test(apart) ? 'turn' : 'round' }) }
   return { times: (EACH_PIECE.test(text) && unit?.pieces?.[wargearRuleKey(name)]) || 1 }
@@ -141,16 +141,16 @@ export function abilityAllowanceOf(
 const usesByAbility = memoize((log: Ledger) =>
   groupBy(
     log.filter((entry) => entry.uid && isUse(entry)),
-    ({ side, reason }) => side + lettersOf(reason),
+    ({ side, reason }) => side + lettersAndDigitsOf(reason),
   ),
 )
 
 const usesOf = (log: Ledger, side: Side, name: string): Ledger =>
-  usesByAbility(log).get(side + lettersOf(activationReason(name))) ?? []
+  usesByAbility(log).get(side + lettersAndDigitsOf(activationReason(name))) ?? []
 
 /** The uses that count against the limit now. */
 export const unitAbilityUses = (
-  { log, side, round, turn }: UseContext,
+  { log, side, round, turn }: RuleUsageContext,
   uid: string,
   name: string,
   limit: AbilityLimit,
@@ -163,7 +163,7 @@ export const unitAbilityUses = (
 export const isUsedUp = (
   uses: Ledger,
   { times, apart }: AbilityAllowance,
-  { round, turn }: Pick<UseContext, 'round' | 'turn'>,
+  { round, turn }: Pick<RuleUsageContext, 'round' | 'turn'>,
 ): boolean =>
   uses.length >= times || (apart !== undefined && uses.some((use) => stillSpends(apart, use, round, turn)))
 
@@ -176,7 +176,7 @@ const spentThisTurn = (
 ): CpLogEntry | undefined => usesOf(log, side, name).find((use) => use.round === round && use.turn === turn)
 
 /** A side's ledger and the current round and turn, by which its uses are counted. */
-export interface UseContext {
+export interface RuleUsageContext {
   log: Ledger
   side: Side
   round: number
@@ -184,7 +184,7 @@ export interface UseContext {
 }
 
 export function unitRowSpent(
-  spent: UseContext | undefined,
+  spent: RuleUsageContext | undefined,
   uid: string | undefined,
   name: string,
   text: string | undefined,
@@ -214,7 +214,7 @@ interface AbilityOfMembers extends Pick<DatasheetAbility, 'name' | 'description'
  */
 export function rowUseTarget(
   { name, description, memberNames = [], memberIdx = 0 }: AbilityOfMembers,
-  members: readonly FamilyMember[],
+  members: readonly AttachedUnitMember[],
   list?: string,
 ): { uid: string; name: string; limit: AbilityLimit } | null {
   const limit = abilityLimitOf(name, description)
@@ -233,7 +233,7 @@ export interface ActivationEffect extends Pick<StatMod, 'statDelta' | 'weaponDel
   text?: string
 }
 
-/** Keyed by the name as `plainWords` returns it. */
+/** Keyed by the name as `wordsWithoutPunctuation` returns it. */
 const ACTIVATION_EFFECTS: ReadonlyMap<string, ActivationEffect> = new Map([
   ['shadow in the warp', { duration: 'instant' }],
   ['scenting fear', { duration: 'instant' }],
@@ -263,7 +263,7 @@ export const activationRows = (battle: BattleSession | null | undefined): Activa
   (battle?.cpLog ?? []).flatMap((use) => {
     if (!battle || use.side !== 'me' || !isUse(use)) return []
     const option = use.reason.slice(USED.length)
-    const effect = ACTIVATION_EFFECTS.get(plainWords(option))
+    const effect = ACTIVATION_EFFECTS.get(wordsWithoutPunctuation(option))
     if (!effect?.carrierRule || !isInForce(effect, use, battle)) return []
     const { carrierRule: rule, text = '', statDelta, weaponDelta, weaponScope } = effect
     return [{ rule, option, text, statDelta, weaponDelta, weaponScope }]

@@ -1,5 +1,5 @@
 import { memoize } from '@/basics/memoize'
-import { plainWords } from '@/basics/names'
+import { wordsWithoutPunctuation } from '@/basics/names'
 import type { BySide, Side } from '@/battle/sides'
 import { findEnhancementFor } from '@/w40k/data/enhancements'
 import type { EditionId, Faction } from '@/w40k/data/records'
@@ -27,7 +27,7 @@ export interface CpSource {
 }
 
 /** The one Warlord that the two armies of a doubles team have; `warlord` is null if neither army has any. */
-export interface TeamScan {
+export interface DoublesWarlord {
   warlord: UnitRef | null
 }
 
@@ -89,7 +89,8 @@ interface Grant extends CpAbility {
 
 /** Datasheets by name, since other versions of the game data may use other ids. */
 export const datasheetsByName = memoize(
-  ({ units }: Faction) => new Map(units.map((datasheet) => [plainWords(datasheet.name), datasheet])),
+  ({ units }: Faction) =>
+    new Map(units.map((datasheet) => [wordsWithoutPunctuation(datasheet.name), datasheet])),
 )
 
 const isCalled = (ability: string, name: string) => wargearRuleKey(ability) === wargearRuleKey(name)
@@ -103,7 +104,8 @@ function abilityGrants(
   const rows = rowsOf(CP_ABILITIES, edition, factionId, name)
   const faction = edition && rows.length ? getFactionData(edition, factionId) : undefined
   if (!faction) return []
-  const sheet = (unitId && findUnit(faction, unitId)) || datasheetsByName(faction).get(plainWords(name))
+  const sheet =
+    (unitId && findUnit(faction, unitId)) || datasheetsByName(faction).get(wordsWithoutPunctuation(name))
   return rows.flatMap((row) => {
     const printed = sheet?.abilities.find((ability) => isCalled(ability.name, row.ability))
     if (!sheet || !printed) return []
@@ -157,7 +159,11 @@ const halvesOf = (battle: TeamFields, side: Side, roster?: Roster): (Army | unde
   return [own, battle.doubles && partner ? ofShared(partner) : undefined]
 }
 
-export const sideTeamScan = (battle: TeamFields, side: Side, roster?: Roster): TeamScan | undefined =>
+export const doublesWarlordOf = (
+  battle: TeamFields,
+  side: Side,
+  roster?: Roster,
+): DoublesWarlord | undefined =>
   battle.doubles
     ? { warlord: teamWarlordOf(halvesOf(battle, side, roster), battle.teamWarlord?.[side]) }
     : undefined
@@ -172,7 +178,7 @@ const isAutomatic: Test = ({ timing, warlord }, isWarlord) => timing !== undefin
 const isClaimable: Test = ({ timing, warlord }, _, hasWarlord) =>
   timing === undefined || (warlord === true && !hasWarlord)
 
-function scan(army: Army, test: Test, team?: TeamScan) {
+function scan(army: Army, test: Test, team?: DoublesWarlord) {
   const { edition, factionId, units, list } = army
   const hasWarlord = team ? team.warlord !== null : Boolean(units?.some(({ warlord }) => warlord))
   return alliesLast(units).flatMap(({ unit, uid }) => {
@@ -185,12 +191,12 @@ function scan(army: Army, test: Test, team?: TeamScan) {
   })
 }
 
-const sourcesOf = (army: Army, team?: TeamScan): CpSource[] =>
+const sourcesOf = (army: Army, team?: DoublesWarlord): CpSource[] =>
   scan(army, isAutomatic, team).flatMap(({ row: { unit, ability, amount, timing }, ...place }) =>
     timing ? [{ unit, ability, amount, timing, ...place }] : [],
   )
 
-const claimsOf = (army: Army, team?: TeamScan): CpClaim[] =>
+const claimsOf = (army: Army, team?: DoublesWarlord): CpClaim[] =>
   scan(army, isClaimable, team).map(
     ({ row: { unit, ability, amount, text, windows, battlegear }, ...place }) => ({
       unit,
@@ -203,12 +209,13 @@ const claimsOf = (army: Army, team?: TeamScan): CpClaim[] =>
     }),
   )
 
-export const rosterTriggeredCp = (roster: Roster, team?: TeamScan) => claimsOf(ofRoster(roster), team)
-export const sharedArmyTriggeredCp = (army: SharedArmy, team?: TeamScan) => claimsOf(ofShared(army), team)
+export const rosterTriggeredCp = (roster: Roster, team?: DoublesWarlord) => claimsOf(ofRoster(roster), team)
+export const sharedArmyTriggeredCp = (army: SharedArmy, team?: DoublesWarlord) =>
+  claimsOf(ofShared(army), team)
 
 export function battleCommandPhaseSources(battle: TeamFields, roster?: Roster): BySide<CpSource[]> {
   const of = (side: Side) => {
-    const team = sideTeamScan(battle, side, roster)
+    const team = doublesWarlordOf(battle, side, roster)
     return halvesOf(battle, side, roster).flatMap((army) => (army ? sourcesOf(army, team) : []))
   }
   return { me: of('me'), opponent: of('opponent') }

@@ -50,7 +50,7 @@ export function fightsFirstRules(
   return rules.filter(grantOf)
 }
 
-export const enhancementOf = (
+export const enhancementOfUnit = (
   edition: EditionId,
   factionId: string,
   detachments: readonly string[],
@@ -64,7 +64,7 @@ export const enhancementOf = (
     enhancementDetachment,
   )?.item
 
-export const upgradeOf = (
+export const upgradeOfUnit = (
   edition: EditionId,
   factionId: string,
   detachments: readonly string[],
@@ -72,7 +72,7 @@ export const upgradeOf = (
 ): Enhancement | undefined =>
   findEnhancementFor(getFactionData(edition, factionId), detachments, upgradeName, 'Upgrade')?.item
 
-export interface FightsFirstProbe extends Pick<ForceUnit, 'name' | 'keywords' | 'uid' | 'leads'> {
+export interface FightsFirstCandidate extends Pick<ForceUnit, 'name' | 'keywords' | 'uid' | 'leads'> {
   /** The datasheet, without the abilities of wargear that the unit didn't take. */
   sheet?: Datasheet
   enhancement?: Enhancement
@@ -85,20 +85,23 @@ type FightsFirstMarks = Pick<ForceUnit, 'fightsFirst' | 'givesFightsFirst'>
 const givesIt = ({ name, description }: DatasheetAbility) =>
   isFightsFirst(name) || GRANTS_IT.test(description)
 
-const hasItself = ({ sheet, enhancement, upgrade }: FightsFirstProbe): boolean =>
+const hasItself = ({ sheet, enhancement, upgrade }: FightsFirstCandidate): boolean =>
   Boolean(sheet?.abilities.some((ability) => !ability.section && givesIt(ability))) ||
   leaderAbilityGrants(sheet).some(({ ability, unitScoped }) => unitScoped && isFightsFirst(ability)) ||
   Boolean(grantOf(enhancement) ?? grantOf(upgrade))
 
-function asPicked({ name: unit, sheet }: FightsFirstProbe): CardAbility | undefined {
+function asPicked({ name: unit, sheet }: FightsFirstCandidate): CardAbility | undefined {
   const ability = sheet?.abilities.find((one) => one.section && givesIt(one))
   return ability && { unit, section: ability.section, name: ability.name }
 }
 
 /** The units that a rule affects: if it is for single models, only those that it names; otherwise the whole group. */
-function reachedBy(rule: GrantingRule, group: readonly FightsFirstProbe[]): readonly FightsFirstProbe[] {
+function reachedBy(
+  rule: GrantingRule,
+  group: readonly FightsFirstCandidate[],
+): readonly FightsFirstCandidate[] {
   if (grantOf(rule)?.modelsOnly) return group.filter((unit) => detachmentRuleApplies(rule, unit))
-  const others = (unit: FightsFirstProbe) => group.filter((other) => other !== unit)
+  const others = (unit: FightsFirstCandidate) => group.filter((other) => other !== unit)
   return group.some((unit) => detachmentRuleReaches(rule, unit, others(unit))) ? group : []
 }
 
@@ -107,7 +110,7 @@ function reachedBy(rule: GrantingRule, group: readonly FightsFirstProbe[]): read
  * `units`. A leader may only give it to certain units.
  */
 export function fightsFirstMarks(
-  units: readonly FightsFirstProbe[],
+  units: readonly FightsFirstCandidate[],
   rules: readonly GrantingRule[],
 ): FightsFirstMarks[] {
   const first = new Set(units.filter(hasItself))

@@ -1,7 +1,7 @@
 import type { PhaseId } from '@/w40k/data/phases'
 import { isMarkedDead, type MarkedUnit, type UnitMark } from '@/w40k/lists/unitMarks'
 import type { BattleForce, PhaseTrigger } from '../../force'
-import { type UseContext, unitRowSpent } from './activations'
+import { type RuleUsageContext, unitRowSpent } from './activations'
 import { type UsableRule, usableAbilitiesOf, usableStratagemsOf } from './usableRules'
 
 /** Conditions that decide which rules a side can use in a phase. */
@@ -19,10 +19,10 @@ export interface GatherOptions {
    * The side's recorded uses of limited abilities, and the current round. If absent, all abilities count as unused, and
    * rules for certain rounds apply in every round.
    */
-  spent?: UseContext
+  spent?: RuleUsageContext
 }
 
-const isSpent = ({ row, needs, allowance }: UsableRule, spent: UseContext | undefined): boolean =>
+const isSpent = ({ row, needs, allowance }: UsableRule, spent: RuleUsageContext | undefined): boolean =>
   row.source === 'unit' && unitRowSpent(spent, needs[0]?.[0]?.uid, row.name, row.text, allowance)
 
 const isOfBattle = (

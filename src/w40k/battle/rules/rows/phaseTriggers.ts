@@ -1,5 +1,5 @@
 import { memoize } from '@/basics/memoize'
-import { plainWords } from '@/basics/names'
+import { wordsWithoutPunctuation } from '@/basics/names'
 import type {
   ArmyRule,
   Datasheet,
@@ -20,7 +20,7 @@ import { type RuleTime, ruleTimes } from './ruleTimes'
 // Finds out from the texts of a faction's rules in which phases they can be used. Each entry is computed when it is
 // first needed.
 
-export const triggerKey = plainWords
+export const triggerKey = wordsWithoutPunctuation
 
 interface RowsByName {
   get(name: string): readonly PhaseTrigger[] | undefined

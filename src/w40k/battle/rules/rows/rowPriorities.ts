@@ -1,5 +1,5 @@
 import { groupBy } from '@/basics/grouping'
-import { plainWords } from '@/basics/names'
+import { wordsWithoutPunctuation } from '@/basics/names'
 import type { Side } from '@/battle/sides'
 import { EDITION_IDS } from '@/w40k/data/editionIds'
 import { editionRules } from '@/w40k/lists/playRules'
@@ -26,16 +26,16 @@ interface ByList<T> {
 type Numbers = Readonly<Record<string, number>>
 
 /** Priorities by row key, higher ones first, and the keys of hidden rows. */
-export interface PriorityLayer extends ByList<Numbers> {
+export interface RowPrioritySettings extends ByList<Numbers> {
   hidden: ByList<readonly string[]>
 }
 
-export interface RowPriorities extends PriorityLayer {
+export interface RowPriorities extends RowPrioritySettings {
   on: boolean
   /**
    * Row priorities for battles against certain factions, by faction id. They completely replace the usual priorities.
    */
-  vs?: Readonly<Record<string, PriorityLayer>>
+  vs?: Readonly<Record<string, RowPrioritySettings>>
 }
 
 const PRIORITY_DEFAULT = 5
@@ -55,23 +55,30 @@ export const NEW_ORDERS_ROW: PriorityRow = { source: 'stratagem', name: NEW_ORDE
 // ---- Keys ----
 
 export const rowKey = ({ source, unit = '', name, as }: PriorityRow): string =>
-  [source, plainWords(unit), plainWords(name), ...(as === undefined ? [] : [as])].join('|')
+  [
+    source,
+    wordsWithoutPunctuation(unit),
+    wordsWithoutPunctuation(name),
+    ...(as === undefined ? [] : [as]),
+  ].join('|')
 
 const SHARED_SOURCES: readonly string[] = ['core', 'twist', 'format', 'patrol']
 const SHARED_STRATAGEMS = new Set(
   [...EDITION_IDS.flatMap((id) => editionRules(id).coreStratagems), { name: NEW_ORDERS }].map(({ name }) =>
-    plainWords(name),
+    wordsWithoutPunctuation(name),
   ),
 )
 
 export const isSharedRow = ({ source, name }: PriorityRow): boolean =>
-  SHARED_SOURCES.includes(source) || (source === 'stratagem' && SHARED_STRATAGEMS.has(plainWords(name)))
+  SHARED_SOURCES.includes(source) ||
+  (source === 'stratagem' && SHARED_STRATAGEMS.has(wordsWithoutPunctuation(name)))
 
 export function priorityListKey(session: BattleSession, side: Side): string {
   const { rosterId, rosterName = '', myFactionId = '', opponentArmy, opponentFactionId = '' } = session
-  if (side === 'me') return rosterId ? `list:${rosterId}` : `army:${myFactionId}:${plainWords(rosterName)}`
+  if (side === 'me')
+    return rosterId ? `list:${rosterId}` : `army:${myFactionId}:${wordsWithoutPunctuation(rosterName)}`
   return opponentArmy
-    ? `army:${opponentArmy.faction}:${plainWords(opponentArmy.name)}`
+    ? `army:${opponentArmy.faction}:${wordsWithoutPunctuation(opponentArmy.name)}`
     : `army:${opponentFactionId}:`
 }
 
@@ -90,12 +97,12 @@ function withPart<T extends object>(all: ByList<T>, list: string, row: PriorityR
   return { core: all.core, lists: Object.keys(part).length ? { ...all.lists, [list]: part } : others }
 }
 
-export function priorityOf(priorities: PriorityLayer, list: string, row: PriorityRow): number {
+export function priorityOf(priorities: RowPrioritySettings, list: string, row: PriorityRow): number {
   const stored = partFor(priorities, list, row)?.[rowKey(row)]
   return Number.isFinite(stored) ? stored! : PRIORITY_DEFAULT
 }
 
-export const isHidden = ({ hidden }: PriorityLayer, list: string, row: PriorityRow): boolean =>
+export const isHidden = ({ hidden }: RowPrioritySettings, list: string, row: PriorityRow): boolean =>
   partFor(hidden, list, row)?.includes(rowKey(row)) ?? false
 
 /** Sets the row's priority, or hides the row if the priority is 0. */
@@ -189,7 +196,11 @@ export function moveRow(
 
 // ---- Priorities for battles against one faction ----
 
-const layerOf = ({ core, lists, hidden }: PriorityLayer): PriorityLayer => ({ core, lists, hidden })
+const prioritySettingsOf = ({ core, lists, hidden }: RowPrioritySettings): RowPrioritySettings => ({
+  core,
+  lists,
+  hidden,
+})
 
 export const hasOwnOrder = ({ vs = {} }: RowPriorities, factionId: string | undefined): factionId is string =>
   factionId !== undefined && Object.keys(vs).includes(factionId)
@@ -212,13 +223,13 @@ export function editView(
   const edited = edit(view)
   return edited === view
     ? priorities
-    : { ...priorities, vs: { ...priorities.vs, [factionId]: layerOf(edited) } }
+    : { ...priorities, vs: { ...priorities.vs, [factionId]: prioritySettingsOf(edited) } }
 }
 
 export const startOwnOrder = (priorities: RowPriorities, factionId: string): RowPriorities =>
   !factionId || hasOwnOrder(priorities, factionId)
     ? priorities
-    : { ...priorities, vs: { ...priorities.vs, [factionId]: layerOf(priorities) } }
+    : { ...priorities, vs: { ...priorities.vs, [factionId]: prioritySettingsOf(priorities) } }
 
 export function dropOwnOrder(priorities: RowPriorities, factionId: string): RowPriorities {
   if (!hasOwnOrder(priorities, factionId)) return priorities
@@ -249,7 +260,7 @@ function readPart(numbers: unknown, hidden: unknown): { priorities: Numbers; hid
   }
 }
 
-function readLayer(value: unknown): PriorityLayer {
+function readPrioritySettings(value: unknown): RowPrioritySettings {
   const { core, lists, hidden } = fieldsOf(value)
   const { core: hiddenCore, lists: hiddenLists } = fieldsOf(hidden)
   const shared = readPart(core, hiddenCore)
@@ -280,7 +291,9 @@ export function normalizePriorities(stored: unknown): RowPriorities {
   )
   return {
     on: fields.on === true,
-    ...readLayer(fields),
-    ...(layers.length && { vs: Object.fromEntries(layers.map(([id, layer]) => [id, readLayer(layer)])) }),
+    ...readPrioritySettings(fields),
+    ...(layers.length && {
+      vs: Object.fromEntries(layers.map(([id, layer]) => [id, readPrioritySettings(layer)])),
+    }),
   }
 }

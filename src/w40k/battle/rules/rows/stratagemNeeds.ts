@@ -4,7 +4,7 @@ import { cardKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
 
 /** Units that a stratagem needs according to its text, in addition to those in its data. */
 export type StratagemNeed = { phrase: string; words: readonly string[] } | { warlord: true }
-export type KindNeed = Extract<StratagemNeed, { phrase: string }>
+export type NeededUnitKind = Extract<StratagemNeed, { phrase: string }>
 
 export interface NeededUnit {
   name: string
@@ -63,7 +63,7 @@ function isOwnUnit(when: string, phrase: string): boolean {
 /** The units that a stratagem needs according to its text. `keep` returns false for kinds of unit to leave out. */
 export function stratagemNeeds(
   { target = '', when = '' }: Partial<Pick<Stratagem, 'target' | 'when'>>,
-  keep: (need: KindNeed) => boolean,
+  keep: (need: NeededUnitKind) => boolean,
 ): StratagemNeed[] {
   const phrases = [PLUS_FRIENDLY, PLUS_OF_ARMY, ABILITY_OF].map((form) => form.exec(target)?.[1])
   for (const [, phrase = ''] of target.matchAll(THAT_UNIT))

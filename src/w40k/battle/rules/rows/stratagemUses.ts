@@ -43,7 +43,7 @@ export const blockingLimit = (
 ): StratagemLimit | undefined => ([limit, 'phase'] as const).find((each) => reached.has(each))
 
 /** The first stratagem that was used on the unit in that phase. */
-export function stratagemOnUnit(
+export function stratagemUsedOnUnit(
   ledger: Ledger,
   side: Side,
   unit: string,

@@ -76,11 +76,11 @@ export interface StratagemContext extends BattlePosition {
   unitTaken?: string
 }
 
-export type StratagemBlock = 'round' | `used-${StratagemLimit}` | 'unit' | 'cp' | 'turn' | 'phase'
+export type StratagemBlockReason = 'round' | `used-${StratagemLimit}` | 'unit' | 'cp' | 'turn' | 'phase'
 
 export interface StratagemVerdict {
   usable: boolean
-  block?: StratagemBlock
+  block?: StratagemBlockReason
   /** Text of the button. */
   label: string
   detail?: string
@@ -90,7 +90,7 @@ export interface StratagemVerdict {
 
 type Finding = Omit<StratagemVerdict, 'usable' | 'reactive'>
 
-const blocked = (block: StratagemBlock, label: string, detail?: string): Finding => ({
+const blocked = (block: StratagemBlockReason, label: string, detail?: string): Finding => ({
   block,
   label,
   ...(detail !== undefined && { detail }),

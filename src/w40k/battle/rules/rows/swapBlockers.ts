@@ -1,4 +1,4 @@
-import { plainWords } from '@/basics/names'
+import { wordsWithoutPunctuation } from '@/basics/names'
 import type { Datasheet } from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'
 import type { CardSwap } from '@/w40k/data/secondaryCards'
@@ -8,7 +8,7 @@ import { datasheetsByName } from './cpSources'
 
 function sheetOf({ edition, factionId }: BattleArmy, unit: ForceUnit): Datasheet | undefined {
   const faction = getFactionData(edition, unit.alliedFactionId ?? factionId)
-  return faction && datasheetsByName(faction).get(plainWords(unit.name))
+  return faction && datasheetsByName(faction).get(wordsWithoutPunctuation(unit.name))
 }
 
 const toughest = ({ statlines }: Datasheet): number =>
@@ -19,7 +19,7 @@ const startingStrength = (unit: ForceUnit, { units }: BattleArmy): number =>
   [unit, ...units.filter(({ leads }) => leads === unit.uid)].reduce((sum, { models = 1 }) => sum + models, 0)
 
 /** The living enemy units that prevent the swap of a new card; undefined if the army lists don't tell. */
-export function swapBlockers(
+export function unitsBlockingCardSwap(
   { unlessEnemy }: CardSwap,
   enemy: BattleForce | undefined,
   marks: readonly UnitMark[] | undefined,

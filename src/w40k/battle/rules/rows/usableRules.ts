@@ -1,5 +1,5 @@
 import { memoize } from '@/basics/memoize'
-import { codexGamesMeet } from '@/w40k/data/codex'
+import { availabilitiesOverlap } from '@/w40k/data/codex'
 import { AGENDAS, CRUSADE_BLESSINGS } from '@/w40k/data/crusadeTables'
 import type { UnitScope } from '@/w40k/data/records'
 import { armyRulesInForce, getFactionData, getUnit } from '@/w40k/data/registry'
@@ -13,9 +13,9 @@ import {
 import { wargearRuleKey } from '@/w40k/lists/loadout/kitRules'
 import { memoByRecord } from '@/w40k/lists/memo'
 import { editionRules } from '@/w40k/lists/playRules'
-import { CRUSADE_GAME_WINDOWS, type CrusadeWindow } from '@/w40k/lists/stats/crusadeTable'
+import { CRUSADE_GAME_WINDOWS, type CrusadePromptTime } from '@/w40k/lists/stats/crusadeTable'
 import type { MarkedUnit } from '@/w40k/lists/unitMarks'
-import type { BattleArmy, BattleForce, ForceStratagem, ForceUnit, PhaseTrigger } from '../../force'
+import type { BattleArmy, BattleForce, DetachmentStratagem, ForceUnit, PhaseTrigger } from '../../force'
 import type { CpClaim } from '../../records'
 import { type AbilityAllowance, abilityAllowanceOf } from './activations'
 import {
@@ -148,7 +148,7 @@ const crusadeRow = (
   owner: string,
   name: string,
   text: string,
-  { phase, turn, timing, prompt, once, rounds }: CrusadeWindow,
+  { phase, turn, timing, prompt, once, rounds }: CrusadePromptTime,
 ): PhaseTrigger => ({
   id: ['crusade', owner, triggerKey(name), phase, turn].join(':'),
   name,
@@ -231,7 +231,7 @@ const ownedBy = ({ armies }: BattleForce, { owner }: BattleArmy, rules: UsableRu
 
 // ---- Stratagems ----
 
-const needsIn = memoize((stratagem: ForceStratagem) => stratagemNeeds(stratagem, () => true))
+const needsIn = memoize((stratagem: DetachmentStratagem) => stratagemNeeds(stratagem, () => true))
 
 /**
  * Whether a requirement found in a stratagem's text is about units: the Warlord, or a datasheet of one of the armies'
@@ -243,7 +243,7 @@ const isNeed = (need: StratagemNeed, armies: readonly BattleArmy[]): boolean =>
     getFactionData(edition, factionId)?.units.some((datasheet) => meets(datasheet, need)),
   )
 
-const lines = ({ when, target, effect, restrictions }: ForceStratagem): string =>
+const lines = ({ when, target, effect, restrictions }: DetachmentStratagem): string =>
   [
     when && `WHEN: ${when}`,
     target && `TARGET: ${target}`,
@@ -255,13 +255,14 @@ const lines = ({ when, target, effect, restrictions }: ForceStratagem): string =
 
 /** `pool`: the units that the stratagem can be used on, if they are known. */
 function stratagemRows(
-  stratagem: ForceStratagem,
+  stratagem: DetachmentStratagem,
   pool: readonly ForceUnit[] | undefined,
   armies: readonly BattleArmy[],
 ): UsableRule[] {
   const { name, cost, appliesTo, codexGame } = stratagem
   const targets = pool && inScope(pool, appliesTo)
-  if (codexGame && targets && !targets.some((unit) => codexGamesMeet(unit.codexGame, codexGame))) return []
+  if (codexGame && targets && !targets.some((unit) => availabilitiesOverlap(unit.codexGame, codexGame)))
+    return []
   const kinds = pool ? needsIn(stratagem).filter((need) => isNeed(need, armies)) : []
   const needs = [targets, ...kinds.map((need) => pool?.filter((unit) => meets(unit, need)))].flatMap(
     (units) => (units ? [units] : []),

@@ -1,6 +1,6 @@
 // Written by tools/game-data. Each file is read when it is first asked for.
 
-export const RECORDS: ReadonlyMap<string, () => string[]> = new Map([
+export const FACTION_FILE_READERS: ReadonlyMap<string, () => string[]> = new Map([
   ['adepta-sororitas', () => require('./adepta-sororitas.json')],
   ['adeptus-custodes', () => require('./adeptus-custodes.json')],
   ['adeptus-mechanicus', () => require('./adeptus-mechanicus.json')],

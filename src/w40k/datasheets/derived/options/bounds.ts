@@ -1,7 +1,7 @@
 import { memoize } from '@/basics/memoize'
 import type { CompModel, Composition, Datasheet } from '@/w40k/data/records'
 import { clampComp } from '@/w40k/lists/loadout/clamp'
-import { fillCount, isFillModel } from '@/w40k/lists/loadout/composition'
+import { fillCount, fillsRestOfUnit } from '@/w40k/lists/loadout/composition'
 import { defaultComp } from '@/w40k/lists/loadout/defaults'
 import { type EditedUnit, setCount } from '@/w40k/lists/loadout/edit'
 import { effectiveMax } from '@/w40k/lists/loadout/sharedCaps'
@@ -47,7 +47,9 @@ export const withModelCount = (unit: EditedUnit, model: CompModel, count: number
 })
 
 export const countOfModel = ({ composition, size, comp }: EditedUnit, model: CompModel): number =>
-  isFillModel(composition, model) ? fillCount(composition, size, comp.counts) : (comp.counts[model.name] ?? 0)
+  fillsRestOfUnit(composition, model)
+    ? fillCount(composition, size, comp.counts)
+    : (comp.counts[model.name] ?? 0)
 
 /** A unit of this size with its default models and wargear. */
 export const defaultUnit = (composition: Composition, size: number): EditedUnit => ({
@@ -62,7 +64,7 @@ function bareUnit(composition: Composition, size: number): EditedUnit {
   if (!unit) {
     unit = defaultUnit(composition, size)
     for (const type of composition.models) {
-      if (!isFillModel(composition, type)) unit = withModelCount(unit, type, 0)
+      if (!fillsRestOfUnit(composition, type)) unit = withModelCount(unit, type, 0)
     }
     bare.set(size, unit)
   }
@@ -74,7 +76,7 @@ function tryBounds(composition: Composition, model: CompModel, size: number): Mo
   const raised = (unit: EditedUnit, type: CompModel) => withModelCount(unit, type, effectiveMax(type, unit))
   const count = (unit: EditedUnit) => countOfModel(unit, model)
   const bare = bareUnit(composition, size)
-  if (!isFillModel(composition, model)) {
+  if (!fillsRestOfUnit(composition, model)) {
     const max = count(raised(bare, model))
     return { min: Math.min(count(withModelCount(usual, model, 0)), max), max }
   }
@@ -102,7 +104,7 @@ export function heldAtStart(
   if (size === undefined) return {}
   let unit = defaultUnit(composition, size)
   const fielded = () => (composition.singleModel ? 1 : countOfModel(unit, model))
-  if (!fielded() && !isFillModel(composition, model)) unit = withModelCount(unit, model, 1)
+  if (!fielded() && !fillsRestOfUnit(composition, model)) unit = withModelCount(unit, model, 1)
   const { comp } = unit
   const own = model.perModel ? comp.inst?.[model.name]?.[0] : undefined
   const picks = Object.entries(own ?? comp.weapons[model.name] ?? {}).filter(([, n]) => n > 0)

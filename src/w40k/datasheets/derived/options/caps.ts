@@ -11,7 +11,7 @@ import { label, modelLabel, orShown, weaponLabel } from './wording'
 // How many models may take an option, and which options share an allowance.
 
 /** A wargear option, with the model type and the group of options that offer it. */
-export interface OptionHolder {
+export interface OptionInGroup {
   model: CompModel
   group: WeaponGroup
   option: WeaponOption
@@ -19,17 +19,17 @@ export interface OptionHolder {
 
 type CapEntry = NonNullable<SharedCap['options']>[number]
 
-const names = (entry: CapEntry, { model, group, option }: OptionHolder): boolean =>
+const names = (entry: CapEntry, { model, group, option }: OptionInGroup): boolean =>
   entry.model === model.name &&
   entry.option === option.name &&
   (entry.group === undefined || entry.group === group.name)
 
-export const capsOf = ({ sharedCaps = [] }: Composition, holder: OptionHolder): SharedCap[] =>
+export const capsOf = ({ sharedCaps = [] }: Composition, holder: OptionInGroup): SharedCap[] =>
   sharedCaps.filter((cap) => cap.options?.some((entry) => names(entry, holder)))
 
 const capAt = (cap: SharedCap, size: number): number => applySizeRules(cap.max, cap.sizeRules, size)
 
-export function tightestCap(composition: Composition, holder: OptionHolder, size: number): number {
+export function tightestCap(composition: Composition, holder: OptionInGroup, size: number): number {
   const { model, group, option } = holder
   const caps = capsOf(composition, holder).map((cap) => capAt(cap, size))
   if (isPickOne(group)) caps.push(effOptMax(option, size) ?? Number.POSITIVE_INFINITY)
@@ -40,14 +40,14 @@ export function tightestCap(composition: Composition, holder: OptionHolder, size
 /** How many models of the type may take the option; undefined if every model may. */
 export function holderLimit(
   composition: Composition,
-  holder: OptionHolder,
+  holder: OptionInGroup,
   size: number,
 ): number | undefined {
   const cap = tightestCap(composition, holder, size)
   return cap < rowCeiling(composition, holder.model, size) ? Math.max(0, cap) : undefined
 }
 
-export const holdersOf = (composition: Composition, cap: SharedCap): OptionHolder[] =>
+export const holdersOf = (composition: Composition, cap: SharedCap): OptionInGroup[] =>
   (cap.options ?? []).flatMap((entry) =>
     composition.models.flatMap((model) =>
       model.weaponGroups.flatMap((group) =>
@@ -66,7 +66,7 @@ export const holdersOf = (composition: Composition, cap: SharedCap): OptionHolde
 export function isSlotPool(
   composition: Composition,
   cap: SharedCap,
-  { model, group }: Pick<OptionHolder, 'model' | 'group'>,
+  { model, group }: Pick<OptionInGroup, 'model' | 'group'>,
 ): boolean {
   const own = holdersOf(composition, cap).filter((holder) => holder.model === model)
   return !cap.models?.length && own.length > 1 && own.every((holder) => holder.group === group)
@@ -93,7 +93,7 @@ export interface LimitSharer {
 export function othersOn(
   composition: Composition,
   cap: SharedCap,
-  me: Pick<OptionHolder, 'model'> & Partial<OptionHolder>,
+  me: Pick<OptionInGroup, 'model'> & Partial<OptionInGroup>,
 ): LimitSharer[] {
   const types = (cap.models ?? []).filter((name) => me.option || name !== me.model.name).map(modelLabel)
   const others = types.map((name): LimitSharer => ({ name, shown: tg(name) }))

@@ -4,13 +4,13 @@ import { tr, trn } from '@/i18n/tr'
 import { isPickOne } from '@/w40k/lists/loadout/groups'
 import { wargearItemRule, wargearRuleKey } from '@/w40k/lists/loadout/kitRules'
 import { optKey } from '@/w40k/lists/loadout/nameKeys'
-import { capBySize, capsOf, holderLimit, isSlotPool, type OptionHolder, tightestCap } from './caps'
+import { capBySize, capsOf, holderLimit, isSlotPool, type OptionInGroup, tightestCap } from './caps'
 import { type ModelKind, type OptionsContext, optionItem, startingPicks } from './kit'
 import type { KitItem, OptionChoice } from './records'
 import { sharedLimitsOf } from './sharedLimits'
 import { andShown, label, orShown, slotShown } from './wording'
 
-function choiceNotes({ composition }: OptionsContext, { model, group, option }: OptionHolder): string[] {
+function choiceNotes({ composition }: OptionsContext, { model, group, option }: OptionInGroup): string[] {
   const { requires, excludes, optMax = 0, addWounds, addKeyword, confersKeyword } = option
   const shown = (names: readonly string[]) => names.map((name) => tg(label(name)))
   const most = model.crossMax?.[option.name]
@@ -29,7 +29,7 @@ function choiceNotes({ composition }: OptionsContext, { model, group, option }: 
 }
 
 const groupsNamed = (
-  { model, group }: Pick<OptionHolder, 'model' | 'group'>,
+  { model, group }: Pick<OptionInGroup, 'model' | 'group'>,
   names: readonly string[] = [],
 ) => names.flatMap((name) => model.weaponGroups.find((other) => other !== group && other.name === name) ?? [])
 
@@ -39,7 +39,7 @@ const groupsNamed = (
  */
 function emptied(
   { held }: ModelKind,
-  holder: OptionHolder,
+  holder: OptionInGroup,
 ): Pick<OptionChoice, 'alsoReplaces' | 'rulesOut' | 'rulesOutSlots'> {
   const alsoReplaces: KitItem[] = []
   const rulesOut: string[] = []
@@ -62,7 +62,7 @@ function emptied(
  * Kit that the model gains in other slots by taking this choice, because the slot's starting choice kept those slots
  * empty.
  */
-function reopened({ held }: ModelKind, holder: OptionHolder): NonNullable<OptionChoice['reopens']> {
+function reopened({ held }: ModelKind, holder: OptionInGroup): NonNullable<OptionChoice['reopens']> {
   const { group, option } = holder
   const start = group.options.find((other) => (held[optKey(other)] ?? 0) > 0)
   if (!isPickOne(group) || !start || start === option) return []
@@ -73,7 +73,7 @@ function reopened({ held }: ModelKind, holder: OptionHolder): NonNullable<Option
   })
 }
 
-export function optionChoiceOf(card: OptionsContext, kind: ModelKind, holder: OptionHolder): OptionChoice {
+export function optionChoiceOf(card: OptionsContext, kind: ModelKind, holder: OptionInGroup): OptionChoice {
   const { composition, abilities, sizes } = card
   const { model, group, option } = holder
   const points = card.priced(option.name)

@@ -1,5 +1,5 @@
 import type { CompModel, Composition } from '@/w40k/data/records'
-import { isFillModel } from '@/w40k/lists/loadout/composition'
+import { fillsRestOfUnit } from '@/w40k/lists/loadout/composition'
 import { countOfModel, defaultUnit, rowBounds, withModelCount } from './bounds'
 import type { KitItem, OptionModel } from './records'
 import { modelLabel } from './wording'
@@ -35,11 +35,11 @@ function replacesMainModel(composition: Composition, model: CompModel, sizes: re
   return composition.models.every((type) => {
     const step = countOfModel(after, type) - countOfModel(before, type)
     if (type === model) return step === 1
-    return step === (isFillModel(composition, type) ? -1 : 0)
+    return step === (fillsRestOfUnit(composition, type) ? -1 : 0)
   })
 }
 
-export interface FoldCandidate {
+export interface ModelVariantCandidate {
   model: CompModel
   view: OptionModel
   fixedKit: readonly KitItem[]
@@ -49,13 +49,13 @@ export interface FoldCandidate {
  * Marks model types of which each model replaces one of the main type (`inPlaceOf`). For a type like "Trooper with
  * plasma gun", also adds how its kit differs (`fold`).
  */
-export function withFolds(
+export function withVariantsMarked(
   composition: Composition,
-  candidates: readonly FoldCandidate[],
+  candidates: readonly ModelVariantCandidate[],
   sizes: readonly number[],
 ): OptionModel[] {
   const views = candidates.map(({ view }) => view)
-  const main = candidates.find(({ model }) => isFillModel(composition, model))
+  const main = candidates.find(({ model }) => fillsRestOfUnit(composition, model))
   const fills = composition.models.filter((model) => model.fill)
   if (!main || fills.length > 1 || composition.singleModel) return views
   const mainBag = kitBag(main.view.starts)

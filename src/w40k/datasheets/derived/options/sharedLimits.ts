@@ -7,7 +7,7 @@ import {
   holderLimit,
   holdersOf,
   isSlotPool,
-  type OptionHolder,
+  type OptionInGroup,
   othersOn,
 } from './caps'
 import type { ModelKind, OptionsContext } from './kit'
@@ -49,7 +49,7 @@ export const isDefined = <T>(value: T | undefined): value is T => value !== unde
 function otherSlotOf(
   { composition }: OptionsContext,
   cap: SharedCap,
-  { holder, sizes }: { holder: OptionHolder; sizes: readonly number[] },
+  { holder, sizes }: { holder: OptionInGroup; sizes: readonly number[] },
 ): string | undefined {
   const { model, group, option } = holder
   const onlyThis = cap.options?.every((entry) => entry.model === model.name && entry.option === option.name)
@@ -61,7 +61,7 @@ function otherSlotOf(
   return other && !second && once ? other.group.name : undefined
 }
 
-export function sharedLimitsOf(card: OptionsContext, kind: ModelKind, holder: OptionHolder): SharedLimit[] {
+export function sharedLimitsOf(card: OptionsContext, kind: ModelKind, holder: OptionInGroup): SharedLimit[] {
   const { composition } = card
   return capsOf(composition, holder)
     .map((cap): SharedLimit | undefined => {

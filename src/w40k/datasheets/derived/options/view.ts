@@ -1,11 +1,11 @@
 import type { CompModel, Datasheet } from '@/w40k/data/records'
-import { isFillModel, teamOf } from '@/w40k/lists/loadout/composition'
+import { fillsRestOfUnit, teamOf } from '@/w40k/lists/loadout/composition'
 import { compositionAtTier } from '@/w40k/lists/loadout/edit'
 import { costKey } from '@/w40k/lists/loadout/nameKeys'
 import { tierMakeupLabel, tierOrder } from '@/w40k/lists/loadout/unitSizes'
 import { heldAtStart, optionSizes, rowBounds, rowCeiling } from './bounds'
 import { capBySize } from './caps'
-import { type FoldCandidate, withFolds } from './folds'
+import { type ModelVariantCandidate, withVariantsMarked } from './folds'
 import {
   alwaysCarried,
   fixedKit,
@@ -21,7 +21,7 @@ import { label, modelLabel, sizeLabel } from './wording'
 
 // Lists the wargear that the models of a datasheet start with, and what each may carry instead.
 
-function modelOf(card: OptionsContext, model: CompModel): FoldCandidate {
+function modelOf(card: OptionsContext, model: CompModel): ModelVariantCandidate {
   const { composition, sizes } = card
   const fielded = sizes.filter((size) => rowCeiling(composition, model, size) > 0)
   const kind: ModelKind = { model, sizes: fielded, held: heldAtStart(composition, model, sizes) }
@@ -29,7 +29,7 @@ function modelOf(card: OptionsContext, model: CompModel): FoldCandidate {
   const open = bounds.filter(({ max }) => max > 0)
   const differ =
     open.length < bounds.length || open.some(({ min, max }) => min !== open[0]?.min || max !== open[0]?.max)
-  const fill = isFillModel(composition, model)
+  const fill = fillsRestOfUnit(composition, model)
   const min = Math.min(...bounds.map((row) => row.min))
   const slots = model.weaponGroups.filter(offersChoice)
   const team = teamOf(composition, model)
@@ -89,7 +89,7 @@ function viewAtSizes(datasheet: Datasheet): WargearOptionsView | undefined {
     },
   }
   const candidates = card ? card.composition.models.map((model) => modelOf(card, model)) : []
-  const models = withRepeats(card ? withFolds(card.composition, candidates, sizes) : []).filter(
+  const models = withRepeats(card ? withVariantsMarked(card.composition, candidates, sizes) : []).filter(
     (view) => view.max > 0 && (view.slots.length || view.always.length),
   )
   const extras = wargear

@@ -6,7 +6,7 @@ import { memoByRecord } from '../../memo'
 import type { Roster } from '../../records'
 import { unitData } from '../../unitData'
 import { cardKeywords } from '../cards/cardKeywords'
-import { consistsOf } from '../phrases'
+import { isMadeOfWholePhrases } from '../phrases'
 
 export type AgentCategory = AllowanceRow['category']
 
@@ -65,7 +65,7 @@ const spaced = (text: string) => norm(text).split(/\s+/).filter(Boolean)
 
 /** Whether the phrase consists of whole keywords, in any order: "INFANTRY ADEPTUS ASTARTES", but not "ASTARTES". */
 export const keywordsSpell = (keywords: readonly string[], phrase: string): boolean =>
-  consistsOf(
+  isMadeOfWholePhrases(
     spaced(phrase),
     keywords.map(spaced).filter((words) => words.length > 0),
   )
@@ -100,5 +100,5 @@ export const agentAllowanceOpen = (roster: Roster, datasheet: Datasheet): boolea
   )
 
 /** How many Agents of the category count towards its limit. */
-export const agentsCounted = (roster: Roster, category: AgentCategory): number =>
+export const agentCountForLimit = (roster: Roster, category: AgentCategory): number =>
   agentReading(roster).taken.filter((taken) => taken === category).length - agentExempt(roster, category)

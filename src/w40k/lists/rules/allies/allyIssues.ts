@@ -5,12 +5,12 @@ import { unitPointsInRoster } from '../../loadout/points'
 import { playRulesOf } from '../../playRules'
 import type { Roster, RosterUnit, ValidationIssue } from '../../records'
 import { unitData } from '../../unitData'
-import { ownCopyContext } from '../copyLimits'
+import { copyLimitContext } from '../copyLimits'
 import { error, joinNames, unique, warning } from '../findings'
 import { unitWithChosenKeyword } from '../muster'
 import { isBattleline } from '../roles'
 import { rosterBattleSize, sizeName } from '../sizes'
-import { AGENT_CATEGORIES, agentsCounted } from './agents'
+import { AGENT_CATEGORIES, agentCountForLimit } from './agents'
 import { allyAdmitsArmy, BORROWED_UNIT_CAPS, SUMMONED_CONTINGENT } from './allies'
 import { KNIGHT_ALLY_FACTIONS, knightTally, SMALL_KNIGHTS_MAX, smallKnightName } from './knights'
 import { allyCapAt, detachmentAllyRule } from './listAllies'
@@ -37,7 +37,7 @@ function knightIssues(roster: Roster, factionId: string): ValidationIssue[] {
 function agentIssues(roster: Roster): ValidationIssue[] {
   const size = rosterBattleSize(roster)
   return AGENT_CATEGORIES.flatMap(({ category, name: label, cap: capOf }) => {
-    const v = agentsCounted(roster, category)
+    const v = agentCountForLimit(roster, category)
     const cap = capOf(size)
     if (v <= cap) return []
     return [
@@ -97,7 +97,7 @@ function daemonIssues(roster: Roster, units: readonly RosterUnit[]): ValidationI
       datasheet?.keywords.some((keyword) => norm(keyword) === norm(god)),
     )
     const battleline = own.filter((datasheet) =>
-      isBattleline(datasheet, roster.detachmentNames, ownCopyContext(roster)),
+      isBattleline(datasheet, roster.detachmentNames, copyLimitContext(roster)),
     ).length
     const other = own.length - battleline
     if (other <= battleline) continue

@@ -13,7 +13,7 @@ import { memoByRecord } from '../../memo'
 import type { Roster, RosterUnit } from '../../records'
 
 /** An allowance that always has `maxOthers`: `Infinity` if there is no limit. */
-export type FullAttachAllowance = AttachAllowance & { maxOthers: number }
+export type AttachAllowanceWithMax = AttachAllowance & { maxOthers: number }
 
 const WORDS = "[A-Za-z'\\- ]+?"
 const WORDS_CURLY = "[A-Za-z'’\\- ]+?"
@@ -90,7 +90,7 @@ function subjectAlternatives(subject: string): string[] {
   return pieces.some((piece) => /^(?:leader|character)s?$/i.test(piece)) ? [] : pieces
 }
 
-function readAllowance(description: string): FullAttachAllowance | undefined {
+function readAllowance(description: string): AttachAllowanceWithMax | undefined {
   const text = oneLine(description)
   const joins = JOIN_ONE.test(text) && COUNTS_AS_PART.test(text)
   const subject = EVEN_IF.exec(text)?.[1]
@@ -106,7 +106,7 @@ function readAllowance(description: string): FullAttachAllowance | undefined {
 }
 
 /** The rule that lets a unit be attached beside others without using up one of the bodyguard's places. */
-export function attachAllowanceOf(datasheet: Datasheet | undefined): FullAttachAllowance | undefined {
+export function attachAllowanceOf(datasheet: Datasheet | undefined): AttachAllowanceWithMax | undefined {
   const field = datasheet?.attachAllowance
   if (field) {
     return {

@@ -1,5 +1,5 @@
 import { norm } from '@/basics/names'
-import { shareCodexGame } from '@/w40k/data/codex'
+import { areAvailableTogether } from '@/w40k/data/codex'
 import type { AttachJoin, Datasheet, LeaderCap } from '@/w40k/data/records'
 import { unitSizeAtTier } from '../../loadout/unitSizes'
 import { memoByRecord } from '../../memo'
@@ -65,7 +65,7 @@ export function candidateBodyguards(roster: Roster, unit: RosterUnit): RosterUni
   const moreKeywords = extension?.keywords ?? []
   return roster.units.filter((target) => {
     const bodyguard = target.uid === unit.uid ? undefined : unitData(roster, target)
-    if (!bodyguard || (datasheet && !shareCodexGame(bodyguard, datasheet))) return false
+    if (!bodyguard || (datasheet && !areAvailableTogether(bodyguard, datasheet))) return false
     if (join && joinTargetOk(roster, join, { joiner: unit, target })) return true
     if (datasheet && namedBy(bodyguard, datasheet)) return true
     // For an allied unit, also check its faction's datasheet of the same character: only that one names the unit.
@@ -205,7 +205,7 @@ export function leadTargets(datasheets: readonly Datasheet[], leader: Datasheet)
     (datasheet) =>
       datasheet !== leader &&
       norm(datasheet.name) !== ownName &&
-      shareCodexGame(datasheet, leader) &&
+      areAvailableTogether(datasheet, leader) &&
       namedBy(datasheet, leader),
   )
   return {

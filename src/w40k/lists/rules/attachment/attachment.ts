@@ -2,7 +2,7 @@ import { chainFrom } from '@/basics/grouping'
 import { norm } from '@/basics/names'
 import { tr, trc } from '@/i18n/tr'
 import { loadoutSummary } from '../../loadout/summary'
-import { unitShapeOf, unitSizeAtTier } from '../../loadout/unitSizes'
+import { compositionAndSizeOf, unitSizeAtTier } from '../../loadout/unitSizes'
 import { memoByUnitAlone } from '../../memoByUnit'
 import { playRulesOf } from '../../playRules'
 import type { Roster, RosterUnit } from '../../records'
@@ -133,7 +133,7 @@ export function attachedGroups(roster: Roster, attachers: readonly RosterUnit[])
 /** A short summary of a unit's loadout, to help choose between bodyguards. */
 export const loadoutPreview = memoByUnitAlone((roster, unit): { weapons: string[]; upgrade?: string } => {
   const datasheet = unitData(roster, unit)
-  const { composition } = unitShapeOf(datasheet, unit)
+  const { composition } = compositionAndSizeOf(datasheet, unit)
   const size = unitSizeAtTier(datasheet, unit.tierIndex)
   return {
     weapons: composition ? loadoutSummary(composition, size, unit.comp, true) : [],

@@ -290,7 +290,7 @@ const GIVES_CARDS = /\balso has its [\w ]+ ability and costs the extra points\b/
  * Errors for units that lack an ability which a detachment's rule gives them for extra points, such as assassins and
  * the Shards of the C'tan.
  */
-export const givenCardIssues = (roster: Roster): ValidationIssue[] =>
+export const missingPaidAbilityIssues = (roster: Roster): ValidationIssue[] =>
   rosterDetachments(roster).flatMap(({ rules = [], enhancements = [] }) => {
     const sentences = rules.flatMap(({ description }) => sentencesIn(description))
     const rule = sentences.find((sentence) => GIVES_CARDS.test(sentence))

@@ -2,11 +2,11 @@ import type { Datasheet } from '@/w40k/data/records'
 import { rosterEdition, rosterFaction } from '@/w40k/data/registry'
 import { isPatrol, rosterPatrolUnits } from '../../formats/patrolLists'
 import { carriedWeaponCounts } from '../../loadout/carriedWeapons'
-import { unitShapeOf } from '../../loadout/unitSizes'
+import { compositionAndSizeOf } from '../../loadout/unitSizes'
 import { memoByRecord } from '../../memo'
 import type { Roster, RosterUnit } from '../../records'
 import { admittedAllies } from '../allies/listAllies'
-import { phrasesOfFaction, possibleCardBearers, rosterWarlord } from '../warlord'
+import { keywordPhrasesOfFaction, possibleEnhancementBearers, rosterWarlord } from '../warlord'
 
 /**
  * What Enhancements and Upgrades are checked against: phrases that match every unit of the army, and the possible
@@ -19,8 +19,8 @@ export const eligibilityContext = memoByRecord((roster: Roster) => {
   const bearers = [...datasheets, ...admittedAllies(roster)]
   return {
     datasheets,
-    phrases: phrasesOfFaction(edition, roster.factionId),
-    resolvers: possibleCardBearers(bearers, roster.detachmentNames),
+    phrases: keywordPhrasesOfFaction(edition, roster.factionId),
+    resolvers: possibleEnhancementBearers(bearers, roster.detachmentNames),
     epicHeroes: bearers.filter(
       ({ keywords }) => keywords.includes('Character') && keywords.includes('Epic Hero'),
     ),
@@ -30,7 +30,7 @@ export const eligibilityContext = memoByRecord((roster: Roster) => {
 
 /** The weapons that the unit carries; undefined if the datasheet's loadout isn't known. */
 export function carriedWeapons(datasheet: Datasheet | undefined, unit: RosterUnit): string[] | undefined {
-  const { composition, size } = unitShapeOf(datasheet, unit)
+  const { composition, size } = compositionAndSizeOf(datasheet, unit)
   if (!composition) return undefined
   return [...carriedWeaponCounts(composition, unit.comp, size).keys()].map((key) => key.replace(/^base:/, ''))
 }

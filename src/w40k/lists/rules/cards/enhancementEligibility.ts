@@ -2,19 +2,19 @@ import type { Enhancement } from '@/w40k/data/records'
 import { rosterEdition } from '@/w40k/data/registry'
 import { memoByUnit } from '../../memoByUnit'
 import { rosterDetachments } from '../roles'
-import { standingOf } from '../standing'
-import { conferredKeywords, phrasesOfFaction } from '../warlord'
+import { unitStatusInList } from '../standing'
+import { conferredKeywords, keywordPhrasesOfFaction } from '../warlord'
 import { carriedWeapons, eligibilityContext } from './eligibilityContext'
 import { cardClauses } from './restrictionClauses'
-import { clausesReachWhole, contingentEnhancementOfferable, enhancementOfferableTo } from './restrictions'
+import { clausesReachWhole, enhancementOfferableTo, isOpenToRestrictedBearer } from './restrictions'
 
 /** Tells which Enhancements and Upgrades the unit may have, by the wording of the cards. */
 export const enhancementEligibility = memoByUnit((roster, unit) => {
-  const standing = standingOf(roster, unit)
+  const standing = unitStatusInList(roster, unit)
   const { data, isEpicHero, isSummoned, isCharacter, characterUpgradeOn, detachmentAlly, bans } = standing
   const army = eligibilityContext(roster)
   const { alliedFactionId: ally } = unit
-  const allyPhrases = ally ? phrasesOfFaction(rosterEdition(roster), ally) : undefined
+  const allyPhrases = ally ? keywordPhrasesOfFaction(rosterEdition(roster), ally) : undefined
   const conferred = conferredKeywords(
     rosterDetachments(roster),
     data,
@@ -39,7 +39,7 @@ export const enhancementEligibility = memoByUnit((roster, unit) => {
     if (isEpicHero && onUnit && !bans.enhancements && !isSummoned && !ally) return true
     if (bans.enhancements) {
       const context = { isEpicHero: true, conferred: [], requireClause: true }
-      return contingentEnhancementOfferable(data, card, context)
+      return isOpenToRestrictedBearer(data, card, context)
     }
     if (isSummoned || ally) {
       const context = {
@@ -50,7 +50,7 @@ export const enhancementEligibility = memoByUnit((roster, unit) => {
         carriers: army.resolvers,
         carrierKeywords: army.phrases,
       }
-      return contingentEnhancementOfferable(data, card, context)
+      return isOpenToRestrictedBearer(data, card, context)
     }
     const { phrases: armyPhrases, resolvers, epicHeroes } = army
     const context = { isEpicHero, armyKw, armyPhrases, resolvers, epicHeroes, carried }

@@ -1,5 +1,5 @@
 import type { DatasheetAbility, ModelKeyword } from '@/w40k/data/records'
-import { consistsOf, depluralize, normPhrase } from '../phrases'
+import { depluralize, isMadeOfWholePhrases, normPhrase } from '../phrases'
 import { bearerKeywords, cardKeywords } from './cardKeywords'
 import { cardClauses, type RestrictedCard } from './restrictionClauses'
 
@@ -110,7 +110,7 @@ const satisfied = ({ own, owned }: Words, alternatives: readonly Alternative[]) 
  * keywords.
  */
 const whole = ({ words }: Alternative, { sequences }: Pick<Words, 'sequences'>) =>
-  !words.length || consistsOf(words, sequences)
+  !words.length || isMadeOfWholePhrases(words, sequences)
 
 const allOf = (clauses: readonly string[]) => clauses.flatMap(alternativesIn)
 
@@ -164,7 +164,7 @@ export function clausesReachWhole(
 function unitNameSatisfies(
   unit: CardBearer,
   clauses: readonly string[],
-  { carriers, carrierKeywords = [] }: Pick<ContingentContext, 'carriers' | 'carrierKeywords'> = {},
+  { carriers, carrierKeywords = [] }: Pick<RestrictedBearerContext, 'carriers' | 'carrierKeywords'> = {},
 ): boolean {
   const sequence = tokens(unit.name)
   const own = new Set(sequence)
@@ -213,7 +213,7 @@ export function enhancementOfferableTo(
   return !someHero && !someResolver()
 }
 
-export interface ContingentContext {
+export interface RestrictedBearerContext {
   isEpicHero: boolean
   conferred: Phrases
   /** Whether the unit may only have Enhancements that say who can bear them. */
@@ -226,10 +226,10 @@ export interface ContingentContext {
 /**
  * Whether the card is open to a unit that normally can't have Enhancements: one banned from them, summoned or allied.
  */
-export function contingentEnhancementOfferable(
+export function isOpenToRestrictedBearer(
   unit: CardBearer | undefined,
   card: RestrictedCard,
-  context: ContingentContext,
+  context: RestrictedBearerContext,
 ): boolean {
   const clauses = cardClauses(card)
   const { conferred, carriers, carrierKeywords, carried } = context

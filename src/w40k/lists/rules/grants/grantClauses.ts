@@ -1,10 +1,10 @@
 import { straightQuotes } from '@/basics/names'
-import { INCH_MARK, LED_UNIT, PATTERN_PIECES } from './grantForms'
+import { INCH_MARK, LED_UNIT_PATTERN, PATTERN_PIECES } from './grantForms'
 
 const OPENER = new RegExp(`^${PATTERN_PIECES.opener}`, 'i')
 const LEADS_A_UNIT = 'While this model leads a unit, '
 
-export interface FoldedSentence {
+export interface NormalisedSentence {
   text: string
   leads?: string
   wholeBattle?: true
@@ -45,7 +45,7 @@ const NAMED_UNIT = new RegExp(
 )
 
 /** Normalises the beginning of a sentence about leading a unit, and extracts the unit that it names. */
-export function foldLead(sentence: string): FoldedSentence {
+export function foldLead(sentence: string): NormalisedSentence {
   const lasting = FOR_THE_BATTLE.test(sentence)
   const text = houseLead(sentence.replace(FOR_THE_BATTLE, LEADS_A_UNIT))
   const named = NAMED_UNIT.exec(text)
@@ -57,8 +57,8 @@ export function foldLead(sentence: string): FoldedSentence {
 }
 
 const KIND_WORD = '(?:ranged |melee )?'
-const SUBJECT = `(?:(?:every |each )?models? in ${LED_UNIT}|${KIND_WORD}weapons equipped by (?:them|models in ${LED_UNIT})|(?:that unit's|their) ${KIND_WORD}weapons)\\b`
-const CHANGE = `(?:add \\d+${INCH_MARK} to|improve(?: by \\d+)?) the [\\w ]+? characteristics? of\\s+(?:${KIND_WORD}weapons equipped by (?:bodyguard )?models in ${LED_UNIT}|(?:those |the )?bodyguard models|models in ${LED_UNIT}|that unit['’]s models)`
+const SUBJECT = `(?:(?:every |each )?models? in ${LED_UNIT_PATTERN}|${KIND_WORD}weapons equipped by (?:them|models in ${LED_UNIT_PATTERN})|(?:that unit's|their) ${KIND_WORD}weapons)\\b`
+const CHANGE = `(?:add \\d+${INCH_MARK} to|improve(?: by \\d+)?) the [\\w ]+? characteristics? of\\s+(?:${KIND_WORD}weapons equipped by (?:bodyguard )?models in ${LED_UNIT_PATTERN}|(?:those |the )?bodyguard models|models in ${LED_UNIT_PATTERN}|that unit['’]s models)`
 const JOINT = String.raw`,?\s+and\s+`
 const NEXT_CLAUSE = new RegExp(`${JOINT}(?=${SUBJECT}|${CHANGE})`, 'i')
 const NEXT_VERB = new RegExp(`${JOINT}(?=(?:have|has|gains?|gets?|adds?|moves?)\\b)`, 'i')

@@ -1,8 +1,8 @@
 import type { WeaponKind } from '@/w40k/data/records'
 
 export const INCH_MARK = '["″”]?'
-export const LED_UNIT = '(?:that unit|it)'
-const MODELS = `(?:(?:every|each) model in ${LED_UNIT}|models in ${LED_UNIT}|its models|(?:that|the) unit['’]s models)`
+export const LED_UNIT_PATTERN = '(?:that unit|it)'
+const MODELS = `(?:(?:every|each) model in ${LED_UNIT_PATTERN}|models in ${LED_UNIT_PATTERN}|its models|(?:that|the) unit['’]s models)`
 
 /** Regular expressions for the placeholders in a phrase pattern: `<n>` matches a number, which is returned as `n`. */
 export const PATTERN_PIECES: Readonly<Record<string, string>> = {
@@ -14,12 +14,12 @@ export const PATTERN_PIECES: Readonly<Record<string, string>> = {
   kind: '(?:(ranged|melee) )?',
   kind2: '(?:(ranged|melee) )?',
   models: MODELS,
-  modelsOrUnit: `(?:${MODELS}|${LED_UNIT})`,
-  led: LED_UNIT,
+  modelsOrUnit: `(?:${MODELS}|${LED_UNIT_PATTERN})`,
+  led: LED_UNIT_PATTERN,
   get: '(?:gains?|has|have)',
 }
 
-export type Captures = Readonly<Record<string, string | undefined>>
+export type CapturedTexts = Readonly<Record<string, string | undefined>>
 
 /**
  * A pattern for a whole clause that ignores letter case: `<name>` stands for a piece, the rest is a regular expression.
@@ -28,7 +28,7 @@ export type Captures = Readonly<Record<string, string | undefined>>
 export function phrasePattern(
   pattern: string,
   more: Readonly<Record<string, string>> = {},
-): (clause: string) => Captures | undefined {
+): (clause: string) => CapturedTexts | undefined {
   const names: string[] = []
   const source = pattern.replace(/<(\w+)>/g, (_, name: string) => {
     const piece = more[name] ?? PATTERN_PIECES[name]

@@ -1,7 +1,7 @@
 import { norm } from '@/basics/names'
 import { lookupKeyword } from '@/i18n/glossary'
 import { matchedWeaponKind, phrasePattern, titleCase } from './grantForms'
-import { type FoundGrant, type GrantClause, grantReader } from './grantReader'
+import { createGrantReader, type FoundGrant, type GrantClause } from './grantReader'
 import type {
   GrantingAbility,
   LeaderAbilityGrant,
@@ -52,7 +52,7 @@ function readWeapons(
   }))
 }
 
-export const parsedWeaponGrants = grantReader<LeaderWeaponGrant>({
+export const parsedWeaponGrants = createGrantReader<LeaderWeaponGrant>({
   read: readWeapons,
   skipsEnhancements: true,
   key: ({ keyword, kind, source }) => [keyword, kind, source],
@@ -103,7 +103,7 @@ function readAbilities(clause: GrantClause, unitRules: boolean): FoundGrant<Lead
   return (abilities ?? []).map((ability) => ({ ability, unitScoped }))
 }
 
-export const parsedAbilityGrants = grantReader<LeaderAbilityGrant>({
+export const parsedAbilityGrants = createGrantReader<LeaderAbilityGrant>({
   read: readAbilities,
   key: ({ ability, source }) => [ability, source],
 })
@@ -140,7 +140,7 @@ function readKeywords(
   return taken(own) ? [{ keyword: titleCase(own), unitScoped }] : []
 }
 
-export const parsedKeywordGrants = grantReader<LeaderKeywordGrant>({
+export const parsedKeywordGrants = createGrantReader<LeaderKeywordGrant>({
   read: readKeywords,
   key: ({ keyword, source }) => [keyword, source],
 })

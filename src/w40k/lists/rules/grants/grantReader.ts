@@ -1,6 +1,6 @@
 import { memoizeText } from '@/basics/memoize'
 import { norm } from '@/basics/names'
-import { effectClauses, type FoldedSentence, foldLead } from './grantClauses'
+import { effectClauses, foldLead, type NormalisedSentence } from './grantClauses'
 import type { Grant, GrantingAbility, GrantingCharacter } from './grantRecords'
 
 /** Whether the datasheet can lead a unit. */
@@ -27,7 +27,7 @@ const conditionalPreamble = (description: string, sentence: string): boolean =>
 const codexConditional = (description: string, sentence: string): boolean =>
   conditionalPreamble(description, sentence) || /\bwhile\b/i.test(textBefore(description, sentence))
 
-export interface GrantClause extends FoldedSentence {
+export interface GrantClause extends NormalisedSentence {
   /**
    * Whether words such as "if" or "each time" come before the sentence and may put a condition on it. The field
    * `conditional` counts "while" too.
@@ -75,7 +75,7 @@ export interface GrantReaderOptions<G extends Grant> {
  * Makes a reader for the grants of one kind. Results are cached by text, because many datasheets print the same ability
  * and every calculation for a unit asks again.
  */
-export function grantReader<G extends Grant>({
+export function createGrantReader<G extends Grant>({
   read,
   skipsEnhancements,
   leavesUnitRules,

@@ -2,8 +2,8 @@ import { expect, test } from 'vitest'
 import { sheet } from '../testing'
 import { effectClauses, foldLead } from './grantClauses'
 import {
-  familySaveGrants,
-  familyStatGrants,
+  attachedUnitSaveGrants,
+  attachedUnitStatGrants,
   grantHoldsFor,
   leaderAbilityGrants,
   leaderKeywordGrants,
@@ -308,7 +308,7 @@ test('a bonus applies once if two copies of a character give it, but twice if tw
     `${lead}add 1 to the Toughness characteristic of models in that unit. ${lead}models in that unit have a 4+ invulnerable save.`,
   )
   const twin = { ...tough, name: 'Lieutenant' }
-  for (const grants of [familyStatGrants, familySaveGrants]) {
+  for (const grants of [attachedUnitStatGrants, attachedUnitSaveGrants]) {
     expect(grants([tough, tough], squad())).toHaveLength(1)
     expect(grants([tough, twin], squad())).toHaveLength(2)
   }

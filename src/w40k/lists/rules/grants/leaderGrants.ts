@@ -154,7 +154,7 @@ export function grantHoldsFor({ leads }: Pick<LeaderGrant, 'leads'>, bodyguard: 
  * Makes a function that collects what several characters grant their bodyguard. Of grants with the same `key`, only the
  * first counts.
  */
-const forFamily =
+const forAttachedUnit =
   <G extends LeaderGrant>(grantsOf: (datasheet: Sheet) => G[], key: (grant: G) => unknown) =>
   (characters: readonly Sheet[], bodyguard: Bodyguard): G[] => {
     const grants = new Map<string, G>()
@@ -165,18 +165,18 @@ const forFamily =
     return [...grants.values()]
   }
 
-export const familyWeaponGrants = forFamily(leaderWeaponGrants, ({ keyword, kind, source }) => [
+export const attachedUnitWeaponGrants = forAttachedUnit(leaderWeaponGrants, ({ keyword, kind, source }) => [
   keyword,
   kind,
   source,
 ])
-const everyAbilityGrant = forFamily(leaderAbilityGrants, ({ ability, source }) => [ability, source])
+const everyAbilityGrant = forAttachedUnit(leaderAbilityGrants, ({ ability, source }) => [ability, source])
 
 const feelNoPain = ({ ability }: LeaderAbilityGrant) =>
   Number(/^feel no pain (\d)\+$/i.exec(ability)?.[1] ?? 0)
 
 /** If one rule gives several values of Feel No Pain, the unit has the best. */
-export const familyAbilityGrants: typeof everyAbilityGrant = (characters, bodyguard) => {
+export const attachedUnitAbilityGrants: typeof everyAbilityGrant = (characters, bodyguard) => {
   const grants = everyAbilityGrant(characters, bodyguard)
   return grants.filter(
     (grant) =>
@@ -186,14 +186,17 @@ export const familyAbilityGrants: typeof everyAbilityGrant = (characters, bodygu
       ),
   )
 }
-export const familyStatGrants = forFamily(leaderStatGrants, (grant) => grant)
-export const familySaveGrants = forFamily(leaderSaveGrants, ({ save, value, source, from }) => [
+export const attachedUnitStatGrants = forAttachedUnit(leaderStatGrants, (grant) => grant)
+export const attachedUnitSaveGrants = forAttachedUnit(leaderSaveGrants, ({ save, value, source, from }) => [
   save,
   value,
   source,
   from,
 ])
-export const familyKeywordGrants = forFamily(leaderKeywordGrants, ({ keyword, source }) => [keyword, source])
+export const attachedUnitKeywordGrants = forAttachedUnit(leaderKeywordGrants, ({ keyword, source }) => [
+  keyword,
+  source,
+])
 
 /** Leaves out the abilities of wargear that the character does not carry. */
 export function withEquippedAbilities<D extends GrantingCharacter | null | undefined>(

@@ -1,7 +1,7 @@
 import { norm } from '@/basics/names'
 import { matchedWeaponKind, phrasePattern } from './grantForms'
 import { unitScoped } from './grantPhrases'
-import { type FoundGrant, grantReader } from './grantReader'
+import { createGrantReader, type FoundGrant } from './grantReader'
 import type { LeaderSaveGrant } from './grantRecords'
 
 const SAVE = {
@@ -83,7 +83,7 @@ function ownSaves(text: string): SaveBody | undefined {
   return found && fnp(found.d, found.against)
 }
 
-export const parsedSaveGrants = grantReader<LeaderSaveGrant>({
+export const parsedSaveGrants = createGrantReader<LeaderSaveGrant>({
   read: ({ text: clause, leads, conditional, description: text }, unitRules) => {
     const led = ledSaves(clause)
     if (led.length) return led.map((body) => ({ ...(leads ? { leads } : {}), ...body, text }))

@@ -2,8 +2,8 @@ import { norm } from '@/basics/names'
 import { lookupKeyword } from '@/i18n/glossary'
 import type { StatKey, WeaponScope, WeaponStatKey } from '@/w40k/data/records'
 import { LOWER_IS_BETTER } from '@/w40k/lists/stats/characteristics'
-import { type Captures, matchedWeaponKind, phrasePattern } from './grantForms'
-import { type FoundGrant, type GrantClause, grantReader } from './grantReader'
+import { type CapturedTexts, matchedWeaponKind, phrasePattern } from './grantForms'
+import { createGrantReader, type FoundGrant, type GrantClause } from './grantReader'
 import type { LeaderStatGrant } from './grantRecords'
 
 // The wordings in which abilities change the characteristics of a unit and its weapons.
@@ -73,7 +73,7 @@ const NAMED = {
 }
 const wording = (pattern: string) => phrasePattern(pattern, NAMED)
 
-type Row = [(clause: string) => Captures | undefined, (found: Captures) => Change | undefined]
+type Row = [(clause: string) => CapturedTexts | undefined, (found: CapturedTexts) => Change | undefined]
 
 /**
  * Wordings that are read even if the clause contains a condition such as "each time". The first that gives a change
@@ -112,13 +112,13 @@ const BEFORE_SKIPPING: readonly Row[] = [
 
 const units =
   (rule: Rule) =>
-  ({ n, name, name2 }: Captures): Change => {
+  ({ n, name, name2 }: CapturedTexts): Change => {
     const statDelta = deltas(UNIT_NAMES, [name, name2], rule(n))
     return statDelta ? { statDelta } : {}
   }
 const weapons =
   (rule: Rule) =>
-  ({ n, name, name2, ledWeapons }: Captures): Change =>
+  ({ n, name, name2, ledWeapons }: CapturedTexts): Change =>
     withScope(deltas(WEAPON_NAMES, [name, name2], rule(n)), scopeOf(ledWeapons))
 
 const attacksHave = (whose: string): Row => [
@@ -148,7 +148,7 @@ const AFTER_SKIPPING: readonly Row[] = [
 const WHETHER = 'whether or not this model leads a unit, '
 
 /** Returns both changes, or neither if one of the characteristics can't be added to. */
-const allOrNothing = ({ n, name, n2, name2, kind }: Captures): Change => {
+const allOrNothing = ({ n, name, n2, name2, kind }: CapturedTexts): Change => {
   const first = deltas(WEAPON_NAMES, [name], added(n))
   const second = name2 === undefined ? {} : deltas(WEAPON_NAMES, [name2], added(n2))
   return first && second ? withScope({ ...first, ...second }, scopeOf(kind)) : {}
@@ -237,4 +237,7 @@ function readStats(clause: GrantClause, unitRules: boolean): FoundGrant<LeaderSt
   ]
 }
 
-export const parsedStatGrants = grantReader<LeaderStatGrant>({ read: readStats, skipsEnhancements: true })
+export const parsedStatGrants = createGrantReader<LeaderStatGrant>({
+  read: readStats,
+  skipsEnhancements: true,
+})

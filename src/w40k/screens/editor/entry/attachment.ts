@@ -24,7 +24,7 @@ import {
 } from '@/w40k/lists/rules/attachment/attachTargets'
 
 /** What a unit is attached to, which units it could join, and why it can't join the others. */
-export interface AttachmentModel {
+export interface UnitAttachmentInfo {
   attacher: boolean
   support: boolean
   attachedBg?: RosterUnit
@@ -43,7 +43,7 @@ export interface AttachmentModel {
   attachedHere: RosterUnit[]
 }
 
-export const attachmentOf = memoByUnit((roster, unit): AttachmentModel => {
+export const attachmentOf = memoByUnit((roster, unit): UnitAttachmentInfo => {
   const attachedBg = bodyguardOf(roster, unit)
   // Include a wrongly attached unit, so that the player can still detach it.
   const attacher = Boolean(attachedBg) || canAttachUnit(roster, unit)
@@ -59,7 +59,7 @@ export const attachmentOf = memoByUnit((roster, unit): AttachmentModel => {
   }
 })
 
-type Choices = Pick<AttachmentModel, 'bgOptions' | 'bgFullNames' | 'bgFullWhy' | 'bgRefused' | 'bgAdvice'>
+type Choices = Pick<UnitAttachmentInfo, 'bgOptions' | 'bgFullNames' | 'bgFullWhy' | 'bgRefused' | 'bgAdvice'>
 
 const NO_CHOICES: Choices = { bgOptions: [], bgFullNames: [], bgRefused: [] }
 

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
-import { standingOf } from '@/w40k/lists/rules/standing'
+import { unitStatusInList } from '@/w40k/lists/rules/standing'
 import { army, sheet, stubFaction } from '@/w40k/lists/rules/testing'
 import { attachmentOf } from './attachment'
-import { unitHead } from './head'
+import { unitRowContent } from './head'
 import { datasheetInList } from './sheet'
 
 const character = ['Character', 'Infantry']
@@ -143,15 +143,15 @@ test.each<[string, Roster, string, object]>([
   ],
   ['a unit without a datasheet can be neither', army(['Gone']), 'Gone', { canBeWarlord: false }],
 ])('a unit can become Character or Warlord only if the rules allow it: %s', (_, roster, uid, expected) => {
-  expect(standingOf(roster, find(roster, uid))).toMatchObject(expected)
+  expect(unitStatusInList(roster, find(roster, uid))).toMatchObject(expected)
 })
 
 test('a unit’s row stays the same when another unit is added to the list', () => {
   const before = army(['Squad', to('Captain', 'Squad'), 'Tank'])
   const after = { ...before, units: [...before.units, find(army(['Veterans']), 'Veterans')] }
   const squad = find(before, 'Squad')
-  expect(unitHead(after, squad)).toEqual(unitHead(before, squad))
-  expect(unitHead(after, squad).relations).toBe('Led by\n↳ Captain')
+  expect(unitRowContent(after, squad)).toEqual(unitRowContent(before, squad))
+  expect(unitRowContent(after, squad).relations).toBe('Led by\n↳ Captain')
 })
 
 stubFaction('orks', {
@@ -182,8 +182,8 @@ stubFaction('orks', {
 test('units that are attached to each other show what each brings to the other', () => {
   const roster = army(['Mob', to('Boss', 'Mob')], { factionId: 'orks' })
   const [mob, boss] = ['Mob', 'Boss'].map((uid) => find(roster, uid)) as [RosterUnit, RosterUnit]
-  expect(unitHead(roster, boss).relations).toBe('Ability\n↳ Shout')
-  expect(unitHead(roster, mob).relations).toBe('Unit ability\n↳ Ability 1')
+  expect(unitRowContent(roster, boss).relations).toBe('Ability\n↳ Shout')
+  expect(unitRowContent(roster, mob).relations).toBe('Unit ability\n↳ Ability 1')
   expect(datasheetInList(roster, mob)).toMatchObject({
     grantedKeywords: [{ keyword: 'Lethal Hits', source: 'Kunnin', from: 'Boss' }],
     keywords: ['Infantry', 'Mob'],

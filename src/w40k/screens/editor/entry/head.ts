@@ -6,7 +6,7 @@ import type { Datasheet } from '@/w40k/data/records'
 import { decodeCrucibleId } from '@/w40k/lists/formats/crucibleIds'
 import { requisitionInfo, unitPointsInRoster } from '@/w40k/lists/loadout/points'
 import { loadoutSummary } from '@/w40k/lists/loadout/summary'
-import { modelsFielded, unitShapeOf } from '@/w40k/lists/loadout/unitSizes'
+import { compositionAndSizeOf, modelsFielded } from '@/w40k/lists/loadout/unitSizes'
 import { memoByUnit, memoByUnitAlone } from '@/w40k/lists/memoByUnit'
 import { playRulesOf } from '@/w40k/lists/playRules'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
@@ -21,14 +21,14 @@ import {
   isSupportUnit,
 } from '@/w40k/lists/rules/attachment/attachment'
 import { fieldedDatasheet } from '@/w40k/lists/rules/muster'
-import { splitPlan, splitShown } from '@/w40k/lists/rules/split'
+import { splitShown, unitSplitPlan } from '@/w40k/lists/rules/split'
 import { halvesShort } from '@/w40k/lists/rules/splitTexts'
 import { unitData } from '@/w40k/lists/unitData'
 import { unitLabel } from './attachment'
 import { abilitiesForBodyguard, abilitiesForLeaders, PAIR_LINE_MAX } from './pairLines'
 
 /** What the row of a unit shows: plain values, so that the row re-renders only when one of them changes. */
-export interface UnitHeadModel {
+export interface UnitRowContent {
   name: string
   allied: boolean
   legends: boolean
@@ -67,10 +67,11 @@ const POINTER = '↳ '
 const INDENT = '\u2003'
 
 /** Whether a line of `relations` belongs below a heading. The others are headings. */
-export const isRelationsEntry = (line: string): boolean => line.startsWith(POINTER) || line.startsWith(INDENT)
+export const isLineBelowHeading = (line: string): boolean =>
+  line.startsWith(POINTER) || line.startsWith(INDENT)
 
 /** The row's content, apart from the unit's name, as a screen reader announces it. */
-export function spokenUnitSummary(head: UnitHeadModel): string {
+export function spokenUnitSummary(head: UnitRowContent): string {
   const { allied, legends, summoned, warlord, nickname, enhancement, upgrade, loadout, relations } = head
   return [
     nickname,
@@ -94,8 +95,8 @@ export const unattachedText = (alone: 'support' | 'free') =>
   alone === 'support' ? tr('⚠ Support · Must attach to a unit') : tr('Fighting alone')
 
 function countLine(roster: Roster, unit: RosterUnit, data: Datasheet | undefined): string {
-  const { size, tier } = unitShapeOf(data, unit)
-  const halves = unit.split && splitShown(splitPlan(roster), unit)
+  const { size, tier } = compositionAndSizeOf(data, unit)
+  const halves = unit.split && splitShown(unitSplitPlan(roster), unit)
   const models = modelsFielded(data, unit, size)
   const count = tier ? trn(models, '{n} model', '{n} models') : tr('n/a')
   return halves ? `${count} · ${halvesShort(halves)}` : count
@@ -103,7 +104,7 @@ function countLine(roster: Roster, unit: RosterUnit, data: Datasheet | undefined
 
 const loadoutLine = memoByUnitAlone((roster, unit): string => {
   const data = unitData(roster, unit)
-  const { composition, size } = unitShapeOf(data, unit)
+  const { composition, size } = compositionAndSizeOf(data, unit)
   return composition ? gearLine(loadoutSummary(composition, size, unit.comp, true)) : ''
 })
 
@@ -135,12 +136,12 @@ function leaderLines(roster: Roster, unit: RosterUnit): string[] {
   ])
 }
 
-function aloneMark(roster: Roster, unit: RosterUnit): UnitHeadModel['alone'] {
+function aloneMark(roster: Roster, unit: RosterUnit): UnitRowContent['alone'] {
   if (bodyguardOf(roster, unit) || !canAttachUnit(roster, unit)) return undefined
   return isSupportUnit(roster, unit) ? 'support' : 'free'
 }
 
-export const unitHead = memoByUnit((roster, unit): UnitHeadModel => {
+export const unitRowContent = memoByUnit((roster, unit): UnitRowContent => {
   const data = fieldedDatasheet(roster, unit)
   const dear = requisitionInfo(roster, unit)
   const limit = data ? addLimitFor(roster, data, unit.alliedFactionId) : undefined
@@ -170,7 +171,7 @@ export const unitHead = memoByUnit((roster, unit): UnitHeadModel => {
   }
 })
 
-export function unitHeadIn(roster: Roster | undefined, uid: string): UnitHeadModel | undefined {
+export function unitRowContentById(roster: Roster | undefined, uid: string): UnitRowContent | undefined {
   const unit = roster?.units.find((entry) => entry.uid === uid)
-  return roster && unit && unitHead(roster, unit)
+  return roster && unit && unitRowContent(roster, unit)
 }

@@ -4,7 +4,7 @@ import { tr, trn } from '@/i18n/tr'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { bodyguardOf, type enhancementsElsewhereInUnit } from '@/w40k/lists/rules/attachment/attachment'
 import { UPGRADE_MAX_UNITS } from '@/w40k/lists/rules/sizes'
-import { standingOf } from '@/w40k/lists/rules/standing'
+import { unitStatusInList } from '@/w40k/lists/rules/standing'
 import type { OfferedEnhancement } from './offers'
 
 // Texts that tell the player why a unit can't take an Enhancement or Upgrade.
@@ -28,7 +28,9 @@ export function allyCardsText(
   const list = cards.map(({ name }) => tgRule(name)).join(', ')
   const words = { keyword: tg(rule.keyword), detachment: tg(rule.detachment), list }
   const bodyguard = bodyguardOf(roster, unit)
-  const hasKeyword = standingOf(roster, unit).data?.keywords.some((own) => norm(own) === norm(rule.keyword))
+  const hasKeyword = unitStatusInList(roster, unit).data?.keywords.some(
+    (own) => norm(own) === norm(rule.keyword),
+  )
   return bodyguard && !hasKeyword
     ? tr(
         'While joined to {bodyguard}, this unit is part of a {keyword} unit, and {detachment} lets a {keyword} unit take only its own Enhancements. Not offered while joined: {list}.',

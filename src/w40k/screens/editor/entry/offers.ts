@@ -11,7 +11,7 @@ import { enhancementEligibility } from '@/w40k/lists/rules/cards/enhancementElig
 import { grantedEnhancementNames } from '@/w40k/lists/rules/copyLimits'
 import { enhancementDetachments, isOpenPlay } from '@/w40k/lists/rules/openPlay'
 import { rosterBattleSize, UPGRADE_MAX_UNITS } from '@/w40k/lists/rules/sizes'
-import { standingOf } from '@/w40k/lists/rules/standing'
+import { unitStatusInList } from '@/w40k/lists/rules/standing'
 import {
   allyCardsText,
   enhancementElsewhereText,
@@ -25,7 +25,7 @@ export interface OfferedEnhancement extends Enhancement {
   from: string
 }
 
-export interface OffersModel {
+export interface UnitEnhancementOffers {
   /** Whether the list's detachments have any Enhancements. */
   anyCards: boolean
   /** How many Enhancements the list may have. An Upgrade counts as one, even if several units have it. */
@@ -103,7 +103,7 @@ function slotsBeside(roster: Roster, others: readonly RosterUnit[]) {
  * leaves.
  */
 function cardBinding(roster: Roster, unit: RosterUnit) {
-  const { bindingRule: rule } = standingOf(roster, unit)
+  const { bindingRule: rule } = unitStatusInList(roster, unit)
   const boundTo = rule?.enhancementsFromThisDetachmentOnly
   const binds = rule && boundTo && attachedUnitHasKeyword(roster, unit, boundTo.keyword)
   const bound = binds ? { detachment: rule.detachment, ...boundTo } : undefined
@@ -148,7 +148,7 @@ function mayChoose(
   bearable: readonly OfferedEnhancement[],
   fitting: readonly OfferedEnhancement[],
 ): boolean {
-  const { plainAlly, detachmentAlly, bindingRule, ...standing } = standingOf(roster, unit)
+  const { plainAlly, detachmentAlly, bindingRule, ...standing } = unitStatusInList(roster, unit)
   const holdsOne = Boolean(unit.enhancementName)
   if (plainAlly || unit.upgradeName || (detachmentAlly && bindingRule?.enhancementsBanned)) return false
   if (!standing.isCharacter && !pool.enhancements.some(enhancementEligibility(roster, unit).fitsUnit))
@@ -193,7 +193,7 @@ function offeredEnhancements(look: Look) {
 }
 
 function offeredUpgrades({ roster, unit, others, pool, slots, elsewhere, admits }: Look) {
-  const { data, isEpicHero, isSummoned, bans } = standingOf(roster, unit)
+  const { data, isEpicHero, isSummoned, bans } = unitStatusInList(roster, unit)
   const { mayUpgrade } = enhancementEligibility(roster, unit)
   const eligible =
     !unit.alliedFactionId &&
@@ -226,7 +226,7 @@ function offeredUpgrades({ roster, unit, others, pool, slots, elsewhere, admits 
   }
 }
 
-export const enhancementOffersOf = memoByUnit((roster, unit): OffersModel => {
+export const enhancementOffersOf = memoByUnit((roster, unit): UnitEnhancementOffers => {
   const look = lookAt(roster, unit)
   const { pool, slots, elsewhere, bound } = look
   const enhancements = offeredEnhancements(look)

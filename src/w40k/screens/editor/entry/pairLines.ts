@@ -1,4 +1,4 @@
-import { lettersOf } from '@/basics/names'
+import { lettersAndDigitsOf } from '@/basics/names'
 import { rosterEdition } from '@/w40k/data/registry'
 import { isOwnRuleRow, orderedAbilityRows } from '@/w40k/datasheets/derived/abilityRows'
 import type { AbilityRow } from '@/w40k/datasheets/derived/records'
@@ -11,7 +11,7 @@ import { unitData } from '@/w40k/lists/unitData'
 
 // Names of the abilities for which players attach a leader to a squad.
 
-export type PairRule = Pick<AbilityRow, 'name' | 'description'>
+export type AbilityNameAndText = Pick<AbilityRow, 'name' | 'description'>
 
 export const PAIR_LINE_MAX = 3
 
@@ -31,7 +31,7 @@ const NOT_FOR_THE_PAIR = [
 const TO_BE_USED =
   /\bonce per (?:battle(?: round)?\b|turn\s*[,)])|\byou (?:can|may) use this ability\b|\bpsychic roll\b/i
 
-const ownAbilities = memoByUnitAlone((roster, unit): PairRule[] => {
+const ownAbilities = memoByUnitAlone((roster, unit): AbilityNameAndText[] => {
   const data = unitData(roster, unit)
   if (!data) return []
   const factionId = unit.alliedFactionId ?? roster.factionId
@@ -47,23 +47,30 @@ const ownAbilities = memoByUnitAlone((roster, unit): PairRule[] => {
   return orderedAbilityRows({ innate, extras: [], towering: false }).filter(isOwnRuleRow)
 })
 
-const pairRules = (rules: readonly PairRule[], known: ReadonlySet<string>): PairRule[] =>
+const pairRules = (rules: readonly AbilityNameAndText[], known: ReadonlySet<string>): AbilityNameAndText[] =>
   rules.filter(
     ({ name, description }) =>
-      !known.has(lettersOf(name)) &&
+      !known.has(lettersAndDigitsOf(name)) &&
       !/psyker level/i.test(name) &&
       !NOT_FOR_THE_PAIR.some((words) => words.test(description)),
   )
 
 /** The leader's rules that need a decision, or all of them if none does. */
-function leaderPairRules(rules: readonly PairRule[], known: ReadonlySet<string>): PairRule[] {
+function leaderPairRules(
+  rules: readonly AbilityNameAndText[],
+  known: ReadonlySet<string>,
+): AbilityNameAndText[] {
   const all = pairRules(rules, known)
   const used = all.filter(({ name, description }) => TO_BE_USED.test(`${name} ${description}`))
   return used.length ? used : all
 }
 
 const abilityNamesOf = (roster: Roster, units: readonly RosterUnit[]): Set<string> =>
-  new Set(units.flatMap((unit) => unitData(roster, unit)?.abilities.map(({ name }) => lettersOf(name)) ?? []))
+  new Set(
+    units.flatMap(
+      (unit) => unitData(roster, unit)?.abilities.map(({ name }) => lettersAndDigitsOf(name)) ?? [],
+    ),
+  )
 
 /** Names of the abilities that the unit brings to the unit it is attached to. */
 export const abilitiesForBodyguard = (roster: Roster, unit: RosterUnit, bodyguard: RosterUnit): string[] =>

@@ -1,9 +1,9 @@
 import { withoutFactionKeywords } from '@/w40k/data/codex'
 import type { AbilityRow, UnitViewMember } from '@/w40k/datasheets/derived/records'
-import { memberOf, viewInList } from '@/w40k/datasheets/derived/viewInList'
+import { unitViewInList, unitViewMemberOf } from '@/w40k/datasheets/derived/viewInList'
 import { memoByUnit } from '@/w40k/lists/memoByUnit'
 import { withoutKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
-import { standingOf } from '@/w40k/lists/rules/standing'
+import { unitStatusInList } from '@/w40k/lists/rules/standing'
 import type { GrantedAbility, WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
 import { repeatsInvulnCell } from '@/w40k/lists/stats/modelSaves'
 
@@ -31,12 +31,12 @@ const sameGrant = (a: WeaponKeywordGrant, b: WeaponKeywordGrant) =>
   a.keyword === b.keyword && a.kind === b.kind && a.source === b.source
 
 export const datasheetInList = memoByUnit((roster, unit): DatasheetInList | undefined => {
-  const view = viewInList(roster, unit)
-  const member = view && memberOf(view, unit)
+  const view = unitViewInList(roster, unit)
+  const member = view && unitViewMemberOf(view, unit)
   if (!member) return undefined
   const { abilityRows, grantedKeywords } = member.state
   const own = [unit.enhancementName, unit.upgradeName]
-  const keywords = keywordsOf(member, standingOf(roster, unit).characterUpgradeOn)
+  const keywords = keywordsOf(member, unitStatusInList(roster, unit).characterUpgradeOn)
   const others = view.members.filter((other) => other !== member)
   return {
     member,

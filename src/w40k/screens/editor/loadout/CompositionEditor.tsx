@@ -10,20 +10,20 @@ import { Tick } from '@/ui/Tick'
 import type { CompModel, Composition, Datasheet } from '@/w40k/data/records'
 import { weaponCountOf } from '@/w40k/lists/loadout/carriedWeapons'
 import { clampComp } from '@/w40k/lists/loadout/clamp'
-import { isFillModel, teamOf } from '@/w40k/lists/loadout/composition'
+import { fillsRestOfUnit, teamOf } from '@/w40k/lists/loadout/composition'
 import { unitLoadout } from '@/w40k/lists/loadout/defaults'
 import { modelCountRange, setCount } from '@/w40k/lists/loadout/edit'
 import { wargearCost } from '@/w40k/lists/loadout/kitCost'
 import { costKey } from '@/w40k/lists/loadout/nameKeys'
 import { effectiveMax } from '@/w40k/lists/loadout/sharedCaps'
 import type { UnitComp } from '@/w40k/lists/records'
-import type { WeaponBuffer } from '@/w40k/lists/stats/weaponBuffs'
+import type { WeaponRowBuff } from '@/w40k/lists/stats/weaponBuffs'
 import type { LoadoutEditing } from './editing'
 import { FOLD_INSTANCES_FROM, FOLDED_INSTANCE_UNITS } from './foldedUnits'
 import { ModelLoadout } from './ModelLoadout'
 import { ModelsOneByOne } from './ModelsOneByOne'
 import { optionRuleShown } from './optionLabels'
-import { TypeSlot } from './TypeSlot'
+import { ModelTypeWargearSlot } from './TypeSlot'
 import { KitSections } from './WargearSlot'
 
 interface CompositionEditorProps {
@@ -33,7 +33,7 @@ interface CompositionEditorProps {
   size: number
   /** The chosen loadout. If absent, the default one. */
   comp?: UnitComp
-  buff?: WeaponBuffer
+  buff?: WeaponRowBuff
   /** The model type that bears the unit's Enhancement. */
   bearer?: string
   /** Called with a legal loadout and the points of its wargear. */
@@ -150,7 +150,7 @@ function ModelType({ model, editing, folded, onCopy }: ModelTypeProps) {
             model={model}
             facts={editing.factsOf(model)}
             slot={(group) => (
-              <TypeSlot
+              <ModelTypeWargearSlot
                 key={group.name}
                 model={model}
                 group={group}
@@ -198,7 +198,7 @@ function TypeHead({ model, count, editing }: TypeCountProps) {
 function TypeCount({ model, count, editing }: TypeCountProps) {
   const { composition } = editing
   const { min, max } = modelCountRange(editing, model)
-  const follows = isFillModel(composition, model) || (teamOf(composition, model) && !model.team)
+  const follows = fillsRestOfUnit(composition, model) || (teamOf(composition, model) && !model.team)
   if (follows || (min === max && count === max)) {
     return <Text variant="stat" tone="secondary">{`×${count}`}</Text>
   }

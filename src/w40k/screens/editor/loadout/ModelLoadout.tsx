@@ -4,7 +4,7 @@ import type { CompModel, WeaponGroup } from '@/w40k/data/records'
 import { countPicks, isFixedPick, maxPicksPerModel } from '@/w40k/lists/loadout/groups'
 import { optKey } from '@/w40k/lists/loadout/nameKeys'
 import type { PickMap } from '@/w40k/lists/records'
-import { modelLoadoutEditor, type RoomOfOption } from './modelPicks'
+import { modelLoadoutEditor, type OptionPickLimit } from './modelPicks'
 import { OptionChoice } from './OptionChoice'
 import { type LoadoutFacts, OptionRow } from './OptionRow'
 import { slotClosedShown, slotSharedText } from './optionLabels'
@@ -17,11 +17,11 @@ interface ModelLoadoutProps {
   /** Leaves out the wargear that the model always carries. */
   choicesOnly?: boolean
   /** How often an option can be picked, given the rest of the unit. */
-  roomOf?: RoomOfOption
+  roomOf?: OptionPickLimit
   onChange: (picks: PickMap) => void
 }
 
-const NO_LIMIT: RoomOfOption = () => Number.POSITIVE_INFINITY
+const NO_LIMIT: OptionPickLimit = () => Number.POSITIVE_INFINITY
 
 /** Chooses the wargear of a single model. */
 export function ModelLoadout(props: ModelLoadoutProps) {

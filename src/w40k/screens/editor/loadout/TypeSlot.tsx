@@ -8,7 +8,7 @@ import type { LoadoutEditing } from './editing'
 import { OptionChoice } from './OptionChoice'
 import { OptionRow } from './OptionRow'
 import { optionCapShown, slotSharedText } from './optionLabels'
-import { typeLoadoutEditor } from './typePicks'
+import { modelTypeLoadoutEditor } from './typePicks'
 import { rangedLimitText, WargearSlot, wargearSlotName } from './WargearSlot'
 
 interface TypeSlotProps {
@@ -19,11 +19,11 @@ interface TypeSlotProps {
 }
 
 /** A wargear slot whose options are chosen for all models of a type together. */
-export function TypeSlot({ model, group, models, editing }: TypeSlotProps) {
+export function ModelTypeWargearSlot({ model, group, models, editing }: TypeSlotProps) {
   const facts = editing.factsOf(model)
   const [only] = group.options
   if (isFixedPick(group) && only) return <OptionRow option={only} facts={facts} on={false} />
-  const editor = typeLoadoutEditor(editing, model, group, models)
+  const editor = modelTypeLoadoutEditor(editing, model, group, models)
   const sharedText = slotSharedText(group)
   const set = (option: WeaponOption, n: number) => editing.commit(editor.set(option, n))
   return (

@@ -15,7 +15,7 @@ import {
   slotSharedText,
 } from './optionLabels'
 import { lowerOne, raiseOne, swapPoolMove, swapPoolRange } from './swapPools'
-import { typeLoadoutEditor } from './typePicks'
+import { modelTypeLoadoutEditor } from './typePicks'
 
 afterEach(() => {
   installCatalog('en', new Map())
@@ -58,7 +58,7 @@ test.each<[string, unknown, unknown]>([
 test('if the models of a type are edited together, an item can replace others in a full swap pool', () => {
   const walker = model('Walker', [pool], { fill: true })
   const composition = unit([walker])
-  const editor = typeLoadoutEditor(
+  const editor = modelTypeLoadoutEditor(
     { composition, size: 2, comp: defaultComp(composition, 2) },
     walker,
     pool,

@@ -10,7 +10,7 @@ import { swapPoolMove, swapPoolRange } from './swapPools'
 
 type Picks = Readonly<PickMap>
 /** How often an option can be picked, given the limits that the model shares with the rest of the unit. */
-export type RoomOfOption = (option: WeaponOption) => number
+export type OptionPickLimit = (option: WeaponOption) => number
 
 /** Names of the slots that must stay empty because of a pick in another slot. */
 const closedSlots = (model: CompModel, picks: Picks): Set<string> =>
@@ -46,7 +46,7 @@ export interface OptionState {
   kept: boolean
 }
 
-export function modelLoadoutEditor(model: CompModel, picks: Picks, roomOf: RoomOfOption) {
+export function modelLoadoutEditor(model: CompModel, picks: Picks, roomOf: OptionPickLimit) {
   const closed = closedSlots(model, picks)
   const met = (option: WeaponOption, now: Picks) => optionRequirementMet(model, now, option)
   const optMaxIn = (group: WeaponGroup, option: WeaponOption) =>

@@ -1,12 +1,12 @@
-import type { Chance } from '@/platform/testing/courses'
+import type { RandomSource } from '@/platform/testing/courses'
 import { applyModelFloors, type EditedUnit, instSharedRoom, setCount } from '@/w40k/lists/loadout/edit'
 import { optKey } from '@/w40k/lists/loadout/nameKeys'
 import type { UnitComp } from '@/w40k/lists/records'
 import { modelLoadoutEditor } from './modelPicks'
-import { typeLoadoutEditor } from './typePicks'
+import { modelTypeLoadoutEditor } from './typePicks'
 
 /** The loadout after a random tap that the editor allows; undefined if the tap would change nothing. */
-export function withRandomTap(unit: EditedUnit, chance: Chance): UnitComp | undefined {
+export function withRandomTap(unit: EditedUnit, chance: RandomSource): UnitComp | undefined {
   const { composition, size, comp } = unit
   const { singleModel } = composition
   const model = chance.oneOf(composition.models)
@@ -17,7 +17,7 @@ export function withRandomTap(unit: EditedUnit, chance: Chance): UnitComp | unde
   const option = group && chance.oneOf(group.options)
   if (!option || !models) return undefined
   if (!singleModel && !perModel) {
-    const editor = typeLoadoutEditor(unit, model, group, models)
+    const editor = modelTypeLoadoutEditor(unit, model, group, models)
     const { blocked, min, max } = editor.stateOf(option)
     return blocked ? undefined : editor.set(option, min + chance.below(max - min + 1))
   }

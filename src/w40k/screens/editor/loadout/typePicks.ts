@@ -15,7 +15,12 @@ interface TypeOptionState extends OptionState {
   forAll: boolean
 }
 
-export function typeLoadoutEditor(unit: EditedUnit, model: CompModel, group: WeaponGroup, models: number) {
+export function modelTypeLoadoutEditor(
+  unit: EditedUnit,
+  model: CompModel,
+  group: WeaponGroup,
+  models: number,
+) {
   const { size, comp } = unit
   const picks = comp.weapons[model.name] ?? {}
   const one = isPickOne(group)

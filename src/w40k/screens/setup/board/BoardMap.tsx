@@ -7,7 +7,7 @@ import { SvgPicture } from '@/platform/SvgPicture'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { playedTwist } from '@/w40k/battle/setup/setup'
 import {
@@ -31,7 +31,7 @@ interface BoardMapProps {
 /** Map of the table with its key. Pressing it enlarges it. */
 export function BoardMap({ board, captions }: BoardMapProps) {
   const { accent } = useFactionTheme().faction
-  const enlarged = useSheetOf<'map'>()
+  const enlarged = useSheetController<'map'>()
   const terrainNote = useSetup((setup) => twistByName(playedTwist(setup))?.terrainNote)
   const isArena = board.kind === 'arena'
   return (

@@ -2,7 +2,7 @@ import { useMemo } from 'react'
 import { useWindowDimensions } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import { CreateFirst, useCreateFirst } from '@/lists/CreateFirst'
+import { CreateFirstItem, useCreateFirstItem } from '@/lists/CreateFirst'
 import { afterNextPaint } from '@/platform/afterNextPaint'
 import { saveFocus } from '@/platform/keyboardFocus'
 import { useRosterSort } from '@/prefs/commonPrefs'
@@ -15,7 +15,7 @@ import { PickerRow, PickerSheet, type SheetProps } from '@/ui/PickerSheet'
 import { useHasBeenShown } from '@/ui/useHasBeenShown'
 import { withList, withOpponentArmy } from '@/w40k/battle/setup/choices'
 import { playableLists, playedGameType } from '@/w40k/battle/setup/setup'
-import { listsElsewhereText, useEditionId } from '@/w40k/data/edition'
+import { listsInOtherEditionText, useEditionId } from '@/w40k/data/edition'
 import type { EditionId } from '@/w40k/data/records'
 import { listsElsewhere, listsOf, rosterEdition } from '@/w40k/data/registry'
 import { groupRostersByFolder } from '@/w40k/lists/folders'
@@ -117,15 +117,15 @@ interface ListPickerProps extends SheetProps {
 function ListPicker({ lists, edition, forPatrol, onPick, ...sheet }: ListPickerProps) {
   const elsewhere = listsElsewhere(lists, edition)
   const ofEdition = listsOf(lists, edition)
-  const make = useCreateFirst(ofEdition, onPick)
+  const make = useCreateFirstItem(ofEdition, onPick)
   const { awaited, pick } = useListPick(sheet, (roster) => afterSheetStartsClosing(() => onPick(roster)))
   const none = forPatrol ? tr('No Combat Patrol lists yet.') : tr('No lists yet. Forge a list first.')
   return (
     <PickerSheet {...sheet}>
       <ListRows lists={lists} awaited={awaited} onPick={pick} />
       {!ofEdition.length && (
-        <CreateFirst
-          text={elsewhere ? listsElsewhereText(elsewhere) : none}
+        <CreateFirstItem
+          text={elsewhere ? listsInOtherEditionText(elsewhere) : none}
           title={forPatrol ? tr('New Combat Patrol List') : tr('New List')}
           onMake={() => {
             sheet.onClose()

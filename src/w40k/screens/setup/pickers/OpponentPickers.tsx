@@ -10,7 +10,7 @@ import {
   opponentDispositionChoices,
   toggledOpponentDetachments,
 } from '@/w40k/battle/setup/opponent'
-import { setupPlayRules } from '@/w40k/battle/setup/setup'
+import { playRulesOfSetup } from '@/w40k/battle/setup/setup'
 import { objectivesLabel } from '@/w40k/data/missions'
 import { useChangeSetup, useSetup } from '../SetupProvider'
 import { useSideColours } from '../SideColours'
@@ -60,7 +60,7 @@ function Detachments() {
   const change = useChangeSetup()
   const setup = useSetup((whole) => whole)
   const { offers, used } = opponentDetachmentOffers(setup)
-  const { showDp } = setupPlayRules(setup).detachments
+  const { showDp } = playRulesOfSetup(setup).detachments
   if (!offers.length) return <Text tone="muted">{tr('No detachments for this faction.')}</Text>
   return (
     <>

@@ -8,7 +8,7 @@ import { Dialog } from '@/ui/Dialog'
 import { usePageEffect } from '@/ui/pageOpening'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
-import { useSeen } from '@/ui/useSeen'
+import { useHadTimeToSee } from '@/ui/useSeen'
 import type { IncomingProposal, SummaryRow } from '@/w40k/battle/room/messages'
 import { needBeforeConfirming } from '@/w40k/battle/room/proposals'
 import { proposalWarnings } from '@/w40k/battle/room/warnings'
@@ -44,7 +44,7 @@ export function ProposalSheet() {
 function Proposal({ proposal }: { proposal: IncomingProposal }) {
   const { beginnings } = useLinkedSetup()
   const setup = useSetup((whole) => whole)
-  const seen = useSeen()
+  const seen = useHadTimeToSee()
   const name = proposal.name ?? tr('Your Opponent')
   const moves = proposal.late ? [] : movesInOrder(setup).filter((move) => canTick(setup, move))
   const movesLeft = moves.length > 0 && ownMovesLeft(setup).length > 0

@@ -9,7 +9,7 @@ import { rowStyles } from '@/ui/rowStyles'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
 import { type GameSize, gameSizeText } from '@/w40k/battle/room/gameSizes'
-import { playedGameType, setupPlayRules } from '@/w40k/battle/setup/setup'
+import { playedGameType, playRulesOfSetup } from '@/w40k/battle/setup/setup'
 import { useChangeSetup, useSetup } from '../SetupProvider'
 
 interface SizeSheetProps {
@@ -33,7 +33,7 @@ function Sheet({ others, onClose, onKeep }: Omit<SizeSheetProps, 'visible'>) {
   const { pointsLimit, gameType, countsDp } = useSetup((setup) => ({
     pointsLimit: setup.choices.pointsLimit,
     gameType: playedGameType(setup),
-    countsDp: setupPlayRules(setup).detachments.showDp,
+    countsDp: playRulesOfSetup(setup).detachments.showDp,
   }))
   const mine = gameSizeText({ size: pointsLimit, gameType })
   const v = others.map(gameSizeText).join(', ') || tr('a different size')

@@ -2,7 +2,7 @@ import { memo } from 'react'
 import { View } from 'react-native'
 import { Spacing } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
-import { tableNotes } from '@/w40k/battle/room/table'
+import { battlefieldNotes } from '@/w40k/battle/room/table'
 import { useChangeSetup, useSetup } from '../SetupProvider'
 import { SettingClash } from './SettingClash'
 
@@ -12,7 +12,7 @@ import { SettingClash } from './SettingClash'
  */
 export const TableNotes = memo(function TableNotes() {
   const change = useChangeSetup()
-  const notes = tableNotes(useSetup((setup) => setup))
+  const notes = battlefieldNotes(useSetup((setup) => setup))
   if (!notes.length) return null
   return (
     <View style={STACK} accessibilityLiveRegion="polite" testID="table-notes">

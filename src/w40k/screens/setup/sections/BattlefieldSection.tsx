@@ -7,7 +7,7 @@ import { HeaderAction } from '@/ui/HeaderAction'
 import { Panel } from '@/ui/Panel'
 import { usePageEffect } from '@/ui/pageOpening'
 import { Segments } from '@/ui/Segments'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { KOTC_SETUP_LINES } from '@/w40k/battle/rules/formats/kotcBattle'
 import { PATROL_SETUP_LINES, rollLayout } from '@/w40k/battle/rules/formats/patrolBattle'
@@ -160,7 +160,7 @@ const LayoutDie = ({ onPress }: { onPress: () => void }) => (
 
 /** Picks a pairing just to look at its layouts. The battle's own layouts follow from the dispositions. */
 function Pairing({ value, onChange }: { value: string; onChange: (key: string) => void }) {
-  const picker = useSheetOf<'pairing'>()
+  const picker = useSheetController<'pairing'>()
   const label = allMatchups().find(({ key }) => key === value)?.label
   return (
     <>

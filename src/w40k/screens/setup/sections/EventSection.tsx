@@ -11,7 +11,7 @@ import { FormPanel } from '@/ui/FormPanel'
 import { LinkButton } from '@/ui/LinkButton'
 import { PickerRow, PickerSheet } from '@/ui/PickerSheet'
 import { usePageEffect } from '@/ui/pageOpening'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { useChangeSetup, useSetup } from '../SetupProvider'
 
@@ -57,7 +57,7 @@ function useEntrants(eventId: string | undefined) {
 /** The event that the battle counts for, and the player's opponent in that event. */
 export function EventSection() {
   const change = useChangeSetup()
-  const picker = useSheetOf<'entrants'>()
+  const picker = useSheetController<'entrants'>()
   const { eventId, eventName, eventPairingId, eventOpponentId } = useSetup(({ choices }) => choices)
   const asksOpponent = !eventPairingId || eventOpponentId !== undefined
   const { isGone, entrants } = useEntrants(eventId)

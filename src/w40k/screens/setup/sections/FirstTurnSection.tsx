@@ -3,7 +3,7 @@ import { tr } from '@/i18n/tr'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import { turnOrderEditable } from '@/w40k/battle/engine/setupChange'
-import { playedFirstTurn } from '@/w40k/battle/setup/setup'
+import { firstTurnAgreement } from '@/w40k/battle/setup/setup'
 import { useChangeSetup, useSetup } from '../SetupProvider'
 import { SideChoice } from '../SideChoice'
 import { sectionStyle } from './sectionStyle'
@@ -12,7 +12,7 @@ export function FirstTurnSection() {
   const change = useChangeSetup()
   const firstTurn = useSetup(({ choices }) => choices.firstTurn)
   const isFixed = useSetup(({ battle }) => battle !== null && !turnOrderEditable(battle))
-  const { theirPick, clash, agree } = useSetup(playedFirstTurn)
+  const { theirPick, clash, agree } = useSetup(firstTurnAgreement)
   return (
     <Panel title={tr('First Turn')}>
       <View style={sectionStyle}>

@@ -10,7 +10,7 @@ import { gameSizeText } from '@/w40k/battle/room/gameSizes'
 import { KOTC_SETUP_LINES, kotcSizeCaption } from '@/w40k/battle/rules/formats/kotcBattle'
 import { PATROL_SETUP_LINES } from '@/w40k/battle/rules/formats/patrolBattle'
 import { withDoubles } from '@/w40k/battle/setup/details'
-import { playedGameType, setupPlayRules, usesBattlePoints } from '@/w40k/battle/setup/setup'
+import { playedGameType, playRulesOfSetup, usesBattlePoints } from '@/w40k/battle/setup/setup'
 import type { EditionId } from '@/w40k/data/records'
 import { rosterEdition } from '@/w40k/data/registry'
 import { battleSizeFor, pointsLimitsFor } from '@/w40k/lists/rules/sizes'
@@ -63,7 +63,7 @@ function SizeDisagreement() {
   const others = useOtherGameSizes()
   const { mine, countsDp } = useSetup((setup) => ({
     mine: gameSizeText({ size: setup.choices.pointsLimit, gameType: playedGameType(setup) }),
-    countsDp: setupPlayRules(setup).detachments.showDp,
+    countsDp: playRulesOfSetup(setup).detachments.showDp,
   }))
   if (!others.length) return null
   const theirs = others.map(gameSizeText).join(', ')

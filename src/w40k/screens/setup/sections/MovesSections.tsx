@@ -6,11 +6,11 @@ import { Text } from '@/ui/Text'
 import {
   canTick,
   isMoveTicked,
-  moveOrders,
   type PreBattleMove,
+  preBattleMovesByStep,
   withMoveTicked,
 } from '@/w40k/battle/setup/moves'
-import { setupPlayRules } from '@/w40k/battle/setup/setup'
+import { playRulesOfSetup } from '@/w40k/battle/setup/setup'
 import { MoveRow } from '../MoveRow'
 import { useChangeSetup, useSetup } from '../SetupProvider'
 import { useSideColours } from '../SideColours'
@@ -22,8 +22,8 @@ function useMoves() {
   const setup = useSetup((whole) => whole)
   const { defender, firstTurn, opponentName } = setup.choices
   const name = opponentName.trim() || tr('Your opponent')
-  const { scoutsInTurns } = setupPlayRules(setup)
-  return { defender, firstTurn, name, scoutsInTurns, ...moveOrders(setup) }
+  const { scoutsInTurns } = playRulesOfSetup(setup)
+  return { defender, firstTurn, name, scoutsInTurns, ...preBattleMovesByStep(setup) }
 }
 
 /** The moves before the roll-off for the first turn. */

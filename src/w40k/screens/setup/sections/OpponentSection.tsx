@@ -14,11 +14,11 @@ import { Labelled } from '@/ui/Labelled'
 import { Panel } from '@/ui/Panel'
 import type { SheetProps } from '@/ui/PickerSheet'
 import { usePageEffect } from '@/ui/pageOpening'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
 import type { PressHandlers } from '@/ui/wayTo'
-import { withFriendList, withOpponentArmy, withoutOpponent } from '@/w40k/battle/setup/choices'
+import { withArmySharedByFriend, withOpponentArmy, withoutOpponent } from '@/w40k/battle/setup/choices'
 import {
   armyOfOtherEdition,
   opponentDispositionChoices,
@@ -34,7 +34,7 @@ import { BattleReadyRow } from '../../shared/BattleReadyRow'
 import { PasteListSheet } from '../../shared/PasteListSheet'
 import { PatrolBoxPicker } from '../../shared/PatrolBoxPicker'
 import { ClearButton } from '../ClearButton'
-import { FriendListNotes } from '../FriendListNotes'
+import { FriendArmyListNotes } from '../FriendListNotes'
 import { FriendButton, FriendSheet } from '../FriendSheet'
 import { LegalityNote } from '../LegalityNote'
 import { PartnerBlock } from '../PartnerBlock'
@@ -65,7 +65,7 @@ export function OpponentSection() {
   }))
   const lacks = useSetup(missingOpponentDetails)
   // Declared here, not beside its button: picking an army replaces the button while the sheet is still closing.
-  const lists = useSheetOf<'lists'>()
+  const lists = useSheetController<'lists'>()
   // Close the sheet if a linked phone sends its army, which a pick from the sheet would replace.
   usePageEffect(() => {
     if (army && lists.get().isOpen) lists.close()
@@ -152,7 +152,7 @@ function KnownArmy({ army }: { army: SharedArmy }) {
         value={tg(army.factionName)}
         valueColor={colour && accentOnPage(colour)}
       />
-      <FriendListNotes army={army} />
+      <FriendArmyListNotes army={army} />
       <Details />
       <LegalityNote side="opponent" />
       <TheirArmy army={army} />
@@ -169,7 +169,7 @@ function TheirArmy({ army }: { army: SharedArmy }) {
 
 function TypedOpponent({ wayToLists }: { wayToLists: PressHandlers }) {
   const { accent } = useSideColours().opponent
-  const sheet = useSheetOf<keyof typeof SHEETS>()
+  const sheet = useSheetController<keyof typeof SHEETS>()
   const faction = useSetup(({ choices }) => Factions[choices.opponentFactionId])
   const { autoSync, open: openRoom } = useRoomSheet()
   // In a linked battle, the opponent's phone sends its army by itself, so Auto Sync isn't offered.
@@ -253,7 +253,7 @@ function FriendAsOpponent(props: SheetProps) {
     <FriendSheet
       {...props}
       onName={(name) => change({ opponentName: name })}
-      onList={(army, source) => change(({ choices }) => withFriendList(choices, army, source))}
+      onList={(army, source) => change(({ choices }) => withArmySharedByFriend(choices, army, source))}
     />
   )
 }
@@ -312,7 +312,7 @@ function Box() {
 
 function Detachments() {
   const { accent } = useSideColours().opponent
-  const picker = useSheetOf<'detachments' | 'disposition'>()
+  const picker = useSheetController<'detachments' | 'disposition'>()
   const { names, disposition, offersDisposition } = useSetup((setup) => ({
     names: setup.choices.opponentDetachments,
     disposition: setup.choices.opponentDisposition,

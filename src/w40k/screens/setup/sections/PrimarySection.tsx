@@ -5,7 +5,7 @@ import { Text } from '@/ui/Text'
 import { PATROL_SETUP_LINES } from '@/w40k/battle/rules/formats/patrolBattle'
 import { myDisposition, primaryMissions } from '@/w40k/battle/setup/missions'
 import { opponentDisposition } from '@/w40k/battle/setup/opponent'
-import { playedGameType, setupPlayRules } from '@/w40k/battle/setup/setup'
+import { playedGameType, playRulesOfSetup } from '@/w40k/battle/setup/setup'
 import { MissionFold } from '../MissionFold'
 import { useSetup } from '../SetupProvider'
 import { useSideColours } from '../SideColours'
@@ -13,7 +13,7 @@ import { sectionStyle } from './sectionStyle'
 
 export function PrimarySection() {
   const { forPatrol, isPaired, hasCards } = useSetup((setup) => ({
-    hasCards: setupPlayRules(setup).missionCards,
+    hasCards: playRulesOfSetup(setup).missionCards,
     forPatrol: playedGameType(setup) === 'combat-patrol',
     isPaired: Boolean(myDisposition(setup) && opponentDisposition(setup.choices)),
   }))

@@ -8,7 +8,7 @@ import { FieldButton } from '@/ui/FieldButton'
 import { Icon } from '@/ui/Icon'
 import { Labelled } from '@/ui/Labelled'
 import { Panel } from '@/ui/Panel'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { KOTC_SETUP_LINES } from '@/w40k/battle/rules/formats/kotcBattle'
 import { twistChooserText } from '@/w40k/battle/rules/formats/twistBattle'
@@ -81,7 +81,7 @@ function Chooser() {
 function TwistField({ inColosseum }: { inColosseum: boolean }) {
   const { accent } = useSideColours().me
   const change = useChangeSetup()
-  const picker = useSheetOf<'twist'>()
+  const picker = useSheetController<'twist'>()
   const { twist, agreedWithout } = useSetup((setup) => ({
     twist: setup.choices.twist,
     agreedWithout: playsWithoutTwist(setup),
@@ -115,7 +115,7 @@ function TwistField({ inColosseum }: { inColosseum: boolean }) {
 function SharedMission() {
   const { accent } = useSideColours().me
   const change = useChangeSetup()
-  const picker = useSheetOf<'mission'>()
+  const picker = useSheetController<'mission'>()
   const mission = useSetup(({ choices }) => choices.twistMission)
   return (
     <Labelled label={tr('Shared Primary Mission')}>

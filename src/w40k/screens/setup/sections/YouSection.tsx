@@ -9,11 +9,11 @@ import { DataRow } from '@/ui/DataRow'
 import { FieldButton } from '@/ui/FieldButton'
 import { LinkButton } from '@/ui/LinkButton'
 import { Panel } from '@/ui/Panel'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
-import { useWayTo } from '@/ui/wayTo'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
+import { useWayToPage } from '@/ui/wayTo'
 import { PATROL_SETUP_LINES } from '@/w40k/battle/rules/formats/patrolBattle'
 import { missingListDetails } from '@/w40k/battle/setup/readiness'
-import { playedGameType, setupPlayRules } from '@/w40k/battle/setup/setup'
+import { playedGameType, playRulesOfSetup } from '@/w40k/battle/setup/setup'
 import { isBattleReady } from '@/w40k/data/missions'
 import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import { useRosters } from '@/w40k/lists/RostersProvider'
@@ -31,11 +31,11 @@ import { sectionStyle } from './sectionStyle'
 /** The player's own army. */
 export function YouSection() {
   useThemeRepaint()
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const { profile } = useAuth()
   const { list, forPatrol, hasDisposition, doubles } = useSetup((setup) => ({
     list: setup.list,
-    hasDisposition: playedGameType(setup) !== 'combat-patrol' && setupPlayRules(setup).missionCards,
+    hasDisposition: playedGameType(setup) !== 'combat-patrol' && playRulesOfSetup(setup).missionCards,
     forPatrol: playedGameType(setup) === 'combat-patrol',
     doubles: setup.choices.doubles,
   }))
@@ -81,7 +81,7 @@ interface ListProps {
 
 function ListField({ list, forPatrol }: Partial<ListProps>) {
   useThemeRepaint()
-  const picker = useSheetOf<'mine'>()
+  const picker = useSheetController<'mine'>()
   const hasLists = useRosters(({ allRosters: all }) => (forPatrol ? all.some(isPatrol) : all.length > 0))
   const none = forPatrol ? tr('No Combat Patrol lists yet.') : tr('No lists saved yet')
   const colour = list && listAccentOf(list)
@@ -103,7 +103,7 @@ function ListField({ list, forPatrol }: Partial<ListProps>) {
 
 /** Says what is missing in the list itself. */
 function ListNotes({ list, forPatrol }: ListProps) {
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const lacks = useSetup(missingListDetails)
   const editor = wayTo('roster/[id]', { id: list.id })
   return (

@@ -16,11 +16,11 @@ import { Approval } from '../link/Approval'
 import { SpokenTurn } from '../SpokenTurn'
 import type { BattleEnd } from '../useBattleEnd'
 import { useBattleSession } from '../useSession'
-import { useTrackerView, useView, ViewContext } from '../view'
+import { useTrackerView, useTrackerViewContext, ViewContext } from '../view'
 import { useViewedRound } from '../viewedRound'
 import { TrackerFlow, useFlowActions } from './flow/TrackerFlow'
 import { EndOfBattle } from './scores/EndOfBattle'
-import { withEndRunStarted, withPlayEnded } from './scores/endRun'
+import { withBattleEndStarted, withPlayEnded } from './scores/endRun'
 import { CURRENT_ROUND_SECTIONS, TRACKER_SECTIONS, useAbsentSections } from './sections'
 import { OpenSheet } from './trackerSheets'
 
@@ -49,7 +49,7 @@ const Viewed = memo(function Viewed({ end, viewed, showRound }: ViewedProps) {
   const askEnd = useCallback(
     () =>
       end.askEndAfter((conceded) =>
-        conceded === 'me' ? end.finish('me') : change((flow) => withEndRunStarted(flow, conceded)),
+        conceded === 'me' ? end.finish('me') : change((flow) => withBattleEndStarted(flow, conceded)),
       ),
     [end, change],
   )
@@ -100,7 +100,7 @@ const Page = memo(function Page({ scrolls, askEnd, askAbandon }: PageProps) {
 
 function Header({ askAbandon }: Pick<PageProps, 'askAbandon'>) {
   const router = useRouter()
-  const { viewed, showRound } = useView()
+  const { viewed, showRound } = useTrackerViewContext()
   return (
     <ScreenHeader
       title={tr('Round {viewedRound}', { viewedRound: viewed })}
@@ -110,10 +110,10 @@ function Header({ askAbandon }: Pick<PageProps, 'askAbandon'>) {
   )
 }
 
-const Sheets = () => <OpenSheet view={useView()} />
+const Sheets = () => <OpenSheet view={useTrackerViewContext()} />
 
 function Sections() {
-  const view = useView()
+  const view = useTrackerViewContext()
   const turn = useBattleSession((session) => session.activeTurn)
   const { on } = useRowPriorities()
   return (

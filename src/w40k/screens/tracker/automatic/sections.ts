@@ -8,7 +8,7 @@ import { editionRules } from '@/w40k/lists/playRules'
 import { useBattleBoard } from '../battlefield/useBattleBoard'
 import { immediateSection } from '../deferredSections'
 import { EventLog } from '../log/EventLog'
-import { currentSection, steadySection } from '../steadySection'
+import { currentSection, roundIndependentSection } from '../steadySection'
 import { useBattleSession } from '../useSession'
 import type { TrackerView } from '../view'
 import { AdjustableScoreboards } from './AdjustableScoreboards'
@@ -20,7 +20,7 @@ import {
   armiesWithDetachments,
   armyRuleGroups,
   DetachmentsSection,
-  useStratagemArmies,
+  useArmiesInBattle,
 } from './references/ArmyRulesSection'
 import { Battlefield } from './references/Battlefield'
 import { CrusadeSection } from './references/CrusadeBattlePanel'
@@ -38,16 +38,16 @@ export const TRACKER_SECTIONS = {
   boards: { title: trk('Scores'), Body: AdjustableScoreboards },
   phase: { title: trk('This Phase'), Body: currentSection(PhasePanel) },
   reactive: { title: trk('Reactions'), Body: currentSection(ReactionsPanel) },
-  stratagems: { title: trk('Stratagems'), Body: steadySection(StratagemSection) },
-  rules: { title: trk('Army Rules'), Body: steadySection(ArmyRulesSection) },
-  detachments: { title: trk('Detachments'), Body: steadySection(DetachmentsSection) },
-  battlefield: { title: trk('Battlefield'), Body: steadySection(Battlefield) },
-  primary: { title: trk('Primary Mission'), Body: steadySection(PrimarySection) },
-  crusade: { title: trk('Crusade'), Body: steadySection(CrusadeSection) },
-  secondary: { title: trk('Secondary Missions'), Body: steadySection(SecondarySection) },
-  destroyed: { title: trk('Destroyed Units'), Body: steadySection(DestroyedUnits) },
-  log: { title: trk('Event Log'), Body: steadySection(EventLog) },
-  threat: { title: trk('Threat Range'), Body: steadySection(ThreatSection) },
+  stratagems: { title: trk('Stratagems'), Body: roundIndependentSection(StratagemSection) },
+  rules: { title: trk('Army Rules'), Body: roundIndependentSection(ArmyRulesSection) },
+  detachments: { title: trk('Detachments'), Body: roundIndependentSection(DetachmentsSection) },
+  battlefield: { title: trk('Battlefield'), Body: roundIndependentSection(Battlefield) },
+  primary: { title: trk('Primary Mission'), Body: roundIndependentSection(PrimarySection) },
+  crusade: { title: trk('Crusade'), Body: roundIndependentSection(CrusadeSection) },
+  secondary: { title: trk('Secondary Missions'), Body: roundIndependentSection(SecondarySection) },
+  destroyed: { title: trk('Destroyed Units'), Body: roundIndependentSection(DestroyedUnits) },
+  log: { title: trk('Event Log'), Body: roundIndependentSection(EventLog) },
+  threat: { title: trk('Threat Range'), Body: roundIndependentSection(ThreatSection) },
 } as const
 
 /** Sections that are hidden while an earlier round is on screen. */
@@ -55,7 +55,7 @@ export const CURRENT_ROUND_SECTIONS: readonly SectionKey[] = ['phase', 'reactive
 
 /** The sections that have nothing to show in this battle or round. */
 export function useAbsentSections({ isPast, sides }: TrackerView): SectionKey[] {
-  const armies = useStratagemArmies()
+  const armies = useArmiesInBattle()
   const hasRules = useMemo(() => armyRuleGroups(armies).length > 0, [armies])
   const hasFormatTable = useBattleSession((session) => isKotcGame(session) || isPatrolGame(session))
   const hasLayout = useBattleBoard(sides)?.kind === 'layout'

@@ -6,16 +6,16 @@ import type { BattleSession } from '@/w40k/battle/records'
 import { createBattleStore } from '@/w40k/battle/store/battleStore'
 import { battle } from '@/w40k/battle/testing'
 import type { Roster } from '@/w40k/lists/records'
-import type { FlowScene } from './flow/flow'
+import type { TrackerFlowInputs } from './flow/flow'
 import { createFlowStore } from './flow/flowStore'
-import { FLOW_PARTS } from './flow/parts'
+import { TRACKER_AUTOMATIONS } from './flow/parts'
 
 interface Opening {
   /** Starts a new battle with these fields. Without them, the tracker resumes the one in storage. */
   fields?: Partial<BattleSession>
   roster?: Roster
   /** Other input that the page would give the tracker. */
-  scene?: () => Partial<FlowScene>
+  scene?: () => Partial<TrackerFlowInputs>
 }
 
 /** Opens a stored battle with the automatic tracker, connected as on its page. For tests with fake timers. */
@@ -27,13 +27,13 @@ export async function openTracker(storage: TextStore, { fields, roster, scene }:
   engine.surround({ getRoster: () => roster, link: IDLE_LINK, notify: () => {} })
   if (fields) store.startSession(battle(fields))
 
-  let flow = createFlowStore(FLOW_PARTS)
+  let flow = createFlowStore(TRACKER_AUTOMATIONS)
   const see = () => {
     const now = engine.data.getState()
     const { session } = now
     if (session?.tracking === 'manual') {
       flow.stop()
-      flow = createFlowStore(FLOW_PARTS)
+      flow = createFlowStore(TRACKER_AUTOMATIONS)
     } else if (session) flow.see({ engine: now, session, viewed: session.round, ...scene?.() })
   }
   see()

@@ -9,10 +9,10 @@ import { useFlow, useFlowActions } from './flow/TrackerFlow'
 import { MissedStratagemSheet } from './references/MissedStratagemSheet'
 import { CardScoreSheet } from './scores/CardScoreSheet'
 import {
-  DrawnSheet,
-  DrawSheet,
   FixedPickSheet,
+  NewOrdersCardSheet,
   NewOrdersSheet,
+  RecordDrawnCardsSheet,
   SwapSheet,
   WhenDrawnSheet,
 } from './scores/CardSheets'
@@ -32,9 +32,9 @@ const LAYERS: Layers = {
   primary: PrimaryScoreSheet,
   card: CardScoreSheet,
   fixedPick: FixedPickSheet,
-  draw: DrawSheet,
+  draw: RecordDrawnCardsSheet,
   newOrders: NewOrdersSheet,
-  drawn: DrawnSheet,
+  drawn: NewOrdersCardSheet,
   whenDrawn: WhenDrawnSheet,
   swap: SwapSheet,
   missedStratagem: MissedStratagemSheet,

@@ -13,7 +13,7 @@ const MARKS: Record<GameType, { icon: IconName; label: () => string; name: strin
 }
 
 /** Badge of the game format that the battle is played in, such as Combat Patrol. */
-export function FormatMark({ type, color, short }: { type: GameType; color: string; short: boolean }) {
+export function GameFormatBadge({ type, color, short }: { type: GameType; color: string; short: boolean }) {
   const { icon, label, name } = MARKS[type]
   return (
     <View accessible accessibilityLabel={tr(name)} style={styles.mark}>

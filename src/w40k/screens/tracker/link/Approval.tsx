@@ -10,7 +10,7 @@ import { usePageEffect } from '@/ui/pageOpening'
 import { rowStyles } from '@/ui/rowStyles'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
-import { useSeen } from '@/ui/useSeen'
+import { useHadTimeToSee } from '@/ui/useSeen'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { BattleChangeRequest } from '@/w40k/battle/engine/link'
 import { useBattleSession } from '../useSession'
@@ -70,7 +70,7 @@ export function ApprovalSheet({ request, onAnswer }: ApprovalSheetProps) {
 }
 
 function Answers({ onAnswer }: Pick<ApprovalSheetProps, 'onAnswer'>) {
-  const seen = useSeen()
+  const seen = useHadTimeToSee()
   return (
     <View style={[rowStyles.buttons, styles.answers]}>
       <AccentButton

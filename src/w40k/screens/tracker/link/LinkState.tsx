@@ -42,7 +42,7 @@ interface LinkOptions {
   goSolo: () => void
 }
 
-export function askAboutLink({ oppName, relinking, reconnect, goSolo }: LinkOptions) {
+export function showLostLinkOptions({ oppName, relinking, reconnect, goSolo }: LinkOptions) {
   confirm({
     eyebrow: tr('LIVE LINK'),
     title: relinking ? tr('Relinking') : tr('{oppName} Is Offline', { oppName }),

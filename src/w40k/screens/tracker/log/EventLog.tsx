@@ -9,17 +9,17 @@ import { LinkButton } from '@/ui/LinkButton'
 import { RowList } from '@/ui/ListScreen'
 import { type HoldHandlers, Panel } from '@/ui/Panel'
 import { SheetEyebrow } from '@/ui/SheetHeader'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { CpLogEntry } from '@/w40k/battle/records'
-import type { SteadyView } from '../steadySection'
+import type { RoundIndependentView } from '../steadySection'
 import { useBattleSession } from '../useSession'
 import { EventRow } from './EventRow'
 import { entryAction } from './entryAction'
 
 interface EventLogProps {
-  view: SteadyView
+  view: RoundIndependentView
   hold?: HoldHandlers
   /** Set if the screen remembers whether the panel is collapsed. */
   collapsed?: boolean
@@ -64,7 +64,7 @@ interface LogProps extends Pick<EventLogProps, 'view'> {
 const Log = memo(function Log({ view, log }: LogProps) {
   useThemeRepaint()
   const renderEntry = useEntryRows(view, log)
-  const whole = useSheetOf<'log'>()
+  const whole = useSheetController<'log'>()
   const n = log.length
   return (
     <>
@@ -90,7 +90,10 @@ const Log = memo(function Log({ view, log }: LogProps) {
 
 type RenderEntry = (entry: CpLogEntry) => ReactElement
 
-function useEntryRows({ sides, opponentName }: SteadyView, log: readonly CpLogEntry[]): RenderEntry {
+function useEntryRows(
+  { sides, opponentName }: RoundIndependentView,
+  log: readonly CpLogEntry[],
+): RenderEntry {
   const { undoCp, linked } = useBattleEngine(({ undoCp, linked }) => ({ undoCp, linked }))
   return useCallback(
     (entry) => (

@@ -4,7 +4,7 @@ import { memoize } from '@/basics/memoize'
 import type { BySide, Side } from '@/battle/sides'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
-import { spokenAs } from '@/platform/spokenAs'
+import { screenReaderLabelProps } from '@/platform/spokenAs'
 import { hexToRgba } from '@/theme/colour'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
@@ -146,7 +146,7 @@ const Totals = memo(function Totals({ sides }: { sides: BySide<SideLook> }) {
         return (
           <View
             key={side}
-            {...spokenAs(spokenScore(sides[side].name, scores[side], withCards))}
+            {...screenReaderLabelProps(spokenScore(sides[side].name, scores[side], withCards))}
             style={styles.side}
           >
             <Cells cells={[primary, secondary, cp]} withCards={withCards} />

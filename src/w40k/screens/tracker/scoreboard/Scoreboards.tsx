@@ -1,5 +1,5 @@
 import type { Side } from '@/battle/sides'
-import { useTrackerFold } from '@/battle/useTrackerFold'
+import { usePanelCollapsed } from '@/battle/useTrackerFold'
 import { AccentScope } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { HoldSection } from '@/ui/arrange/ArrangeList'
@@ -30,7 +30,7 @@ export function Scoreboards({ view, hold, onAdjustCp, adjusts = () => true }: Bo
 }
 
 function Board({ side, view, onAdjustCp }: { side: Side; view: TrackerView; onAdjustCp?: AdjustCp }) {
-  const [collapsed, toggle] = useTrackerFold('boards')
+  const [collapsed, toggle] = usePanelCollapsed('boards')
   const board = useBattleSession((session) => ({
     score: session[side],
     active: session.activeTurn === side && !view.isPast,

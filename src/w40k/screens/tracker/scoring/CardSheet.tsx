@@ -6,7 +6,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Icon } from '@/ui/Icon'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
-import { cardTicks } from '@/w40k/battle/rules/cards/scoringWindows'
+import { scoringTicksOfCard } from '@/w40k/battle/rules/cards/scoringWindows'
 import { activeVariant, secondaryInfo, secondaryPerTurnCap } from '@/w40k/battle/rules/cards/secondaryCards'
 import { secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
 import { FREE_SECONDARY, freePointsIn } from '@/w40k/battle/rules/cards/secondaryEvents'
@@ -50,7 +50,7 @@ export function CardSheet({ side, view, row, onClose, onNewOrders }: CardSheetPr
   const mode = secondaryModeFor(battle, side)
   const isInHand = mode === 'tactical' && row.active
   const canGo = canRemoveFixedMission(battle, side, name, engine.linked)
-  const kept = useBattleSession((session) => cardTicks(session, { ...row, side, round }))
+  const kept = useBattleSession((session) => scoringTicksOfCard(session, { ...row, side, round }))
   const scoring = useScoringActions(side, round)
   const most = secondaryCardMax(battle, side, round, name)
   const form = secondaryForm(name, mode)
@@ -100,7 +100,7 @@ export function CardSheet({ side, view, row, onClose, onNewOrders }: CardSheetPr
 }
 
 /** Sheet for entering secondary points without a card. */
-export function FreePointsSheet({ side, view, onClose }: SheetProps) {
+export function PointsWithoutCardSheet({ side, view, onClose }: SheetProps) {
   const { viewed: round, sides } = view
   const battle = useBattleWithOnlyCardsOf(side)
   const scoring = useScoringActions(side, round)

@@ -7,16 +7,16 @@ import { ChoiceBox } from '@/ui/ChoiceBox'
 import { Stepper } from '@/ui/Stepper'
 import { Text } from '@/ui/Text'
 import { Tick } from '@/ui/Tick'
-import type { TickCounts } from '@/w40k/battle/records'
+import type { ScoringTickCounts } from '@/w40k/battle/records'
 import { primaryLineMax, primaryLineOpen, scoringLineKey } from '@/w40k/battle/rules/cards/primaryMissions'
 import type { PrimaryLine } from '@/w40k/data/missions'
 import { effectiveTicks, pickLine, type ScoringForm, tickLine } from './scoringForm'
 
 interface FormLinesProps {
   form: ScoringForm
-  ticked: TickCounts
+  ticked: ScoringTickCounts
   /** Receives everything ticked, including boxes that don't count at the moment. */
-  onChange: (ticked: TickCounts) => void
+  onChange: (ticked: ScoringTickCounts) => void
 }
 
 /** The lines of a scoring form: picked, ticked or counted. */

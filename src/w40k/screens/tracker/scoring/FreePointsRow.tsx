@@ -1,15 +1,15 @@
 import { tr } from '@/i18n/tr'
 import { Overlay } from '@/ui/Overlay'
-import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/SheetOf'
 import { FREE_SECONDARY, freePointsIn } from '@/w40k/battle/rules/cards/secondaryEvents'
 import { useBattleSession } from '../useSession'
 import type { SideScoringProps } from '../view'
-import { FreePointsSheet } from './CardSheet'
+import { PointsWithoutCardSheet } from './CardSheet'
 import { ScoreRow } from './ScoreRow'
 
 /** The secondary points of a round, as one number, if the app doesn't know the cards being played. */
-export function FreePointsRow({ side, view, editable }: SideScoringProps) {
-  const sheet = useSheetOf<'points'>()
+export function PointsWithoutCardRow({ side, view, editable }: SideScoringProps) {
+  const sheet = useSheetController<'points'>()
   const vp = useBattleSession((session) => freePointsIn(session, side, view.viewed))
   return (
     <>
@@ -17,7 +17,7 @@ export function FreePointsRow({ side, view, editable }: SideScoringProps) {
       <SheetHost of={sheet}>
         {(_, isOpen) => (
           <Overlay visible={isOpen} onRequestClose={sheet.close}>
-            <FreePointsSheet side={side} view={view} onClose={sheet.close} />
+            <PointsWithoutCardSheet side={side} view={view} onClose={sheet.close} />
           </Overlay>
         )}
       </SheetHost>

@@ -6,9 +6,9 @@ import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
 import { canDrawRandom, handFullAfterAdd } from '@/w40k/battle/rules/cards/secondaryHand'
 import { roundSecondaries } from '@/w40k/battle/rules/cards/secondaryRounds'
-import { useView } from '../view'
+import { useTrackerViewContext } from '../view'
 import { AddCardSheet } from './AddCardSheet'
-import { CardSheet, FreePointsSheet } from './CardSheet'
+import { CardSheet, PointsWithoutCardSheet } from './CardSheet'
 import { PrimarySheet } from './PrimarySheet'
 import { type ScoringSheet, useScoringSheets } from './ScoringSheetsProvider'
 import { useBattleWithOnlyCardsOf } from './useBattleWithOnlyCardsOf'
@@ -31,7 +31,7 @@ function Layer({ sheet, isOpen }: { sheet: ScoringSheet; isOpen: boolean }) {
 
 /** The card that a sheet is about; undefined once it has been removed. */
 function useRow(sheet: ScoringSheet) {
-  const { viewed } = useView()
+  const { viewed } = useTrackerViewContext()
   const battle = useBattleWithOnlyCardsOf(sheet.side)
   return sheet.kind === 'card'
     ? roundSecondaries(battle, viewed, sheet.side).find(({ id }) => id === sheet.id)
@@ -41,7 +41,7 @@ function useRow(sheet: ScoringSheet) {
 /** Content of the sheet, in the colours of its side. Memoised, so that it doesn't re-render as the sheet opens. */
 const Content = memo(function Content({ sheet }: { sheet: ScoringSheet }) {
   const { side } = sheet
-  const view = useView()
+  const view = useTrackerViewContext()
   const sheets = useScoringSheets()
   const battle = useBattleWithOnlyCardsOf(side)
   const drawRandom = useRandomDraw(side, view)
@@ -73,7 +73,7 @@ const Content = memo(function Content({ sheet }: { sheet: ScoringSheet }) {
           />
         )
       case 'freePoints':
-        return <FreePointsSheet {...common} />
+        return <PointsWithoutCardSheet {...common} />
       case 'addCard': {
         const { drawnIn } = sheet
         const random = drawnIn === view.round && canDrawRandom(battle, side) ? drawRandom : undefined

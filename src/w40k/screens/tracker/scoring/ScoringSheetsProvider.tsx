@@ -1,6 +1,6 @@
 import { createContext, type ReactNode, use } from 'react'
 import type { Side } from '@/battle/sides'
-import { type SheetOf, useSheetOf } from '@/ui/SheetOf'
+import { type SheetController, useSheetController } from '@/ui/SheetOf'
 
 /** The sheets of the manual tracker, on which a side's points and cards are entered. */
 export type ScoringSheet = { side: Side } & (
@@ -10,14 +10,14 @@ export type ScoringSheet = { side: Side } & (
   | { kind: 'addCard'; drawnIn: number }
 )
 
-const SheetsContext = createContext<SheetOf<ScoringSheet> | null>(null)
+const SheetsContext = createContext<SheetController<ScoringSheet> | null>(null)
 
 /** Keeps track of the open sheet. Only the component that shows it re-renders. */
 export const ScoringSheetsProvider = ({ children }: { children: ReactNode }) => (
-  <SheetsContext value={useSheetOf<ScoringSheet>()}>{children}</SheetsContext>
+  <SheetsContext value={useSheetController<ScoringSheet>()}>{children}</SheetsContext>
 )
 
-export function useScoringSheets(): SheetOf<ScoringSheet> {
+export function useScoringSheets(): SheetController<ScoringSheet> {
   const sheets = use(SheetsContext)
   if (!sheets) throw new Error('useScoringSheets must be used within a ScoringSheetsProvider')
   return sheets

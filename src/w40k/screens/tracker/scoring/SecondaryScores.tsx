@@ -1,6 +1,6 @@
 import { View } from 'react-native'
 import type { Side } from '@/battle/sides'
-import { useTrackerFold } from '@/battle/useTrackerFold'
+import { usePanelCollapsed } from '@/battle/useTrackerFold'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
@@ -28,7 +28,7 @@ import { useRandomDraw } from './useRandomDraw'
 /** The secondary missions of a side in the round. */
 export function SecondaryScores({ side, view, editable }: SideScoringProps) {
   const { viewed: round, isPast } = view
-  const [folded, toggle] = useTrackerFold('secondary')
+  const [folded, toggle] = usePanelCollapsed('secondary')
   const sheets = useScoringSheets()
   const { linked, undiscard } = useBattleEngine((engine) => ({
     linked: engine.linked,

@@ -1,6 +1,6 @@
 import type { Side } from '@/battle/sides'
 import type { BattleEngine } from '@/w40k/battle/engine/engine'
-import type { TickCounts } from '@/w40k/battle/records'
+import type { ScoringTickCounts } from '@/w40k/battle/records'
 import { LAST_ROUND } from '@/w40k/battle/rules/positions'
 import { pointsOfForm, type ScoringForm } from './scoringForm'
 
@@ -14,15 +14,16 @@ export function scoringActions(
 ) {
   // Points for the end of the battle come on top of the last round's cap.
   const uncapRound = round === LAST_ROUND
-  const primary = (vp: number, ticks?: TickCounts) =>
+  const primary = (vp: number, ticks?: ScoringTickCounts) =>
     scorePrimary(Math.max(0, vp), round, side, { uncapRound, ticks })
-  const secondary = (name: string, vp: number, ticks?: TickCounts) =>
+  const secondary = (name: string, vp: number, ticks?: ScoringTickCounts) =>
     vp > 0 ? scoreSecondary(name, vp, round, side, { ticks }) : unscoreSecondary(name, round, side)
   return {
     primary,
     secondary,
-    tickPrimary: (form: ScoringForm, counts: TickCounts) => primary(pointsOfForm(form, counts), counts),
-    tickSecondary: (form: ScoringForm, counts: TickCounts, name: string) =>
+    tickPrimary: (form: ScoringForm, counts: ScoringTickCounts) =>
+      primary(pointsOfForm(form, counts), counts),
+    tickSecondary: (form: ScoringForm, counts: ScoringTickCounts, name: string) =>
       secondary(name, pointsOfForm(form, counts), counts),
   }
 }

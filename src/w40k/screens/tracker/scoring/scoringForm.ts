@@ -1,4 +1,4 @@
-import type { SecondaryMode, TickCounts } from '@/w40k/battle/records'
+import type { ScoringTickCounts, SecondaryMode } from '@/w40k/battle/records'
 import {
   effectivePrimaryCounts,
   primaryBlocksAt,
@@ -51,17 +51,22 @@ export function primaryForm(mission: string, round: number): ScoringForm | undef
 /** The ticks that count. A line that adds to another one can't count more often than that one. */
 export const effectiveTicks = (
   { blocks, cap, countCap = cap }: ScoringForm,
-  ticked: TickCounts,
-): TickCounts => effectivePrimaryCounts(blocks, ticked, countCap)
+  ticked: ScoringTickCounts,
+): ScoringTickCounts => effectivePrimaryCounts(blocks, ticked, countCap)
 
-export function pointsOfForm(form: ScoringForm, ticked: TickCounts): number {
+export function pointsOfForm(form: ScoringForm, ticked: ScoringTickCounts): number {
   const { blocks, cap, turnCap = cap } = form
   const { inRound, atEnd } = tickedLinePoints(blocks, effectiveTicks(form, ticked))
   return Math.min(cap, Math.min(turnCap, inRound) + atEnd)
 }
 
 /** Ticks one of several alternative lines and clears the others, or clears the line if it was ticked. */
-export function pickLine({ blocks }: ScoringForm, counts: TickCounts, b: number, picked: number): TickCounts {
+export function pickLine(
+  { blocks }: ScoringForm,
+  counts: ScoringTickCounts,
+  b: number,
+  picked: number,
+): ScoringTickCounts {
   const others = blocks[b]?.lines.map((_, l) => [scoringLineKey(b, l), 0]) ?? []
   const key = scoringLineKey(b, picked)
   return { ...counts, ...Object.fromEntries(others), [key]: counts[key] === 1 ? 0 : 1 }
@@ -71,7 +76,12 @@ export function pickLine({ blocks }: ScoringForm, counts: TickCounts, b: number,
  * Ticks a line together with the lines above that it includes, or clears it together with the lines below that include
  * it.
  */
-export function tickLine({ blocks }: ScoringForm, counts: TickCounts, b: number, ticked: number): TickCounts {
+export function tickLine(
+  { blocks }: ScoringForm,
+  counts: ScoringTickCounts,
+  b: number,
+  ticked: number,
+): ScoringTickCounts {
   const lines = blocks[b]?.lines ?? []
   const on = !counts[scoringLineKey(b, ticked)]
   let [first, last] = [ticked, ticked]
@@ -88,10 +98,10 @@ export function tickLine({ blocks }: ScoringForm, counts: TickCounts, b: number,
  */
 export function shownTicks(
   form: ScoringForm,
-  ticked: TickCounts,
+  ticked: ScoringTickCounts,
   score: number,
   most = form.cap,
-): TickCounts {
+): ScoringTickCounts {
   const [block, ...more] = form.blocks
   if (!block || more.length) return ticked
   const { alt, lines } = block

@@ -1,12 +1,12 @@
 import { useMemo } from 'react'
 import type { Side } from '@/battle/sides'
-import { changeInSheet, useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
+import { changeBattleFromSheet, useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { scoringActions } from './scoringActions'
 
 const inSheet =
   <Args extends unknown[]>(change: (...args: Args) => void) =>
   (...args: Args) =>
-    changeInSheet(() => change(...args))
+    changeBattleFromSheet(() => change(...args))
 
 /** Scoring actions for use in a sheet: the page behind it only updates once the tap has been handled. */
 export function useScoringActions(side: Side, round: number) {

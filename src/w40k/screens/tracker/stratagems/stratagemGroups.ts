@@ -1,7 +1,7 @@
 import type { Side } from '@/battle/sides'
 import type { BattleSession } from '@/w40k/battle/records'
 import { resolveDetachments } from '@/w40k/data/detachments'
-import { UNNAMED_EDITION } from '@/w40k/data/editionIds'
+import { EDITION_IF_UNNAMED } from '@/w40k/data/editionIds'
 import type { EditionId, Stratagem } from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'
 import { inTurnOrder } from '@/w40k/data/stratagemList'
@@ -85,7 +85,7 @@ export function stratagemGroups(
   { linked = false, readOnlyAll = false, barredCore = [] }: GroupOptions = {},
 ): StratagemGroup[] {
   const groups = armies.flatMap((army, place) => {
-    const { side, factionId = '', edition = UNNAMED_EDITION, detachments } = army
+    const { side, factionId = '', edition = EDITION_IF_UNNAMED, detachments } = army
     return resolveDetachments(getFactionData(edition, factionId), detachments)
       .filter(({ stratagems }) => stratagems.length > 0)
       .map(({ name, stratagems }) => ({
@@ -96,7 +96,7 @@ export function stratagemGroups(
         readOnly: readOnlyAll || (linked && side !== 'me'),
       }))
   })
-  const { coreStratagems } = editionRules(armies[0]?.edition ?? UNNAMED_EDITION)
+  const { coreStratagems } = editionRules(armies[0]?.edition ?? EDITION_IF_UNNAMED)
   const core = coreStratagems.filter(({ name }) => !barredCore.includes(name))
   return [...groups, { key: 'core', stratagems: inTurnOrder(core), openAtFirst: true, readOnly: readOnlyAll }]
 }

@@ -24,7 +24,7 @@ export interface ChoiceLine {
   grants: ShownRule[]
 }
 
-export const shownRule = (name: string, text: string): ShownRule => ({ name: tg(name), text: tg(text) })
+export const translatedRule = (name: string, text: string): ShownRule => ({ name: tg(name), text: tg(text) })
 
 export function boundsAt({ bySize, min, max }: OptionModel, size: number): { min: number; max: number } {
   if (!bySize.length) return { min, max }
@@ -46,7 +46,7 @@ export function choiceAt(choice: OptionChoice, size: number, more: readonly stri
     ...(points !== undefined && { points }),
     details: [...new Set([...own, ...shared]), ...choice.notes, ...more],
     ...(rule && { rule: tg(rule) }),
-    grants: grants.map(({ name, text }) => shownRule(name, text)),
+    grants: grants.map(({ name, text }) => translatedRule(name, text)),
   }
 }
 

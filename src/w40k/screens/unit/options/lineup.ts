@@ -2,7 +2,7 @@ import { tg, tgModel } from '@/i18n/content'
 import { tr, trc } from '@/i18n/tr'
 import type { KitItem, OptionModel, PricedItem } from '@/w40k/datasheets/derived/options/records'
 import { andShown, orShown, pricedShown } from '@/w40k/datasheets/derived/options/wording'
-import { boundsAt, type ShownRule, shownRule } from './choices'
+import { boundsAt, type ShownRule, translatedRule } from './choices'
 
 /** How many models of a type the unit fields. */
 export interface LineupRow {
@@ -12,7 +12,7 @@ export interface LineupRow {
   unavailable: boolean
 }
 
-export function lineupOf(models: readonly OptionModel[], size: number): LineupRow[] {
+export function modelLineupOf(models: readonly OptionModel[], size: number): LineupRow[] {
   const ordered = [
     ...models.filter(({ optional }) => !optional),
     ...models.filter(({ optional }) => optional),
@@ -113,9 +113,9 @@ function kitText(model: OptionModel): string {
 }
 
 const kitRules = (model: OptionModel): ShownRule[] => [
-  ...model.always.flatMap(({ name, rule }) => (rule ? [shownRule(name, rule)] : [])),
+  ...model.always.flatMap(({ name, rule }) => (rule ? [translatedRule(name, rule)] : [])),
   ...startingChoices(model).flatMap(({ label, rule, grants }) => [
-    ...(rule ? [shownRule(label, rule)] : []),
-    ...grants.map(({ name, text }) => shownRule(name, text)),
+    ...(rule ? [translatedRule(label, rule)] : []),
+    ...grants.map(({ name, text }) => translatedRule(name, text)),
   ]),
 ]

@@ -3,7 +3,7 @@ import { tgModel } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { OptionModel, WargearOptionsView } from '@/w40k/datasheets/derived/options/records'
 import { boundsAt, sharedLimitText } from './choices'
-import { type KitGroup, type LineupRow, lineupOf, startingKitOf } from './lineup'
+import { type KitGroup, type LineupRow, modelLineupOf, startingKitOf } from './lineup'
 import { captionedStatements, foldStatement, type OptionStatement } from './statements'
 
 /** The wargear options of a datasheet at one unit size, in the words of a printed datasheet. */
@@ -54,5 +54,10 @@ export function optionsSheet(view: WargearOptionsView, size: number): OptionsShe
     const unavailable = boundsAt(model, size).max === 0
     return [{ model: model.model, details, ...(sameAs && { sameAs }), statements, unavailable }]
   })
-  return { size, lineup: view.single ? [] : lineupOf(shown, size), kit: startingKitOf(shown, size), blocks }
+  return {
+    size,
+    lineup: view.single ? [] : modelLineupOf(shown, size),
+    kit: startingKitOf(shown, size),
+    blocks,
+  }
 }

@@ -24,9 +24,17 @@ import {
   limitAtSize,
   sharedLimitNotes,
   sharedLimitText,
-  shownRule,
+  translatedRule,
 } from './choices'
-import { addAndLead, addLead, carryLead, type SentenceSubject, swapAndLead, swapLead, upTo } from './leads'
+import {
+  addAndPickSentenceStart,
+  addSentenceStart,
+  carrySentenceStart,
+  type SentenceSubject,
+  swapAndPickSentenceStart,
+  swapSentenceStart,
+  upTo,
+} from './leads'
 
 export interface OptionStatement {
   caption?: string
@@ -84,7 +92,7 @@ function takeStatement(slot: OptionSlot, size: number, holders: number): OptionS
         ? tr('Each model takes {range} of', { range })
         : tr('Takes {range} of', { range })
       : max === 1
-        ? addLead({ kind: many ? 'any' : 'none' }, choices.length > 1)
+        ? addSentenceStart({ kind: many ? 'any' : 'none' }, choices.length > 1)
         : many
           ? tr('Each model can add {range} of', { range })
           : tr('Can add {range} of', { range })
@@ -155,7 +163,9 @@ function swapStatement({ slot, start, group, size, holders, first }: SwapArgs): 
   const several = group.length > 1
   const items = andShown(given.map(pricedShown))
   const carry = optional && slot.choices.some(({ isDefault }) => isDefault)
-  const lead = items ? swapLead(subject, items, several) : (carry ? carryLead : addLead)(subject, several)
+  const lead = items
+    ? swapSentenceStart(subject, items, several)
+    : (carry ? carrySentenceStart : addSentenceStart)(subject, several)
 
   const ruledOut = [...new Set(group.flatMap(({ rulesOut }) => rulesOut))]
   const comesWith = reopens.filter(
@@ -238,11 +248,11 @@ export function foldStatement(
   const both = slot !== undefined && gained !== ''
   const lead = lost
     ? both
-      ? swapAndLead(subject, lost, gained)
-      : swapLead(subject, lost, slot !== undefined)
+      ? swapAndPickSentenceStart(subject, lost, gained)
+      : swapSentenceStart(subject, lost, slot !== undefined)
     : both
-      ? addAndLead(subject, gained)
-      : addLead(subject, slot !== undefined)
+      ? addAndPickSentenceStart(subject, gained)
+      : addSentenceStart(subject, slot !== undefined)
   return {
     ...((slot || isNamed(view, variant)) && { caption: tgModel(variant.model) }),
     lead: capital(
@@ -266,7 +276,7 @@ function addedLine({ always }: OptionModel, added: readonly KitItem[]): ChoiceLi
     label: andShown(added.map(itemShown)),
     ...(prices.length > 0 && { points: prices.reduce((sum, points) => sum + points, 0) }),
     details: [],
-    grants: fixed.flatMap(({ name, rule }) => (rule ? [shownRule(name, rule)] : [])),
+    grants: fixed.flatMap(({ name, rule }) => (rule ? [translatedRule(name, rule)] : [])),
   }
 }
 

@@ -8,7 +8,7 @@ import { FACTION_ALIASES, matchFaction, unitNamed } from '../findUnits'
 import { LONGEST_UNIT_TEXT, SMALLEST_LIST_POINTS, stripBullet, titlePieces, unitLine } from '../listLines'
 import { singularKey } from '../loadout/keys'
 import { isModelName, isRuleName } from '../matchUnits'
-import { type LexiconOf, namesWithoutAdditions } from '../namedUnits'
+import { type LexiconFactory, possibleUnitNames } from '../namedUnits'
 import { namesWithin, wordsKey } from '../namesWithin'
 import { nameKey } from '../parsedArmy'
 import { numberedName } from '../weaponTokens'
@@ -67,7 +67,7 @@ function mostlyOf(
  * Returns a function that looks up the factions, units and wargear named in a pasted army list. Without `index`, it
  * only knows their English names.
  */
-export function lexiconOf(edition: EditionId, index?: ListReverseIndex): LexiconOf {
+export function lexiconOf(edition: EditionId, index?: ListReverseIndex): LexiconFactory {
   const all = getEditionFactions(edition)
   const byKey = new Map([
     ...[...FACTION_ALIASES].map(([name, id]) => [name, all.find((faction) => faction.id === id)] as const),
@@ -117,7 +117,7 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
     const told = head.map((line) => (IS_SQUAD.test(line) ? [] : factionsIn(line)))
     const namesIn = (line: string) => {
       const { name } = numberedName(stripBullet(unitLine(line)?.name ?? line))
-      const names = name.length > LONGEST_UNIT_TEXT ? [] : namesWithoutAdditions(name).map(inEnglish)
+      const names = name.length > LONGEST_UNIT_TEXT ? [] : possibleUnitNames(name).map(inEnglish)
       return isYnnari ? names.flatMap((one) => [one, `Ynnari ${one}`]) : names
     }
     const named = [...new Set(told.flat())]

@@ -1,4 +1,4 @@
-import { nameInPack, shownName, unitNamesTranslated } from '@/i18n/content'
+import { hasTranslatedUnitNames, nameInPack, shownName } from '@/i18n/content'
 import { loadContentPack } from '@/i18n/contentPack'
 import { dataLanguage } from '@/i18n/tr'
 import { loadCatalog } from '@/prefs/language'
@@ -18,7 +18,7 @@ async function loadNames(language: string): Promise<LocalNames | undefined> {
 export async function listNamesOf(language: string): Promise<LocalNames | undefined> {
   if (language === 'en') return undefined
   // Use the names that the app already shows in this language. They may be missing after an offline start.
-  if (language === dataLanguage() && unitNamesTranslated()) return shownName
+  if (language === dataLanguage() && hasTranslatedUnitNames()) return shownName
   const names = loading.get(language) ?? loadNames(language)
   loading.set(language, names)
   const found = await names

@@ -1,6 +1,6 @@
 import { groupBy } from '@/basics/grouping'
 import { memoize } from '@/basics/memoize'
-import { AND_WORDS, translatedPieces, WITH_WORDS } from '@/i18n/gearNames'
+import { translatedGearPieces, WORDS_FOR_AND, WORDS_FOR_WITH } from '@/i18n/gearNames'
 import { cleanWeaponName } from '@/i18n/naming'
 import type { Lang } from '@/i18n/tr'
 import type { CrucibleNode } from '@/w40k/data/crucible'
@@ -156,7 +156,7 @@ export function delocalizeArmy(
   language: Lang,
 ): ParsedArmy {
   const { names } = index
-  const gearNames = (name: string) => names(name) ?? translatedPieces(name, names, language)
+  const gearNames = (name: string) => names(name) ?? translatedGearPieces(name, names, language)
   const dispositions = namesBehind(DISPOSITIONS, names)
   // The official app writes the disposition in the header without a label.
   const bare = army.unlabelled?.find((name) => englishNameFor(dispositions, name))
@@ -198,7 +198,7 @@ export function delocalizeArmy(
         englishNameForKey(enhancements, key) ??
         englishNameForKey(detachments, key) ??
         englishNameForKey(index.factions, key),
-    ).replace(new RegExp(` ${WITH_WORDS[language]} `, 'i'), ' with ')
+    ).replace(new RegExp(` ${WORDS_FOR_WITH[language]} `, 'i'), ' with ')
   /** Translates a line of the header, but not the list's name: "Die Boys aus Hamburg". */
   const headBack = (line: string): string =>
     partsBack(line, (key) => englishNameForKey(detachments, key) ?? englishNameForKey(index.factions, key))
@@ -252,7 +252,7 @@ export function delocalizeArmy(
       army.detachments,
       (name) => name,
       (name) => englishNameFor(detachments, name),
-      [', ', ` ${AND_WORDS[language]} `],
+      [', ', ` ${WORDS_FOR_AND[language]} `],
     ).map(({ pieces, name }) => name ?? pieces[0]!),
     ...(army.unlabelled && {
       unlabelled: army.unlabelled.filter((name) => army.disposition || name !== bare).map(headBack),

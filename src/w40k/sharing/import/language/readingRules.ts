@@ -1,5 +1,5 @@
 import { straightQuotes } from '@/basics/names'
-import { AND_WORDS } from '@/i18n/gearNames'
+import { WORDS_FOR_AND } from '@/i18n/gearNames'
 import {
   LIST_DISPOSITIONS,
   LIST_LANGS,
@@ -160,7 +160,7 @@ export function readingRules(lang: ListLang, names?: LocalNames): ReadingRule[] 
     detachmentPoints,
     `^([^\\n(]*)\\((\\d+)${BLANKS}${anyOf(detachmentPoints)}\\)`,
     (_, detachments = '', n = '') =>
-      `${detachments.split(` ${AND_WORDS[lang]} `).join(' and ')}(${n} Detachment Point${n === '1' ? '' : 's'})`,
+      `${detachments.split(` ${WORDS_FOR_AND[lang]} `).join(' and ')}(${n} Detachment Point${n === '1' ? '' : 's'})`,
   )
   add('points', points, `${LINE}${anyOf(points)}${COLON}`, '$1Points:')
   const written = [...points, ...(SHORT_POINTS[lang] ?? [])]

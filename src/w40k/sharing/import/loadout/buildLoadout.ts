@@ -6,7 +6,7 @@ import { costKey, optKey } from '@/w40k/lists/loadout/nameKeys'
 import type { UnitComp } from '@/w40k/lists/records'
 import type { ParsedUnit, WeaponToken } from '../parsedArmy'
 import { type KnownGear, loadoutNamesOf } from './carried'
-import { type FoundLoadoutFit, fitLoadout, missingFromLoadout, withUsualNumbers } from './fitLoadout'
+import { type FoundLoadoutFit, fitLoadout, missingFromLoadout, withUsualItemCounts } from './fitLoadout'
 import { singularKey, weaponKey, withoutNumber } from './keys'
 import { listedGear } from './listedGear'
 import { shownModels } from './shownModels'
@@ -37,7 +37,7 @@ export function buildLoadout(
 }
 
 /** The default loadout, with options that cost points replaced by free ones. Undefined if it still costs points. */
-export function freeLoadout(
+export function zeroCostLoadout(
   { wargear = [] }: Datasheet,
   { composition, size }: { composition?: Composition | null; size: number },
 ): BuiltLoadout | undefined {
@@ -108,7 +108,7 @@ function describedLoadout(
     }
   }
   const { distance, listed, names, unknown } = best!
-  const comp = withUsualNumbers(composition, size, best!)
+  const comp = withUsualItemCounts(composition, size, best!)
   const lacks = [byOption, byWeapon].map((wording) =>
     missingFromLoadout(composition, size, listed, wording, comp),
   )

@@ -1,5 +1,5 @@
 import { memoize } from '@/basics/memoize'
-import { plainWords } from '@/basics/names'
+import { wordsWithoutPunctuation } from '@/basics/names'
 import type { CompModel, Composition, WeaponGroup, WeaponOption } from '@/w40k/data/records'
 import {
   fixedCountOf,
@@ -136,7 +136,7 @@ function renamedOptions({ optionMigrations = [] }: Composition, keys: ReadonlySe
  */
 function idleWords({ models }: Composition, keys: ReadonlySet<string>): string {
   const wordsOf = (names: readonly string[]) =>
-    names.flatMap((name) => plainWords(name).split(' ')).map((word) => word.replace(/s$/, ''))
+    names.flatMap((name) => wordsWithoutPunctuation(name).split(' ')).map((word) => word.replace(/s$/, ''))
   const telling = new Set(wordsOf([...keys]))
   return wordsOf(['twin', ...models.map(({ name }) => name)])
     .filter((word) => !telling.has(word))

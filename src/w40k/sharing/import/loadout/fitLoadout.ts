@@ -332,7 +332,7 @@ export interface FoundLoadoutFit extends LoadoutFit, ListedGear {
  * "10 Warriors (gauss flayer)" means that all of them have it, not that nine have something else. So an item that isn't
  * `counted` gets its usual number, if that leaves fewer unlisted items.
  */
-export function withUsualNumbers(
+export function withUsualItemCounts(
   composition: Composition,
   size: number,
   { listed, counted, wording, guess, comp }: FoundLoadoutFit,

@@ -1,10 +1,10 @@
-import { plainWords } from '@/basics/names'
+import { wordsWithoutPunctuation } from '@/basics/names'
 
 const MODE = /\s*[-–]\s*(?:standard|supercharge|strike|sweep|shooting|melee|profile)\b.*$/
 
 /** The key by which names of wargear are compared. */
 export const weaponKey = (text: string): string =>
-  plainWords(
+  wordsWithoutPunctuation(
     text
       .toLowerCase()
       .replace(/^[\s•▪◦·‣➤▶►-]+/, '')
@@ -23,7 +23,8 @@ export const isProfileName = (text: string): boolean => PROFILE.test(text)
 export const bareWeaponKey = (text: string): string => weaponKey(text.trim().split(PROFILE)[0] ?? '')
 
 /** Splits names at "and": "Lascannon and flamer", "2 lascannons & 2 flamers". */
-export const partsAtAnd = (text: string): string[] => text.split(/\s(?:and|&)\s/i).map((part) => part.trim())
+export const partsJoinedByAnd = (text: string): string[] =>
+  text.split(/\s(?:and|&)\s/i).map((part) => part.trim())
 
 /** Removes the number from "2 bolt pistols" or "Bolt pistol x2". */
 export const withoutNumber = (text: string): string => text.replace(/^\d+\s?[x×]?\s+|\s+[x×]\s?\d+$/gi, '')

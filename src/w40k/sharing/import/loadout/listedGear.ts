@@ -1,6 +1,6 @@
 import type { WeaponToken } from '../parsedArmy'
 import { gearKey, type KnownGear } from './carried'
-import { bareWeaponKey, isProfileName, partsAtAnd, singularKey, weaponKey, withoutNumber } from './keys'
+import { bareWeaponKey, isProfileName, partsJoinedByAnd, singularKey, weaponKey, withoutNumber } from './keys'
 
 /** Number of each listed item, by key. */
 export type ListedAmounts = ReadonlyMap<string, number>
@@ -41,7 +41,7 @@ function wholeNames(
     const token = inName ? { ...rest, name: counted, count: bearers } : { ...first, name }
     // If it is unclear whether "A and B" is one item, parsers give "A and B", then "A" and "B". Keep the whole if it is
     // known.
-    const parts = partsAtAnd(name)
+    const parts = partsJoinedByAnd(name)
     const offered =
       parts.length > 1 && parts.every((part, n) => tokens[at + 1 + n]?.name === withoutNumber(part))
     if (offered && !isKnown(weaponKey(name))) continue
@@ -108,7 +108,7 @@ export function listedGear(
     if (!key) {
       // "Slugga and big choppa" is one option in some tools, but two weapons in the game data. Names of models aren't
       // split, since their wargear follows.
-      const parts = (token.model ? [name] : partsAtAnd(name)).map((part) => ({
+      const parts = (token.model ? [name] : partsJoinedByAnd(name)).map((part) => ({
         ...token,
         name: withoutNumber(part),
         count: Number.parseInt(part, 10) || token.count,

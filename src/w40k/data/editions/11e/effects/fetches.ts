@@ -1,6 +1,6 @@
 // Written by tools/game-data. In a browser each file is fetched when it is first needed.
 
-export const EFFECT_FETCHES: ReadonlyMap<string, () => Promise<{ default: string[] }>> = new Map([
+export const EFFECT_FILE_FETCHERS: ReadonlyMap<string, () => Promise<{ default: string[] }>> = new Map([
   ['adepta-sororitas', () => import('./adepta-sororitas.json')],
   ['adeptus-custodes', () => import('./adeptus-custodes.json')],
   ['adeptus-mechanicus', () => import('./adeptus-mechanicus.json')],

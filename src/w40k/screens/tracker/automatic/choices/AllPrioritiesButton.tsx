@@ -2,14 +2,14 @@ import { tr } from '@/i18n/tr'
 import { Spacing } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Icon } from '@/ui/Icon'
-import { useSheetOf } from '@/ui/SheetOf'
+import { useSheetController } from '@/ui/SheetOf'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { PrioritiesSheet } from '../../../priorities/PrioritiesSheet'
 import { useBattleSessionFields } from '../../useSession'
 
 /** Opens the sheet in which players order and hide the rows of all phases. Hidden while priorities are off. */
 export function AllPrioritiesButton({ accent }: { accent: string }) {
-  const sheet = useSheetOf<'priorities'>()
+  const sheet = useSheetController<'priorities'>()
   const { isOn, roster } = useBattleEngine(({ prioritiesOn, ownList }) => ({
     isOn: prioritiesOn,
     roster: ownList,

@@ -15,7 +15,7 @@ import { unitChoiceLabels } from '@/w40k/battle/rules/unitLabels'
 import type { TrackerView } from '../../view'
 import { currentCardChoice, isChoiceEnteredHere } from './cardChoicePart'
 import { useGuardedObjectives } from './GuardBody'
-import { ChoiceMap } from './objectives/ChoiceMap'
+import { ObjectiveChoiceMap } from './objectives/ChoiceMap'
 
 interface CardChoiceLineProps {
   row: SecondaryRow
@@ -68,7 +68,7 @@ export function CardChoiceLine({ row, side, view, wayToChoice }: CardChoiceLineP
       ))}
       {choice.kind !== 'units' && !isEmpty && (
         <View style={SMALL_MAP}>
-          <ChoiceMap
+          <ObjectiveChoiceMap
             view={view}
             accent={accent}
             all={choice.kind === 'guardians'}

@@ -11,8 +11,8 @@ import { secondaryInfo } from '@/w40k/battle/rules/cards/secondaryCards'
 import { roundSecondaries } from '@/w40k/battle/rules/cards/secondaryRounds'
 import type { TrackerSheetProps } from '../trackerSheets'
 import { currentCardChoice, isChoiceEnteredHere } from './cardChoicePart'
-import { GuardBody } from './GuardBody'
-import { ChoiceMap } from './objectives/ChoiceMap'
+import { ObjectiveGuardPicker } from './GuardBody'
+import { ObjectiveChoiceMap } from './objectives/ChoiceMap'
 import { type CardChoiceBodyProps, UnitBody } from './UnitBody'
 
 /** Sheet for the choice that a secondary card asks a player to make. */
@@ -59,7 +59,7 @@ function chooserNote(side: Side, linked: boolean, isHere: boolean, oppName: stri
 }
 
 const ObjectiveBody = ({ choice, view, accent, value, onStore }: CardChoiceBodyProps) => (
-  <ChoiceMap view={view} scope={choice.scope} accent={accent} selected={value} onPick={onStore} />
+  <ObjectiveChoiceMap view={view} scope={choice.scope} accent={accent} selected={value} onPick={onStore} />
 )
 
-const BODIES = { objective: ObjectiveBody, units: UnitBody, guardians: GuardBody }
+const BODIES = { objective: ObjectiveBody, units: UnitBody, guardians: ObjectiveGuardPicker }

@@ -12,9 +12,9 @@ import { choicePrompt } from '@/w40k/battle/rules/choices/armyChoices'
 import { choiceState } from '@/w40k/battle/rules/choices/offeredChoices'
 import { useBattleSession } from '../../useSession'
 import type { TrackerView } from '../../view'
-import { useSheetWay } from '../flow/TrackerFlow'
+import { useWayToTrackerSheet } from '../flow/TrackerFlow'
 import { choiceOwnerName } from './ArmyChoiceSheet'
-import { armyChoiceRef } from './armyChoicePart'
+import { toArmyChoiceRef } from './armyChoicePart'
 
 /** The army choices that are in effect or can be made now, for the phase panel. */
 export function ChoiceCards({ view }: { view: TrackerView }) {
@@ -32,7 +32,7 @@ const ChoiceCard = memo(function ChoiceCard({
   view: TrackerView
 }) {
   useThemeRepaint()
-  const wayTo = useSheetWay()
+  const wayTo = useWayToTrackerSheet()
   const owner = useBattleSession((session) => choiceOwnerName(offered, session))
   const [isOpen, isPicked, windowsLeft, ...active] = useBattleSession((session) => {
     const state = choiceState(session, offered)
@@ -72,7 +72,7 @@ const ChoiceCard = memo(function ChoiceCard({
           variant="outline"
           accentColor={accent}
           title={isPicked ? tr('Change') : tr('Choose')}
-          {...wayTo({ kind: 'armyChoice', ...armyChoiceRef(offered) })}
+          {...wayTo({ kind: 'armyChoice', ...toArmyChoiceRef(offered) })}
         />
       )}
     </View>

@@ -10,10 +10,14 @@ import { LinkButton } from '@/ui/LinkButton'
 import { usePageEffect } from '@/ui/pageOpening'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
-import { guardianEntries, livingGuards, parseGuardianChoice } from '@/w40k/battle/rules/choices/cardChoices'
+import {
+  guardianEntries,
+  livingObjectiveGuards,
+  parseGuardianChoice,
+} from '@/w40k/battle/rules/choices/cardChoices'
 import { unitChoiceLabels } from '@/w40k/battle/rules/unitLabels'
 import type { TrackerView } from '../../view'
-import { ChoiceMap, useChoiceBoard } from './objectives/ChoiceMap'
+import { ObjectiveChoiceMap, useChoiceBoard } from './objectives/ChoiceMap'
 import { guardianObjectiveLabel } from './objectives/objectives'
 import { type CardChoiceBodyProps, sideToChooseFrom, UnitNameField, usePickableUnits } from './UnitBody'
 
@@ -21,7 +25,11 @@ import { type CardChoiceBodyProps, sideToChooseFrom, UnitNameField, usePickableU
 export function useGuardedObjectives(value: string | undefined, listed: Side, view: TrackerView) {
   const { units, options, living } = usePickableUnits(listed)
   const { board } = useChoiceBoard(view)
-  const entries = guardianEntries(livingGuards(value, options, living), unitChoiceLabels(units), options)
+  const entries = guardianEntries(
+    livingObjectiveGuards(value, options, living),
+    unitChoiceLabels(units),
+    options,
+  )
   return entries.map(({ objectiveId, unitLabel }, at) => ({
     id: objectiveId,
     badge: `${at + 1}`,
@@ -31,7 +39,7 @@ export function useGuardedObjectives(value: string | undefined, listed: Side, vi
 }
 
 /** Picks a guard for each objective. */
-export function GuardBody(props: CardChoiceBodyProps) {
+export function ObjectiveGuardPicker(props: CardChoiceBodyProps) {
   const { view, accent, value, onStore } = props
   const [editing, setEditing] = useState<string>()
   const isEditing = editing !== undefined
@@ -46,7 +54,7 @@ export function GuardBody(props: CardChoiceBodyProps) {
   const { board } = useChoiceBoard(view)
   const listed = sideToChooseFrom(props)
   const { options, living } = usePickableUnits(listed)
-  const guards = parseGuardianChoice(livingGuards(value, options, living))
+  const guards = parseGuardianChoice(livingObjectiveGuards(value, options, living))
   const places = [...guards.values()].filter((guard) => typeof guard === 'number')
   const shown = useGuardedObjectives(value, listed, view)
   const edit = (id: string) => {
@@ -56,7 +64,7 @@ export function GuardBody(props: CardChoiceBodyProps) {
   if (editing === undefined)
     return (
       <>
-        <ChoiceMap
+        <ObjectiveChoiceMap
           all
           view={view}
           accent={accent}

@@ -1,8 +1,8 @@
 import type { Side } from '@/battle/sides'
 import type { OfferedChoice } from '@/w40k/battle/engine/choices'
 import { isSameOwner } from '@/w40k/battle/rules/choices/armyChoicePicks'
-import { dueChoiceWindow } from '@/w40k/battle/rules/choices/offeredChoices'
-import type { Flow, FlowPart, FlowScene } from '../flow/flow'
+import { keyOfDueChoice } from '@/w40k/battle/rules/choices/offeredChoices'
+import type { TrackerAutomation, TrackerFlowInputs, TrackerFlowState } from '../flow/flow'
 import { hasSteppedBack, isCurrentRoundViewed } from './steps'
 
 // Asks players for the choices that their army's rules offer: a doctrine, a blessing, a vow.
@@ -13,7 +13,7 @@ interface ArmyChoiceRef {
   owner?: string
 }
 
-export const armyChoiceRef = ({ choice, side, owner }: OfferedChoice): ArmyChoiceRef => ({
+export const toArmyChoiceRef = ({ choice, side, owner }: OfferedChoice): ArmyChoiceRef => ({
   rule: choice.rule,
   side,
   ...(owner !== undefined && { owner }),
@@ -25,10 +25,10 @@ export const findOfferedChoice = (offered: readonly OfferedChoice[], { rule, sid
   )
 
 /** The first choice that is due and hasn't been asked for yet. */
-function dueChoice({ askedChoices }: Flow, now: FlowScene) {
+function dueChoice({ askedChoices }: TrackerFlowState, now: TrackerFlowInputs) {
   if (!isCurrentRoundViewed(now)) return undefined
   for (const offered of now.engine.offeredChoices) {
-    const window = dueChoiceWindow(now.session, offered)
+    const window = keyOfDueChoice(now.session, offered)
     if (window !== undefined && !askedChoices.includes(window)) return { window, offered }
   }
   return undefined
@@ -38,9 +38,10 @@ function dueChoice({ askedChoices }: Flow, now: FlowScene) {
  * Whether the player still has to be asked for an army choice. The tracker asks for cards drawn at the table only
  * afterwards.
  */
-export const isArmyChoiceDue = (flow: Flow, now: FlowScene): boolean => dueChoice(flow, now) !== undefined
+export const isArmyChoiceDue = (flow: TrackerFlowState, now: TrackerFlowInputs): boolean =>
+  dueChoice(flow, now) !== undefined
 
-export const armyChoicePart: FlowPart = {
+export const armyChoiceAutomation: TrackerAutomation = {
   moved(flow, now, before) {
     const next = hasSteppedBack(now, before) ? { ...flow, askedChoices: [] } : flow
     const { sheet } = next
@@ -53,7 +54,7 @@ export const armyChoicePart: FlowPart = {
     if (!due) return null
     const { window, offered } = due
     return {
-      sheet: { kind: 'armyChoice', ...armyChoiceRef(offered), required: true },
+      sheet: { kind: 'armyChoice', ...toArmyChoiceRef(offered), required: true },
       flow: { askedChoices: [...flow.askedChoices, window] },
       atOnce: true,
     }

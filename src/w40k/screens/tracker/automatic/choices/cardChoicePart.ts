@@ -4,7 +4,7 @@ import { secondaryInfo } from '@/w40k/battle/rules/cards/secondaryCards'
 import { roundSecondaries, type SecondaryRow } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { choiceAskedAgain } from '@/w40k/battle/rules/choices/cardChoices'
 import type { CardChoice } from '@/w40k/data/secondaryCards'
-import type { FlowPart, FlowScene } from '../flow/flow'
+import type { TrackerAutomation, TrackerFlowInputs } from '../flow/flow'
 import { hasSteppedBack, isCurrentRoundViewed } from './steps'
 
 // Asks players for the choice that a secondary card offers.
@@ -35,7 +35,7 @@ export const isChoiceEnteredHere = (
   (side === 'opponent') === (by === 'opponent') ||
   (side === 'me' && session?.oppTracking === 'manual')
 
-function isDue({ engine, session }: FlowScene, side: Side, row: SecondaryRow): boolean {
+function isDue({ engine, session }: TrackerFlowInputs, side: Side, row: SecondaryRow): boolean {
   const choice = secondaryInfo(row.name)?.choice
   if (!choice || row.scored !== undefined || row.discarded) return false
   const { linked } = engine
@@ -47,7 +47,7 @@ function isDue({ engine, session }: FlowScene, side: Side, row: SecondaryRow): b
   return side === 'opponent' && linked ? false : choiceAskedAgain(choice, event, session.round, isOwnTurn)
 }
 
-export const cardChoicePart: FlowPart = {
+export const cardChoiceAutomation: TrackerAutomation = {
   // Ask for the cards' choices again once the battle has gone back into another turn.
   moved: (flow, now, before) =>
     hasSteppedBack(now, before) && now.session.activeTurn !== before.session.activeTurn

@@ -8,7 +8,7 @@ import { NO_REMINDERS, reminderMuteKey, setReminder } from '@/w40k/battle/rules/
 import { army, myList } from '@/w40k/battle/testing'
 import type { Roster } from '@/w40k/lists/records'
 import type { ReminderSettings } from '../flow/flow'
-import { BETWEEN_SHEETS_MS, type FlowStore } from '../flow/flowStore'
+import { BETWEEN_SHEETS_MS, type TrackerFlowStore } from '../flow/flowStore'
 import { openTracker } from '../testing'
 import { findOfferedChoice } from './armyChoicePart'
 import { currentCardChoice } from './cardChoicePart'
@@ -124,7 +124,7 @@ test('every sheet that is due in one Command phase opens once, in order', async 
   expect(await game.all()).toEqual(['whenDrawn A Grievous Blow', 'cardChoice Burden of Trust', 'reminders'])
 })
 
-test.each<[string, (flow: FlowStore) => void]>([
+test.each<[string, (flow: TrackerFlowStore) => void]>([
   ['was dismissed', ({ close }) => close()],
   ['has swapped its card', ({ change }) => change(() => ({ sheet: null }))],
 ])(

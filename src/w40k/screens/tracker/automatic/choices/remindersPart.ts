@@ -4,7 +4,7 @@ import type { BattleEngine } from '@/w40k/battle/engine/engine'
 import type { PhaseTrigger } from '@/w40k/battle/force'
 import { dueReminderList, rowSeat } from '@/w40k/battle/rules/rows/reminders'
 import { reminderChoice, reminderMuteKey } from '@/w40k/battle/rules/rows/rowReminders'
-import type { FlowPart, ReminderSettings } from '../flow/flow'
+import type { ReminderSettings, TrackerAutomation } from '../flow/flow'
 import { hasSteppedBack, isCurrentRoundViewed, phaseKey } from './steps'
 
 // Reminds players, as a phase starts, of what is easily forgotten in it.
@@ -30,11 +30,11 @@ export function dueReminders(engine: Rows, { rows, muted }: ReminderSettings): P
 }
 
 /** Cached, because it is read several times for each change of the battle. */
-const dueNow = memoize(({ engine, reminders }: Parameters<NonNullable<FlowPart['due']>>[1]) =>
+const dueNow = memoize(({ engine, reminders }: Parameters<NonNullable<TrackerAutomation['due']>>[1]) =>
   reminders ? dueReminders(engine, reminders) : [],
 )
 
-export const remindersPart: FlowPart = {
+export const remindersAutomation: TrackerAutomation = {
   moved(flow, now, before) {
     const next = hasSteppedBack(now, before) ? { ...flow, remindedAt: undefined } : flow
     return next.sheet?.kind === 'reminders' && !dueNow(now).length ? { ...next, sheet: null } : next

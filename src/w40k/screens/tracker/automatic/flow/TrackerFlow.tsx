@@ -1,21 +1,21 @@
 import { createContext, type ReactNode, use, useState } from 'react'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
-import { buildAhead } from '@/ui/buildAhead'
+import { prerenderOnTouch } from '@/ui/buildAhead'
 import { usePageEffect } from '@/ui/pageOpening'
 import type { PressHandlers } from '@/ui/wayTo'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { useReminderSettings } from '../choices/useReminderSettings'
-import type { Flow } from './flow'
-import { createFlowStore, type FlowStore } from './flowStore'
-import { FLOW_PARTS } from './parts'
+import type { TrackerFlowState } from './flow'
+import { createFlowStore, type TrackerFlowStore } from './flowStore'
+import { TRACKER_AUTOMATIONS } from './parts'
 import type { TrackerSheet } from './sheets'
 
-const FlowContext = createContext<FlowStore | null>(null)
+const FlowContext = createContext<TrackerFlowStore | null>(null)
 
 /** Provides the tracker's flow store for as long as the tracker is mounted. */
 export function TrackerFlow({ viewed, children }: { viewed: number; children: ReactNode }) {
-  const [store] = useState(() => createFlowStore(FLOW_PARTS))
+  const [store] = useState(() => createFlowStore(TRACKER_AUTOMATIONS))
   usePageEffect(() => store.stop, [store])
   return (
     <FlowContext value={store}>
@@ -26,7 +26,7 @@ export function TrackerFlow({ viewed, children }: { viewed: number; children: Re
 }
 
 /** Passes changes of the battle to the flow store. A component of its own, so that they don't re-render the tracker. */
-function Watch({ store, viewed }: { store: FlowStore; viewed: number }) {
+function Watch({ store, viewed }: { store: TrackerFlowStore; viewed: number }) {
   const engine = useBattleEngine()
   const { session } = engine
   const reminders = useReminderSettings()
@@ -36,23 +36,23 @@ function Watch({ store, viewed }: { store: FlowStore; viewed: number }) {
   return null
 }
 
-function useFlowStore(): FlowStore {
+function useFlowStore(): TrackerFlowStore {
   const store = use(FlowContext)
   if (!store) throw new Error('The flow of the tracker must be used within a TrackerFlow')
   return store
 }
 
 /** Opens and closes the tracker's sheets, and changes its flow state. */
-export const useFlowActions = (): Pick<FlowStore, 'open' | 'close' | 'change'> => useFlowStore()
+export const useFlowActions = (): Pick<TrackerFlowStore, 'open' | 'close' | 'change'> => useFlowStore()
 
 /** Returns the props with which a button opens a sheet. */
-export function useSheetWay(): (sheet: TrackerSheet) => PressHandlers {
+export function useWayToTrackerSheet(): (sheet: TrackerSheet) => PressHandlers {
   const { data, open } = useFlowStore()
   const draw = (ahead: TrackerSheet | null) =>
     data.setState(({ aheadKey }) => ({ ahead, aheadKey: aheadKey + 1 }))
   return (sheet) => ({
     onPressIn: () =>
-      buildAhead(
+      prerenderOnTouch(
         () => data.getState().sheet || draw(sheet),
         () => data.getState().ahead === sheet && draw(null),
       ),
@@ -60,6 +60,6 @@ export function useSheetWay(): (sheet: TrackerSheet) => PressHandlers {
   })
 }
 
-export function useFlow<T>(select: (flow: Flow) => T): T {
+export function useFlow<T>(select: (flow: TrackerFlowState) => T): T {
   return useStore(useFlowStore().data, useShallow(select))
 }

@@ -5,7 +5,7 @@ import { INITIAL_SCORES_FLOW, type ScoresFlow } from '../scores/records'
 import type { TrackerSheet } from './sheets'
 
 /** State of the automatic tracker while it is open. Whatever must outlive it is stored in the battle. */
-export interface Flow extends ScoresFlow {
+export interface TrackerFlowState extends ScoresFlow {
   sheet: TrackerSheet | null
   /** Sheet rendered out of sight while a finger rests on its button. */
   ahead: TrackerSheet | null
@@ -26,7 +26,7 @@ export interface Flow extends ScoresFlow {
   remindedAt?: string
 }
 
-export const INITIAL_FLOW: Flow = {
+export const INITIAL_FLOW: TrackerFlowState = {
   sheet: null,
   ahead: null,
   aheadKey: 0,
@@ -45,7 +45,7 @@ export interface ReminderSettings {
 }
 
 /** Everything the flow reacts to. Replaced whenever the battle, the viewed round or a preference changes. */
-export interface FlowScene {
+export interface TrackerFlowInputs {
   engine: BattleEngine
   session: BattleSession
   viewed: number
@@ -53,27 +53,30 @@ export interface FlowScene {
   reminders?: ReminderSettings
 }
 
-export interface DueSheet {
+export interface TrackerSheetToOpen {
   sheet: TrackerSheet
   /** Flow state to set when the sheet opens, e.g. that its choice has now been asked for. */
-  flow?: Partial<Flow>
+  flow?: Partial<TrackerFlowState>
   /** Opens the sheet without a pause, unless another one has just closed. */
   atOnce?: boolean
 }
 
 /**
- * One thing that the tracker takes care of by itself, as pure functions of the flow and the battle. `FLOW_PARTS` lists
+ * One thing that the tracker takes care of by itself, as pure functions of the flow and the battle. `TRACKER_AUTOMATIONS` lists
  * the parts in the order in which their sheets open.
  */
-export interface FlowPart {
+export interface TrackerAutomation {
   /** Called when the tracker opens, to pick up whatever is still due in the battle. */
-  opened?(flow: Flow, now: FlowScene): Flow
+  opened?(flow: TrackerFlowState, now: TrackerFlowInputs): TrackerFlowState
   /** Called after each change of the battle. */
-  moved?(flow: Flow, now: FlowScene, before: FlowScene): Flow
+  moved?(flow: TrackerFlowState, now: TrackerFlowInputs, before: TrackerFlowInputs): TrackerFlowState
   /** Called after a sheet was closed with `close`, whether it was answered or dismissed. */
-  closed?(flow: Flow, sheet: TrackerSheet, now: FlowScene): Flow
+  closed?(flow: TrackerFlowState, sheet: TrackerSheet, now: TrackerFlowInputs): TrackerFlowState
   /** The sheet to open next. Called while no sheet is open. */
-  due?(flow: Flow, now: FlowScene): DueSheet | null
+  due?(flow: TrackerFlowState, now: TrackerFlowInputs): TrackerSheetToOpen | null
   /** A change that the tracker makes to the battle by itself. Called while no sheet is open, before `due`. */
-  act?(flow: Flow, now: FlowScene): { flow: Flow; run: (engine: BattleEngine) => void } | null
+  act?(
+    flow: TrackerFlowState,
+    now: TrackerFlowInputs,
+  ): { flow: TrackerFlowState; run: (engine: BattleEngine) => void } | null
 }

@@ -1,16 +1,22 @@
 import { createStore } from 'zustand/vanilla'
-import { type DueSheet, type Flow, type FlowPart, type FlowScene, INITIAL_FLOW } from './flow'
+import {
+  INITIAL_FLOW,
+  type TrackerAutomation,
+  type TrackerFlowInputs,
+  type TrackerFlowState,
+  type TrackerSheetToOpen,
+} from './flow'
 import type { TrackerSheet } from './sheets'
 
 /** Time that one sheet gets to close before the next one opens. */
 export const BETWEEN_SHEETS_MS = 220
 
-export type FlowStore = ReturnType<typeof createFlowStore>
+export type TrackerFlowStore = ReturnType<typeof createFlowStore>
 
 /** Holds the automatic tracker's state, and lets its parts open their sheets one at a time. */
-export function createFlowStore(parts: readonly FlowPart[]) {
-  const data = createStore<Flow>(() => INITIAL_FLOW)
-  let scene: FlowScene | null = null
+export function createFlowStore(parts: readonly TrackerAutomation[]) {
+  const data = createStore<TrackerFlowState>(() => INITIAL_FLOW)
+  let scene: TrackerFlowInputs | null = null
   let timer: ReturnType<typeof setTimeout> | undefined
 
   function wait() {
@@ -30,7 +36,7 @@ export function createFlowStore(parts: readonly FlowPart[]) {
    * The sheet that the tracker should open next. Called again after the pause before it opens, since the battle may
    * have changed in the meantime.
    */
-  function nextDue(): DueSheet | null {
+  function nextDue(): TrackerSheetToOpen | null {
     const flow = data.getState()
     if (!scene || flow.sheet) return null
     for (const part of parts) {
@@ -40,7 +46,7 @@ export function createFlowStore(parts: readonly FlowPart[]) {
     return null
   }
 
-  function show({ sheet, flow }: DueSheet) {
+  function show({ sheet, flow }: TrackerSheetToOpen) {
     stopWaiting()
     data.setState({ ...flow, sheet, ahead: null })
   }
@@ -66,7 +72,9 @@ export function createFlowStore(parts: readonly FlowPart[]) {
     else wait()
   }
 
-  function change(next: (flow: Flow, scene: FlowScene | null) => Partial<Flow>) {
+  function change(
+    next: (flow: TrackerFlowState, scene: TrackerFlowInputs | null) => Partial<TrackerFlowState>,
+  ) {
     const { sheet } = data.getState()
     data.setState(next(data.getState(), scene))
     // Pause first: a sheet that opened at once in the same place could take a tap meant for the old one.
@@ -86,14 +94,14 @@ export function createFlowStore(parts: readonly FlowPart[]) {
       change((flow, now) => {
         const { sheet } = flow
         if (!sheet) return flow
-        const closed: Flow = { ...flow, sheet: null }
+        const closed: TrackerFlowState = { ...flow, sheet: null }
         return now ? parts.reduce((next, part) => part.closed?.(next, sheet, now) ?? next, closed) : closed
       })
     },
     /**
      * Updates the tracker's state, and opens a sheet if one is due. Must be called after every change of the battle.
      */
-    see(now: FlowScene) {
+    see(now: TrackerFlowInputs) {
       const before = scene
       scene = now
       change((flow) =>

@@ -1,23 +1,23 @@
-import { armyChoicePart } from '../choices/armyChoicePart'
-import { cardChoicePart } from '../choices/cardChoicePart'
-import { remindersPart } from '../choices/remindersPart'
-import { missedStratagemPart } from '../references/missedStratagemPart'
-import { handDrawsPart, newOrdersPart, offeredSwapsPart } from '../scores/drawnCards'
-import { endOfBattlePart } from '../scores/endRun'
-import { scoreQueuePart } from '../scores/queue'
-import { lostLinkPart } from '../turn/lostLinkPart'
-import type { FlowPart } from './flow'
+import { armyChoiceAutomation } from '../choices/armyChoicePart'
+import { cardChoiceAutomation } from '../choices/cardChoicePart'
+import { remindersAutomation } from '../choices/remindersPart'
+import { missedStratagemAutomation } from '../references/missedStratagemPart'
+import { cardSwapAutomation, drawnCardsAutomation, newOrdersCardAutomation } from '../scores/drawnCards'
+import { endOfBattleAutomation } from '../scores/endRun'
+import { scoreQueueAutomation } from '../scores/queue'
+import { lostLinkAutomation } from '../turn/lostLinkPart'
+import type { TrackerAutomation } from './flow'
 
 /** The parts of the tracker that open sheets by themselves, the most urgent first. */
-export const FLOW_PARTS: readonly FlowPart[] = [
-  scoreQueuePart,
-  endOfBattlePart,
-  handDrawsPart,
-  newOrdersPart,
-  offeredSwapsPart,
-  cardChoicePart,
-  armyChoicePart,
-  remindersPart,
-  lostLinkPart,
-  missedStratagemPart,
+export const TRACKER_AUTOMATIONS: readonly TrackerAutomation[] = [
+  scoreQueueAutomation,
+  endOfBattleAutomation,
+  drawnCardsAutomation,
+  newOrdersCardAutomation,
+  cardSwapAutomation,
+  cardChoiceAutomation,
+  armyChoiceAutomation,
+  remindersAutomation,
+  lostLinkAutomation,
+  missedStratagemAutomation,
 ]

@@ -1,6 +1,6 @@
 import { View } from 'react-native'
 import type { Side } from '@/battle/sides'
-import { useTrackerFold } from '@/battle/useTrackerFold'
+import { usePanelCollapsed } from '@/battle/useTrackerFold'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
@@ -20,12 +20,12 @@ import type { SectionProps } from '../../view'
 import { AllPrioritiesButton } from '../choices/AllPrioritiesButton'
 import { ChoiceCards } from '../choices/ChoiceCards'
 import { HiddenRows, RowList } from './RowList'
-import { actingPanelParts, hasNothingToList } from './rowItems'
+import { groupActivePlayerRows, hasNothingToList } from './rowItems'
 import { useActivePlayerRows } from './usePhaseRows'
 
 /** Lists what the player whose turn it is can or must do in this phase. */
 export function PhasePanel({ view, hold }: SectionProps) {
-  const [folded, toggle] = useTrackerFold('phase')
+  const [folded, toggle] = usePanelCollapsed('phase')
   const side = useBattleSession<Side>((session) => (isLinked(session) ? 'me' : session.activeTurn))
   const { phase, activeTurn } = useBattleSessionFields('phase', 'activeTurn')
   const toAct = useBattleEngine((engine) => engine.triggers.length)
@@ -62,7 +62,7 @@ function Rows({ side, phase, view }: RowsProps) {
     list: engine.priorityList.acting,
     roundStart: engine.roundStart,
   }))
-  const { first, paid, others } = actingPanelParts(items, prioritiesOn)
+  const { first, paid, others } = groupActivePlayerRows(items, prioritiesOn)
   const common = { list, seat: 'acting', side, view } as const
   return (
     <>

@@ -1,7 +1,7 @@
 import { View } from 'react-native'
 import type { Side } from '@/battle/sides'
 import { flip } from '@/battle/sides'
-import { useTrackerFold } from '@/battle/useTrackerFold'
+import { usePanelCollapsed } from '@/battle/useTrackerFold'
 import { tgRule } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
@@ -16,7 +16,7 @@ import { hasReactions, useReactingPlayerRows } from './usePhaseRows'
 
 /** What can be used in response to the current turn; on a linked phone also what the opponent can use. */
 export function ReactionsPanel({ view, hold }: SectionProps) {
-  const [folded, toggle] = useTrackerFold('reactive')
+  const [folded, toggle] = usePanelCollapsed('reactive')
   const rows = useReactingPlayerRows()
   const { items, theirs } = rows
   const isShown = useBattleEngine(hasReactions)

@@ -7,7 +7,13 @@ import {
   type RowPriorities,
   withPriority,
 } from '@/w40k/battle/rules/rows/rowPriorities'
-import { actingItems, actingPanelParts, hasNothingToList, hiddenItems, reactingItems } from './rowItems'
+import {
+  activePlayerRows,
+  groupActivePlayerRows,
+  hasNothingToList,
+  hiddenItems,
+  reactionRows,
+} from './rowItems'
 
 const row = (id: string, fields: Partial<PhaseTrigger> = {}): PhaseTrigger => ({
   id,
@@ -37,32 +43,36 @@ const ON = { ...NO_PRIORITIES, on: true }
 const keys = (items: { key: string }[]) => items.map(({ key }) => key)
 
 test('what must be done is listed first, then what costs command points, with and without priorities', () => {
-  expect(keys(actingItems(engine(), OFFERS))).toEqual(USUAL)
-  expect(keys(actingItems(engine(ON), OFFERS))).toEqual(USUAL)
+  expect(keys(activePlayerRows(engine(), OFFERS))).toEqual(USUAL)
+  expect(keys(activePlayerRows(engine(ON), OFFERS))).toEqual(USUAL)
   const first = withPriority(ON, 'mine', row('waaagh'), 7)
-  expect(keys(actingItems(engine(first), OFFERS))[0]).toBe('waaagh')
-  expect(keys(actingItems(engine(), { ...OFFERS, acts: false, newOrders: false }))).not.toContain('strike')
+  expect(keys(activePlayerRows(engine(first), OFFERS))[0]).toBe('waaagh')
+  expect(keys(activePlayerRows(engine(), { ...OFFERS, acts: false, newOrders: false }))).not.toContain(
+    'strike',
+  )
 })
 
 test('a Command Re-roll dismissed for the phase or hidden for good isn’t listed, and a hidden one can be shown again', () => {
-  expect(keys(actingItems(engine(NO_PRIORITIES, ['command-reroll']), OFFERS))).not.toContain('command-reroll')
+  expect(keys(activePlayerRows(engine(NO_PRIORITIES, ['command-reroll']), OFFERS))).not.toContain(
+    'command-reroll',
+  )
   const hidden = engine(hideRow(ON, 'mine', COMMAND_REROLL_ROW))
-  expect(keys(actingItems(hidden, OFFERS))).not.toContain('command-reroll')
+  expect(keys(activePlayerRows(hidden, OFFERS))).not.toContain('command-reroll')
   // The Command Re-roll has a separate row for reactions, which isn't hidden.
-  expect(keys(reactingItems(hidden, true))).toEqual(['parry', 'command-reroll-reaction'])
+  expect(keys(reactionRows(hidden, true))).toEqual(['parry', 'command-reroll-reaction'])
   expect(hiddenItems(hidden, 'acting', OFFERS)).toMatchObject([{ key: 'command-reroll', list: 'mine' }])
   expect(hiddenItems(hidden, 'reacting', OFFERS)).toEqual([])
 })
 
 test('a phase with only the Command Re-roll counts as empty, and the Stratagems are grouped unless priorities are on', () => {
-  const items = actingItems(engine(), OFFERS)
-  const { first, paid, others } = actingPanelParts(items, false)
+  const items = activePlayerRows(engine(), OFFERS)
+  const { first, paid, others } = groupActivePlayerRows(items, false)
   expect([first, paid, others].map(keys)).toEqual([
     ['core:battle-shock'],
     ['new-orders', 'strike'],
     ['command-reroll', 'waaagh'],
   ])
-  expect(keys(actingPanelParts(items, true).paid)).toEqual(USUAL)
+  expect(keys(groupActivePlayerRows(items, true).paid)).toEqual(USUAL)
   const reroll = items.filter(({ kind }) => kind === 'reroll')
   expect([hasNothingToList(items, false), hasNothingToList(reroll, false)]).toEqual([false, true])
 })

@@ -72,7 +72,7 @@ const rowsShown = ({ prioritiesOn, priorityOrder }: Engine, list: string, items:
   prioritiesOn ? items.filter(({ row }) => !isHidden(priorityOrder, list, row)) : items
 
 /** What the player whose turn it is can do: Battle-shock, Stratagems, the Command Re-roll, then their other rules. */
-export function actingItems(engine: Engine, { acts, newOrders, reroll: offered }: Offers): RowItem[] {
+export function activePlayerRows(engine: Engine, { acts, newOrders, reroll: offered }: Offers): RowItem[] {
   const { triggers, quickStratagems, priorityList, priorityOrder, prioritiesOn, dismissedHere } = engine
   const rules = ofTriggers('trigger', triggers)
   const isShock = ({ key }: RowItem) => key === BATTLE_SHOCK_ID
@@ -93,7 +93,7 @@ export function actingItems(engine: Engine, { acts, newOrders, reroll: offered }
  * Splits the rows into the parts of their panel. By default the Stratagems have a part of their own; with priorities
  * on, all rows form one list.
  */
-export function actingPanelParts(items: readonly RowItem[], prioritiesOn: boolean) {
+export function groupActivePlayerRows(items: readonly RowItem[], prioritiesOn: boolean) {
   const isFirst = ({ key }: RowItem) => !prioritiesOn && key === BATTLE_SHOCK_ID
   const isPaid = ({ kind }: RowItem) => prioritiesOn || kind === 'quick' || kind === 'newOrders'
   return {
@@ -108,7 +108,7 @@ export const hasNothingToList = (items: readonly RowItem[], prioritiesOn: boolea
   prioritiesOn ? !items.length : items.every(({ kind }) => kind === 'reroll')
 
 /** What can be used in response to the current turn: reactions and the Command Re-roll. */
-export function reactingItems(engine: Engine, offered: boolean): RowItem[] {
+export function reactionRows(engine: Engine, offered: boolean): RowItem[] {
   const { reactiveTriggers, priorityList, priorityOrder, prioritiesOn, dismissedHere } = engine
   const controls = offered && !dismissedHere(COMMAND_REROLL_IDS.reacting) ? [REROLL.reacting] : []
   const items = [

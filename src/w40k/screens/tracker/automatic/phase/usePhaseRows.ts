@@ -6,12 +6,12 @@ import { CORE_STRATAGEMS } from '@/w40k/data/coreStratagems'
 import { useBattleSession } from '../../useSession'
 import { newOrdersState } from '../scores/newOrders'
 import {
-  actingItems,
+  activePlayerRows,
   type HiddenItem,
   hiddenItems,
   opponentItems,
   type RowItem,
-  reactingItems,
+  reactionRows,
   type TurnRole,
 } from './rowItems'
 
@@ -23,10 +23,10 @@ const reroll = COMMAND_REROLL !== undefined
 export function useActivePlayerRows(): RowItem[] {
   const newOrders = useBattleSession(newOrdersState) !== undefined
   const acts = useBattleSession((session) => !isLinked(session) || session.activeTurn === 'me')
-  return useBattleEngine((engine) => actingItems(engine, { acts, newOrders, reroll }))
+  return useBattleEngine((engine) => activePlayerRows(engine, { acts, newOrders, reroll }))
 }
 
-const reactions = memoize((engine: BattleEngine) => reactingItems(engine, reroll))
+const reactions = memoize((engine: BattleEngine) => reactionRows(engine, reroll))
 
 /** What can be used in response to the current turn. On a linked phone, `theirs` lists what the opponent can use. */
 export const useReactingPlayerRows = () => ({

@@ -9,11 +9,11 @@ import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { resolveDetachments } from '@/w40k/data/detachments'
-import { UNNAMED_EDITION } from '@/w40k/data/editionIds'
+import { EDITION_IF_UNNAMED } from '@/w40k/data/editionIds'
 import type { ArmyRule } from '@/w40k/data/records'
 import { armyRulesFor, getFactionData } from '@/w40k/data/registry'
 import { PLAYER_NAME_FIELDS, playerNames } from '../../names'
-import type { SteadySectionProps } from '../../steadySection'
+import type { RoundIndependentSectionProps } from '../../steadySection'
 import {
   battleArmiesForStratagems,
   STRATAGEM_ARMY_FIELDS,
@@ -22,14 +22,14 @@ import {
 import { useBattleSessionFields } from '../../useSession'
 
 /** Faction, edition and detachments of every army in the battle. */
-export function useStratagemArmies(): StratagemArmy[] {
+export function useArmiesInBattle(): StratagemArmy[] {
   const battle = useBattleSessionFields(...STRATAGEM_ARMY_FIELDS, ...PLAYER_NAME_FIELDS)
   const mine = useBattleEngine(({ ownList }) => ownList)
   return useMemo(() => battleArmiesForStratagems(battle, mine, playerNames(battle)), [battle, mine])
 }
 
 const factionOf = ({ edition, factionId = '' }: StratagemArmy) =>
-  getFactionData(edition ?? UNNAMED_EDITION, factionId)
+  getFactionData(edition ?? EDITION_IF_UNNAMED, factionId)
 
 /** The army rules of the player's own side. Two players of the same faction share one entry. */
 export function armyRuleGroups(armies: readonly StratagemArmy[]): { who: string; rules: ArmyRule[] }[] {
@@ -43,7 +43,7 @@ export function armyRuleGroups(armies: readonly StratagemArmy[]): { who: string;
 export const armiesWithDetachments = (armies: readonly StratagemArmy[]): StratagemArmy[] =>
   armies.filter(({ detachments = [] }) => detachments.length > 0)
 
-export function ArmyRulesSection({ hold }: SteadySectionProps) {
+export function ArmyRulesSection({ hold }: RoundIndependentSectionProps) {
   return (
     <Panel title={tr('Army Rules')} collapsible defaultCollapsed hold={hold}>
       <RuleGroups />
@@ -53,7 +53,7 @@ export function ArmyRulesSection({ hold }: SteadySectionProps) {
 
 function RuleGroups() {
   const { accent } = useFactionTheme().faction
-  const groups = armyRuleGroups(useStratagemArmies())
+  const groups = armyRuleGroups(useArmiesInBattle())
   return (
     <View style={styles.groups}>
       {groups.map(({ who, rules }) => (
@@ -71,7 +71,7 @@ function RuleGroups() {
   )
 }
 
-export function DetachmentsSection({ hold, view }: SteadySectionProps) {
+export function DetachmentsSection({ hold, view }: RoundIndependentSectionProps) {
   return (
     <Panel title={tr('Detachments')} collapsible defaultCollapsed hold={hold}>
       <DetachmentGroups view={view} />
@@ -79,11 +79,11 @@ export function DetachmentsSection({ hold, view }: SteadySectionProps) {
   )
 }
 
-function DetachmentGroups({ view }: Pick<SteadySectionProps, 'view'>) {
+function DetachmentGroups({ view }: Pick<RoundIndependentSectionProps, 'view'>) {
   useFactionTheme()
   return (
     <View style={styles.groups}>
-      {armiesWithDetachments(useStratagemArmies()).map((army, at) => {
+      {armiesWithDetachments(useArmiesInBattle()).map((army, at) => {
         const { accent } = view.sides[army.side]
         return (
           <View key={`${at} ${army.who}`} style={styles.group}>

@@ -1,5 +1,5 @@
 import { View } from 'react-native'
-import { useTrackerFold } from '@/battle/useTrackerFold'
+import { usePanelCollapsed } from '@/battle/useTrackerFold'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
@@ -11,15 +11,15 @@ import { BoardPicture } from '../../battlefield/BattlefieldPanel'
 import { KotcBattlefield } from '../../battlefield/KotcBattlefield'
 import { PatrolBattlefield } from '../../battlefield/PatrolBattlefield'
 import { useBattleBoard } from '../../battlefield/useBattleBoard'
-import type { SteadySectionProps } from '../../steadySection'
+import type { RoundIndependentSectionProps } from '../../steadySection'
 import { useBattleSession } from '../../useSession'
 
 /** The battlefield, with the rules of the game format for it. */
-export function Battlefield({ view: { sides }, hold }: SteadySectionProps) {
+export function Battlefield({ view: { sides }, hold }: RoundIndependentSectionProps) {
   const isKotc = useBattleSession(isKotcGame)
   const isPatrol = useBattleSession(isPatrolGame)
   const board = useBattleBoard(sides)
-  const [flipped] = useTrackerFold('mapFlip')
+  const [flipped] = usePanelCollapsed('mapFlip')
   const common = { defaultCollapsed: true, sides, flipped, hold }
   return (
     <View style={styles.panels}>
@@ -32,7 +32,7 @@ export function Battlefield({ view: { sides }, hold }: SteadySectionProps) {
 
 type LayoutBoard = Extract<BattleBoard, { kind: 'layout' }>
 
-const Layout = ({ board, hold }: { board: LayoutBoard } & Pick<SteadySectionProps, 'hold'>) => (
+const Layout = ({ board, hold }: { board: LayoutBoard } & Pick<RoundIndependentSectionProps, 'hold'>) => (
   <Panel title={tr('Terrain Layout {v}', { v: board.layout.v })} collapsible defaultCollapsed hold={hold}>
     <LayoutPicture board={board} />
   </Panel>

@@ -8,11 +8,11 @@ import { type HoldHandlers, Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import type { BattleCrusade } from '@/w40k/battle/records'
 import { AGENDAS, CRUSADE_BLESSINGS, type CrusadeRule } from '@/w40k/data/crusadeTables'
-import type { SteadySectionProps } from '../../steadySection'
+import type { RoundIndependentSectionProps } from '../../steadySection'
 import { useBattleSession } from '../../useSession'
 
 /** The Agendas and blessings that the player has chosen for this Crusade battle. */
-export function CrusadeSection({ hold }: SteadySectionProps) {
+export function CrusadeSection({ hold }: RoundIndependentSectionProps) {
   const game = useBattleSession((session) => session.crusadeGame)
   return game ? <CrusadeBattlePanel game={game} hold={hold} /> : null
 }

@@ -1,6 +1,6 @@
 import { memo } from 'react'
 import { View } from 'react-native'
-import { useTrackerFold } from '@/battle/useTrackerFold'
+import { usePanelCollapsed } from '@/battle/useTrackerFold'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { singleTap } from '@/platform/doubleTap'
@@ -15,13 +15,13 @@ import { useDebounced } from '@/ui/useDebounced'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { BattleEngine } from '@/w40k/battle/engine/engine'
 import { lostTotal } from '@/w40k/battle/rules/modelLosses'
-import type { SteadySectionProps } from '../../steadySection'
+import type { RoundIndependentSectionProps } from '../../steadySection'
 
 type MarkableUnit = BattleEngine['markableUnits'][number]
 
 /** Every unit of the battle; a tap marks one as destroyed, or brings it back. */
-export function DestroyedUnits({ view, hold }: SteadySectionProps) {
-  const [folded, toggle] = useTrackerFold('destroyed')
+export function DestroyedUnits({ view, hold }: RoundIndependentSectionProps) {
+  const [folded, toggle] = usePanelCollapsed('destroyed')
   return (
     <Panel
       title={tr('Destroyed Units')}
@@ -57,7 +57,7 @@ const REST_MS = 2000
 /**
  * Destroyed units are listed last. A row is marked where it was tapped, and moves once the player has stopped marking.
  */
-function Units({ sides }: Pick<SteadySectionProps['view'], 'sides'>) {
+function Units({ sides }: Pick<RoundIndependentSectionProps['view'], 'sides'>) {
   const { units, modelsLost, toggle } = useBattleEngine((engine) => ({
     units: engine.markableUnits,
     modelsLost: engine.modelsLost,

@@ -17,17 +17,17 @@ import { coreStratagemSeats, type StratagemVerdict } from '@/w40k/battle/rules/r
 import type { Stratagem } from '@/w40k/data/records'
 import { PATROL } from '@/w40k/lists/formats/patrolLists'
 import { StratUseButton } from '../../../shared/StratUseButton'
-import type { SteadySectionProps } from '../../steadySection'
+import type { RoundIndependentSectionProps } from '../../steadySection'
 import { StratagemGroups, StratagemsPanel } from '../../stratagems/StratagemsPanel'
 import { groupsSpanBothSides, type StratagemGroup, stratagemGroups } from '../../stratagems/stratagemGroups'
 import { useBattleSession } from '../../useSession'
-import { type TrackerView, useView } from '../../view'
-import { useFlow, useFlowActions, useSheetWay } from '../flow/TrackerFlow'
+import { type TrackerView, useTrackerViewContext } from '../../view'
+import { useFlow, useFlowActions, useWayToTrackerSheet } from '../flow/TrackerFlow'
 import { TriggerRow } from '../phase/TriggerRow'
-import { useStratagemArmies } from './ArmyRulesSection'
+import { useArmiesInBattle } from './ArmyRulesSection'
 
 /** All stratagems of the battle, to use now or to record for a phase that has been played. */
-export const StratagemSection = ({ hold }: SteadySectionProps) => (
+export const StratagemSection = ({ hold }: RoundIndependentSectionProps) => (
   <StratagemsPanel hold={hold}>
     <Stratagems />
   </StratagemsPanel>
@@ -38,9 +38,9 @@ const useLatePosition = (view: TrackerView): BattlePosition | undefined =>
   useFlow(({ lateAt }) => (lateAt?.round === view.viewed ? lateAt : undefined))
 
 function Stratagems() {
-  const view = useView()
+  const view = useTrackerViewContext()
   const engine = useBattleEngine()
-  const armies = useStratagemArmies()
+  const armies = useArmiesInBattle()
   const isPatrol = useBattleSession(isPatrolGame)
   const late = useLatePosition(view)
   const { linked } = engine
@@ -139,7 +139,7 @@ const areBarredAlike = (a: StratagemVerdict, b: StratagemVerdict): boolean =>
 /** Button that starts and stops recording a forgotten Stratagem. */
 function MissedStratagemButton({ view, late }: { view: TrackerView; late: BattlePosition | undefined }) {
   const { change } = useFlowActions()
-  const wayToMissed = useSheetWay()({ kind: 'missedStratagem' })
+  const wayToMissed = useWayToTrackerSheet()({ kind: 'missedStratagem' })
   const hasEarlier = useBattleEngine((engine) =>
     engine.earlierPositions.some(({ round }) => round === view.viewed),
   )

@@ -1,15 +1,15 @@
 import { tr } from '@/i18n/tr'
 import { useFeatureArt } from '@/ui/factionArt'
-import { useWayTo } from '@/ui/wayTo'
+import { useWayToPage } from '@/ui/wayTo'
 import { BATTLE_OPPONENT_ROSTER_ID } from '@/w40k/threat/sides'
 import { FeatureRefButton } from '../../../army/ArmyRefButton'
-import type { SteadySectionProps } from '../../steadySection'
+import type { RoundIndependentSectionProps } from '../../steadySection'
 import { useBattleSessionFields } from '../../useSession'
 
 /** Button that opens the combat simulator with the battle's armies. */
-export function ThreatSection({ view: { sides }, hold }: SteadySectionProps) {
+export function ThreatSection({ view: { sides }, hold }: RoundIndependentSectionProps) {
   const { image } = useFeatureArt('threat-range')
-  const wayTo = useWayTo()
+  const wayTo = useWayToPage()
   const { rosterId, opponentArmy, opponentFactionId } = useBattleSessionFields(
     'rosterId',
     'opponentArmy',

@@ -1,10 +1,10 @@
 import { positionIndex } from '@/w40k/battle/rules/positions'
-import type { FlowPart } from '../flow/flow'
+import type { TrackerAutomation } from '../flow/flow'
 
 /**
  * Stops recording forgotten Stratagems for an earlier phase if the battle goes back to that phase or an earlier one.
  */
-export const missedStratagemPart: FlowPart = {
+export const missedStratagemAutomation: TrackerAutomation = {
   moved(flow, { session }) {
     const { lateAt } = flow
     const { firstTurn } = session

@@ -18,7 +18,7 @@ import { SecondaryScoring } from '../../../missions/SecondaryScoring'
 import { useBattleSession } from '../../useSession'
 import type { TrackerView } from '../../view'
 import { CardChoiceLine } from '../choices/CardChoiceLine'
-import { useSheetWay } from '../flow/TrackerFlow'
+import { useWayToTrackerSheet } from '../flow/TrackerFlow'
 import { useFreeSwap } from './CardSheets'
 import { askDiscard, discardPaysCp } from './discardPrompts'
 import { whyNewOrdersDisabled } from './newOrders'
@@ -37,7 +37,7 @@ interface CardRowProps {
 /** A secondary card in the viewed round, with the actions that its player can take. */
 export function CardRow(props: CardRowProps) {
   const { side, row, view, readOnly, open, onToggle } = props
-  const wayTo = useSheetWay()
+  const wayTo = useWayToTrackerSheet()
   const { accent } = useFactionTheme().faction
   const mode = useBattleSession((session) => secondaryModeFor(session, side))
   const { name, scored, discarded } = row
@@ -98,7 +98,7 @@ function Discarded({ side, row, view, readOnly }: CardRowProps) {
 }
 
 function Buttons({ side, row, view, readOnly, isInHand }: CardRowProps & { isInHand: boolean }) {
-  const wayTo = useSheetWay()
+  const wayTo = useWayToTrackerSheet()
   const engine = useBattleEngine(
     ({ discardSecondary, putBackSecondary, removeOpponentSecondary, linked }) => ({
       discardSecondary,

@@ -9,7 +9,7 @@ import { LinkButton } from '@/ui/LinkButton'
 import { SheetScrollView } from '@/ui/SwipeSheet'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
-import type { TickCounts } from '@/w40k/battle/records'
+import type { ScoringTickCounts } from '@/w40k/battle/records'
 import { scoringLineKey } from '@/w40k/battle/rules/cards/primaryMissions'
 import { cardTurnKey, queueCountLabel, secondaryWindowOpen } from '@/w40k/battle/rules/cards/scoringWindows'
 import { cardWhenText, secondaryInfo } from '@/w40k/battle/rules/cards/secondaryCards'
@@ -22,11 +22,11 @@ import { effectiveTicks, pointsOfForm } from '../../scoring/scoringForm'
 import { useBattleSession } from '../../useSession'
 import { useFlow } from '../flow/TrackerFlow'
 import type { TrackerSheetProps } from '../trackerSheets'
-import { cardSheetForm, pointsOfCard, scoreCardSheet } from './cardForm'
+import { cardScoringForm, pointsOfCard, storeCardScore } from './cardForm'
 import { DueCardActions } from './DueCardActions'
-import { Handover } from './Handover'
+import { PhoneHandoverNote } from './Handover'
 import { PointsPad, PointsTotal } from './PointsPad'
-import { SideSheet } from './SideSheet'
+import { SheetInSideColours } from './SideSheet'
 
 /**
  * Scores a secondary card, by its printed lines or as a number. When the card is due, the sheet opens by itself and
@@ -44,14 +44,14 @@ export function CardScoreSheet({ sheet, view, onClose }: TrackerSheetProps<'card
   const battle = useBattleSession((session) => session)
   const mode = secondaryModeFor(battle, side)
   const most = secondaryCardMax(battle, side, round, name)
-  const form = cardSheetForm(battle, sheet, asked?.ended)
+  const form = cardScoringForm(battle, sheet, asked?.ended)
   const base = form?.base ?? 0
   const scored = pointsOfCard(battle, sheet)
   /** Whether the turn is being played again and the card has already scored at its end. */
   const isAgain = due !== undefined && form !== undefined && (scored ?? 0) > base
 
   const [points, setPoints] = useState(scored ?? 0)
-  const [ticked, setTicked] = useState<TickCounts>(form?.ticked ?? {})
+  const [ticked, setTicked] = useState<ScoringTickCounts>(form?.ticked ?? {})
   // Whether the player changes the card's total as a number instead of ticking its lines. A due score starts with the
   // lines, since it is added to the points of the round's other turn.
   const [adjusts, setAdjusts] = useState(points > 0 && !(due && form))
@@ -63,7 +63,7 @@ export function CardScoreSheet({ sheet, view, onClose }: TrackerSheetProps<'card
   const isList = !onPad && form.blocks[0]?.alt === true
   const total = onPad ? points : pointsOfForm(form, ticked)
   const score = (vp: number, ticks = onPad ? undefined : effectiveTicks(form, ticked)) => {
-    scoreCardSheet(engine, sheet, { base: onPad ? 0 : base, points: vp, ticks, ended: asked?.ended })
+    storeCardScore(engine, sheet, { base: onPad ? 0 : base, points: vp, ticks, ended: asked?.ended })
     onClose()
   }
   const player = view.sides[side].name
@@ -84,7 +84,7 @@ export function CardScoreSheet({ sheet, view, onClose }: TrackerSheetProps<'card
     />
   )
   return (
-    <SideSheet
+    <SheetInSideColours
       side={side}
       view={view}
       eyebrow={
@@ -116,7 +116,7 @@ export function CardScoreSheet({ sheet, view, onClose }: TrackerSheetProps<'card
         )
       }
     >
-      <Handover due={due} view={view} />
+      <PhoneHandoverNote due={due} view={view} />
       {form && (base > 0 || !form.blocks[0]?.alt) && (
         <Text variant="label" tone="accent">
           {base > 0
@@ -187,7 +187,7 @@ export function CardScoreSheet({ sheet, view, onClose }: TrackerSheetProps<'card
           {scoreButton}
         </DueCardActions>
       )}
-    </SideSheet>
+    </SheetInSideColours>
   )
 }
 

@@ -23,7 +23,7 @@ import { useFlowActions } from '../flow/TrackerFlow'
 import type { TrackerSheetProps } from '../trackerSheets'
 import { newOrdersCards } from './newOrders'
 import { actingSide } from './queue'
-import { SideSheet, sidePrefix } from './SideSheet'
+import { opponentNamePrefix, SheetInSideColours } from './SideSheet'
 
 // The sheets on which cards are drawn, swapped and replaced.
 
@@ -32,7 +32,7 @@ export function FixedPickSheet({ view, onClose }: TrackerSheetProps<'fixedPick'>
   const add = useBattleEngine((engine) => engine.addOpponentSecondary)
   const battle = useBattleSession((session) => session)
   return (
-    <SideSheet
+    <SheetInSideColours
       side="opponent"
       view={view}
       eyebrow={tr('{toUpperCase} · FIXED SECONDARY', { toUpperCase: view.opponentName.toUpperCase() })}
@@ -49,12 +49,12 @@ export function FixedPickSheet({ view, onClose }: TrackerSheetProps<'fixedPick'>
           onClose()
         }}
       />
-    </SideSheet>
+    </SheetInSideColours>
   )
 }
 
 /** Asks for the cards that a side drew at the table, now or in an earlier round. */
-export function DrawSheet({ sheet, view, onClose }: TrackerSheetProps<'draw'>) {
+export function RecordDrawnCardsSheet({ sheet, view, onClose }: TrackerSheetProps<'draw'>) {
   const { side, earlierRound } = sheet
   const { accent } = view.sides[side]
   const { recordDraw, drawRandomSecondary } = useBattleEngine((engine) => ({
@@ -64,10 +64,10 @@ export function DrawSheet({ sheet, view, onClose }: TrackerSheetProps<'draw'>) {
   const battle = useBattleSession((session) => session)
   const round = earlierRound ?? battle.round
   const drawn = battle.secondaryEvents.filter((card) => card.side === side && card.roundDrawn === round)
-  const v = sidePrefix(side, view)
+  const v = opponentNamePrefix(side, view)
   const closeWhenFull = (isDrawn: boolean) => isDrawn && handFullAfterAdd(battle, side, round) && onClose()
   return (
-    <SideSheet
+    <SheetInSideColours
       side={side}
       view={view}
       eyebrow={
@@ -111,7 +111,7 @@ export function DrawSheet({ sheet, view, onClose }: TrackerSheetProps<'draw'>) {
           {tr('Drawn this round: {cards}', { cards: drawn.map(({ name }) => tg(name)).join(', ') })}
         </Text>
       )}
-    </SideSheet>
+    </SheetInSideColours>
   )
 }
 
@@ -123,7 +123,7 @@ export function NewOrdersSheet({ view, onClose }: TrackerSheetProps<'newOrders'>
   const side = actingSide(battle)
   const byHand = drawsPhysicalCards(battle, side)
   return (
-    <SideSheet
+    <SheetInSideColours
       side={side}
       view={view}
       eyebrow={tr('STRATAGEM · 1 CP · ONCE PER BATTLE')}
@@ -143,23 +143,23 @@ export function NewOrdersSheet({ view, onClose }: TrackerSheetProps<'newOrders'>
           else onClose()
         }}
       />
-    </SideSheet>
+    </SheetInSideColours>
   )
 }
 
 /** Shows the card drawn with New Orders. */
-export const DrawnSheet = ({ sheet: { side, name }, view, onClose }: TrackerSheetProps<'drawn'>) => (
-  <SideSheet
+export const NewOrdersCardSheet = ({ sheet: { side, name }, view, onClose }: TrackerSheetProps<'drawn'>) => (
+  <SheetInSideColours
     side={side}
     view={view}
-    eyebrow={sidePrefix(side, view) + tr('CARD DRAWN')}
+    eyebrow={opponentNamePrefix(side, view) + tr('CARD DRAWN')}
     title={tg(name)}
     closesBeside
     onClose={onClose}
     action={<AccentButton title={tr('OK')} onPress={onClose} />}
   >
     <SecondaryScoring name={name} mode="tactical" />
-  </SideSheet>
+  </SheetInSideColours>
 )
 
 /** Offers the free swap that some cards allow when they are drawn. Dismissing the sheet keeps the card. */
@@ -170,10 +170,10 @@ export function WhenDrawnSheet({ sheet, view, onClose }: TrackerSheetProps<'when
   const card = secondaryInfo(name)
   const keeps = Boolean(bars?.length)
   return (
-    <SideSheet
+    <SheetInSideColours
       side={side}
       view={view}
-      eyebrow={tr('{v}WHEN DRAWN', { v: sidePrefix(side, view) })}
+      eyebrow={tr('{v}WHEN DRAWN', { v: opponentNamePrefix(side, view) })}
       title={tg(name)}
       leave={keeps ? undefined : tr('KEEP CARD')}
       onClose={onClose}
@@ -195,7 +195,7 @@ export function WhenDrawnSheet({ sheet, view, onClose }: TrackerSheetProps<'when
           </Text>
         )}
       </SheetScrollView>
-    </SideSheet>
+    </SheetInSideColours>
   )
 }
 
@@ -225,13 +225,13 @@ export function SwapSheet({ sheet, view, onClose }: TrackerSheetProps<'swap'>) {
   const common = {
     side,
     view,
-    eyebrow: tr('{v}SWAP SECONDARY', { v: sidePrefix(side, view) }),
+    eyebrow: tr('{v}SWAP SECONDARY', { v: opponentNamePrefix(side, view) }),
     title: tg(name),
     closesBeside: true,
     onClose,
   }
   return choosing ? (
-    <SideSheet
+    <SheetInSideColours
       {...common}
       caption={tr('Pick the card that takes its place.')}
       action={
@@ -243,9 +243,9 @@ export function SwapSheet({ sheet, view, onClose }: TrackerSheetProps<'swap'>) {
       }
     >
       <CardList cards={handAddList(battle, side)} onPick={(card) => swap({ replacement: 'pick', card })} />
-    </SideSheet>
+    </SheetInSideColours>
   ) : (
-    <SideSheet {...common} caption={tr('It goes back in the deck.')} leave={tr('CANCEL')}>
+    <SheetInSideColours {...common} caption={tr('It goes back in the deck.')} leave={tr('CANCEL')}>
       <View style={styles.ways}>
         <AccentButton title={tr('Draw Another Card')} onPress={() => swap({ replacement: 'random' })} />
         <AccentButton
@@ -259,7 +259,7 @@ export function SwapSheet({ sheet, view, onClose }: TrackerSheetProps<'swap'>) {
           onPress={() => swap({ replacement: 'none' })}
         />
       </View>
-    </SideSheet>
+    </SheetInSideColours>
   )
 }
 

@@ -8,12 +8,12 @@ import type { HoldHandlers } from '@/ui/Panel'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { useBattleSession } from '../../useSession'
-import { useSheetWay } from '../flow/TrackerFlow'
+import { useWayToTrackerSheet } from '../flow/TrackerFlow'
 import { newOrdersState } from './newOrders'
 
 /** Row for the Stratagem New Orders, listed with what a side can use in its Command phase. */
 export function NewOrdersRow({ hold }: { hold?: HoldHandlers }) {
-  const wayTo = useSheetWay()
+  const wayTo = useWayToTrackerSheet()
   const state = useBattleSession(newOrdersState)
   if (!state) return null
   const used = state === 'used'

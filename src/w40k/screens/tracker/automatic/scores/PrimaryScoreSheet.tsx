@@ -9,7 +9,7 @@ import { LinkButton } from '@/ui/LinkButton'
 import { SheetScrollView } from '@/ui/SwipeSheet'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
-import type { TickCounts } from '@/w40k/battle/records'
+import type { ScoringTickCounts } from '@/w40k/battle/records'
 import { primaryInfo } from '@/w40k/battle/rules/cards/primaryMissions'
 import { primaryPointsInRound, scoringWindowKey } from '@/w40k/battle/rules/cards/primaryWindows'
 import { queueCountLabel } from '@/w40k/battle/rules/cards/scoringWindows'
@@ -19,11 +19,11 @@ import { useBattleSession } from '../../useSession'
 import type { PrimaryScoringMoment } from '../flow/sheets'
 import { useFlow, useFlowActions } from '../flow/TrackerFlow'
 import type { TrackerSheetProps } from '../trackerSheets'
-import { Handover } from './Handover'
+import { PhoneHandoverNote } from './Handover'
 import { PointsPad, PointsTotal } from './PointsPad'
-import { type PrimaryForm, primarySheetForm, scorePrimarySheet, tickedPoints } from './primaryForm'
-import { wholeRoundSheet, withScoreAnswered } from './queue'
-import { SideSheet } from './SideSheet'
+import { type PrimaryForm, primaryScoringForm, submitPrimaryScore, tickedPoints } from './primaryForm'
+import { wholeRoundSheet, withoutDueScore } from './queue'
+import { SheetInSideColours } from './SideSheet'
 
 type Props = TrackerSheetProps<'primary'>
 
@@ -41,10 +41,10 @@ function Sheet({ sheet, view, onClose }: Props) {
   const spot = useFlow(({ dueScores }) => dueScores.find(({ id }) => id === due)?.spot)
   const engine = useBattleEngine(({ scorePrimary, scoreWindow }) => ({ scorePrimary, scoreWindow }))
   const battle = useBattleSession((session) => session)
-  const form = primarySheetForm(battle, sheet)
+  const form = primaryScoringForm(battle, sheet)
   const scored = primaryPointsInRound(battle, side, round)
   const [points, setPoints] = useState(scored)
-  const [ticked, setTicked] = useState<TickCounts>(
+  const [ticked, setTicked] = useState<ScoringTickCounts>(
     () => (window !== 'all' && battle.ticks?.[scoringWindowKey({ round, side, window })]) || {},
   )
 
@@ -55,13 +55,13 @@ function Sheet({ sheet, view, onClose }: Props) {
   const total = onPad ? Math.min(points, roundCap) : pointsOfForm(form, ticked)
 
   const leave = () => {
-    if (isFull) flow.change((now) => withScoreAnswered(now, due))
+    if (isFull) flow.change((now) => withoutDueScore(now, due))
     onClose()
   }
 
   const name = view.sides[side].name
   return (
-    <SideSheet
+    <SheetInSideColours
       side={side}
       view={view}
       eyebrow={tr('PRIMARY · R{viewedRound} · {v}', { viewedRound: round, v: name }) + queueCountLabel(spot)}
@@ -79,13 +79,13 @@ function Sheet({ sheet, view, onClose }: Props) {
             title={tr('Score {total} VP', { total })}
             onPress={() => {
               const entered = onPad ? total : tickedPoints(form, ticked)
-              scorePrimarySheet(flow, engine, { sheet, points: entered, ticks: ticked })
+              submitPrimaryScore(flow, engine, { sheet, points: entered, ticks: ticked })
             }}
           />
         )
       }
     >
-      <Handover due={due} view={view} />
+      <PhoneHandoverNote due={due} view={view} />
       {isFull && <Full window={window} form={form} />}
       {onPad && (
         <>
@@ -132,7 +132,7 @@ function Sheet({ sheet, view, onClose }: Props) {
           )}
         </>
       )}
-    </SideSheet>
+    </SheetInSideColours>
   )
 }
 

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { View } from 'react-native'
 import type { Side } from '@/battle/sides'
-import { useTrackerFold } from '@/battle/useTrackerFold'
+import { usePanelCollapsed } from '@/battle/useTrackerFold'
 import { tg } from '@/i18n/content'
 import { joinWithColon, tr } from '@/i18n/tr'
 import { AccentScope } from '@/theme/ThemeProvider'
@@ -16,16 +16,16 @@ import { drawsPhysicalCards, FIXED_HAND_SIZE } from '@/w40k/battle/rules/cards/s
 import { roundSecondaries } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { hasMissionCards } from '@/w40k/battle/rules/formats/gameTypes'
 import { sideHeading } from '@/w40k/battle/rules/formats/teams'
-import { FreePointsRow } from '../../scoring/FreePointsRow'
+import { PointsWithoutCardRow } from '../../scoring/FreePointsRow'
 import { useBattleWithOnlyCardsOf } from '../../scoring/useBattleWithOnlyCardsOf'
-import type { SteadySectionProps } from '../../steadySection'
-import { type TrackerView, useView } from '../../view'
-import { useSheetWay } from '../flow/TrackerFlow'
+import type { RoundIndependentSectionProps } from '../../steadySection'
+import { type TrackerView, useTrackerViewContext } from '../../view'
+import { useWayToTrackerSheet } from '../flow/TrackerFlow'
 import { CardRow } from './CardRow'
 
 /** Both sides' secondary cards in the viewed round. */
-export function SecondarySection({ hold }: SteadySectionProps) {
-  const [folded, toggle] = useTrackerFold('secondary')
+export function SecondarySection({ hold }: RoundIndependentSectionProps) {
+  const [folded, toggle] = usePanelCollapsed('secondary')
   /** The one card whose text is expanded. */
   const [openCard, setOpenCard] = useState<string>()
   const part = (side: Side) => (
@@ -54,7 +54,7 @@ export function SecondarySection({ hold }: SteadySectionProps) {
 }
 
 function Summary() {
-  const { sides, viewed } = useView()
+  const { sides, viewed } = useTrackerViewContext()
   const [mine, theirs] = [useBattleWithOnlyCardsOf('me'), useBattleWithOnlyCardsOf('opponent')]
   const cards = (battle: BattleSession, side: Side) =>
     roundSecondaries(battle, viewed, side)
@@ -77,10 +77,10 @@ interface SideCardsProps {
 }
 
 function SideCards({ side, openCard, onToggle }: SideCardsProps) {
-  const view = useView()
+  const view = useTrackerViewContext()
   const { sides, viewed, isPast } = view
   const { name, accent, bright } = sides[side]
-  const wayTo = useSheetWay()
+  const wayTo = useWayToTrackerSheet()
   const linked = useBattleEngine((engine) => engine.linked)
   const battle = useBattleWithOnlyCardsOf(side)
   const rows = roundSecondaries(battle, viewed, side)
@@ -101,7 +101,7 @@ function SideCards({ side, openCard, onToggle }: SideCardsProps) {
             </Text>
           )}
         </View>
-        {!hasCards && <FreePointsRow side={side} view={view} editable={!readOnly} />}
+        {!hasCards && <PointsWithoutCardRow side={side} view={view} editable={!readOnly} />}
         {hasCards && !rows.length && (
           <Text variant="caption" tone="muted">
             {noCards(battle, side, view, linked)}

@@ -25,7 +25,7 @@ interface SideSheetProps {
 }
 
 /** A sheet in the colours of the side that it is about. */
-export function SideSheet(props: SideSheetProps) {
+export function SheetInSideColours(props: SideSheetProps) {
   const {
     side,
     view,
@@ -57,7 +57,7 @@ export function SideSheet(props: SideSheetProps) {
 }
 
 /** Prefix such as "BO · " for sheets about the opponent's cards. */
-export const sidePrefix = (side: Side, { opponentName }: TrackerView): string =>
+export const opponentNamePrefix = (side: Side, { opponentName }: TrackerView): string =>
   side === 'me' ? '' : `${opponentName.toUpperCase()} · `
 
 const styles = themedSheet(() => ({

@@ -1,7 +1,11 @@
 import type { Side } from '@/battle/sides'
 import type { BattleEngine } from '@/w40k/battle/engine/engine'
-import type { BattleSession, TickCounts } from '@/w40k/battle/records'
-import { cardTicks, cardTicksOutsideTurn, cardTurnKey } from '@/w40k/battle/rules/cards/scoringWindows'
+import type { BattleSession, ScoringTickCounts } from '@/w40k/battle/records'
+import {
+  cardTurnKey,
+  scoringTicksOfCard,
+  scoringTicksOutsideTurn,
+} from '@/w40k/battle/rules/cards/scoringWindows'
 import { secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
 import { roundSecondaries, secondaryCardMax } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { pointsOfForm, type ScoringForm, secondaryForm } from '../../scoring/scoringForm'
@@ -15,7 +19,7 @@ export interface CardForm extends ScoringForm {
   /** Points from the round's other turn, since a Fixed mission scores in both. */
   base: number
   /** What was ticked at the end of this turn, if it has already been scored. */
-  ticked: TickCounts
+  ticked: ScoringTickCounts
 }
 
 const scoredRow = (battle: BattleSession, { side, round, name }: Card) =>
@@ -29,7 +33,7 @@ function baseOf(
   battle: BattleSession,
   card: Card,
   form: ScoringForm,
-  ticked: TickCounts,
+  ticked: ScoringTickCounts,
   ended: Side,
 ): number {
   const row = scoredRow(battle, card)
@@ -37,15 +41,15 @@ function baseOf(
   const scored = { ...row, ...card }
   // If the ticks of both turns add up to the card's score, count those of the other turn. Subtracting this turn's
   // points from the score would be wrong if the card's maximum has reduced it.
-  return !form.blocks[0]?.alt && pointsOfForm(form, cardTicks(battle, scored)) === row.scored
-    ? pointsOfForm(form, cardTicksOutsideTurn(battle, scored, ended))
+  return !form.blocks[0]?.alt && pointsOfForm(form, scoringTicksOfCard(battle, scored)) === row.scored
+    ? pointsOfForm(form, scoringTicksOutsideTurn(battle, scored, ended))
     : Math.max(0, row.scored - pointsOfForm(form, ticked))
 }
 
 /**
  * What the card's score sheet asks. `ended` is the side whose turn has just ended, if the card is due because of that.
  */
-export function cardSheetForm(battle: BattleSession, card: Card, ended?: Side): CardForm | undefined {
+export function cardScoringForm(battle: BattleSession, card: Card, ended?: Side): CardForm | undefined {
   const { side, round, name } = card
   const printed = secondaryForm(
     name,
@@ -63,11 +67,11 @@ interface Answer {
   base: number
   points: number
   /** Absent if the points are entered as a number; the earlier ticks are then kept. */
-  ticks?: TickCounts
+  ticks?: ScoringTickCounts
   ended?: Side
 }
 
-export function scoreCardSheet(
+export function storeCardScore(
   engine: Pick<BattleEngine, 'scoreSecondary' | 'unscoreSecondary'>,
   card: Card,
   { base, points, ticks, ended }: Answer,

@@ -6,13 +6,13 @@ import { drawsPhysicalCards } from '@/w40k/battle/rules/cards/secondaryHand'
 import { pendingSwap } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { positionIndex } from '@/w40k/battle/rules/positions'
 import { isArmyChoiceDue } from '../choices/armyChoicePart'
-import type { FlowPart } from '../flow/flow'
+import type { TrackerAutomation } from '../flow/flow'
 import { actingSide } from './queue'
 
 // What the tracker asks about newly drawn cards.
 
 /** Asks in each Command phase for the cards that were drawn at the table. */
-export const handDrawsPart: FlowPart = {
+export const drawnCardsAutomation: TrackerAutomation = {
   moved(flow, { session }, { session: before }) {
     const { firstTurn } = session
     const isBack = positionIndex(session, firstTurn) < positionIndex(before, firstTurn)
@@ -38,7 +38,7 @@ export const handDrawsPart: FlowPart = {
 }
 
 /** Shows the card drawn with New Orders. */
-export const newOrdersPart: FlowPart = {
+export const newOrdersCardAutomation: TrackerAutomation = {
   moved(flow, { session }, { session: before }) {
     const came = session.secondaryEvents.find(
       (card) =>
@@ -53,7 +53,7 @@ export const newOrdersPart: FlowPart = {
 }
 
 /** Offers the free swap that some new cards allow. Dismissing the sheet keeps the card. */
-export const offeredSwapsPart: FlowPart = {
+export const cardSwapAutomation: TrackerAutomation = {
   closed: (flow, sheet) =>
     sheet.kind === 'whenDrawn' ? { ...flow, declined: { name: sheet.name, side: sheet.side } } : flow,
   act(flow) {

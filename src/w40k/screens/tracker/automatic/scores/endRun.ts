@@ -2,10 +2,14 @@ import type { Side } from '@/battle/sides'
 import { isLinked } from '@/w40k/battle/engine/battle'
 import type { BattleSession } from '@/w40k/battle/records'
 import { missionOf, primaryBlocksAt, primaryInfo } from '@/w40k/battle/rules/cards/primaryMissions'
-import { isWindowAnswered, primaryBaseFor, primaryRoundLeft } from '@/w40k/battle/rules/cards/primaryWindows'
-import type { Flow, FlowPart, FlowScene } from '../flow/flow'
-import { withUnanswered } from './queue'
-import type { EndRun } from './records'
+import {
+  isScoringWindowAnswered,
+  primaryBaseFor,
+  primaryPointsLeftForRound,
+} from '@/w40k/battle/rules/cards/primaryWindows'
+import type { TrackerAutomation, TrackerFlowInputs, TrackerFlowState } from '../flow/flow'
+import { withUnansweredScores } from './queue'
+import type { FinalSheetsState } from './records'
 
 // The final sheets, which ask for each primary mission's points at the end of the battle.
 
@@ -13,35 +17,35 @@ import type { EndRun } from './records'
  * Starts ending the battle. `EndOfBattle` ends it once both sides have answered their final sheets; dismissing one
  * calls it off.
  */
-export const withEndRunStarted = (flow: Flow, conceded?: Side): Flow =>
+export const withBattleEndStarted = (flow: TrackerFlowState, conceded?: Side): TrackerFlowState =>
   flow.endRun ? flow : { ...flow, endRun: { conceded, scored: [] } }
 
 /** Ends a battle whose last phase is over, after asking for the scores that are still unanswered. */
-export const withPlayEnded = (flow: Flow, scene: FlowScene | null): Flow =>
-  withEndRunStarted(scene ? withUnanswered(flow, scene) : flow)
+export const withPlayEnded = (flow: TrackerFlowState, scene: TrackerFlowInputs | null): TrackerFlowState =>
+  withBattleEndStarted(scene ? withUnansweredScores(flow, scene) : flow)
 
 /**
  * Marks the side's final sheet as answered. Must be called before the sheet closes, or closing it counts as dismissing
  * it.
  */
-export const withFinalSheetAnswered = (flow: Flow, side: Side): Flow =>
+export const withFinalScoreSubmitted = (flow: TrackerFlowState, side: Side): TrackerFlowState =>
   flow.endRun ? { ...flow, endRun: { ...flow.endRun, scored: [...flow.endRun.scored, side] } } : flow
 
-function nextSide(battle: BattleSession, { scored }: EndRun): Side | undefined {
+function nextSide(battle: BattleSession, { scored }: FinalSheetsState): Side | undefined {
   const { round } = battle
   const sides: readonly Side[] = isLinked(battle) ? ['me'] : ['me', 'opponent']
   return sides.find((side) => {
     const at = { round, side, window: 'endgame' } as const
     return (
       !scored.includes(side) &&
-      !isWindowAnswered(battle, at) &&
+      !isScoringWindowAnswered(battle, at) &&
       primaryBlocksAt(primaryInfo(missionOf(battle, side)), round, 'endgame').length > 0 &&
-      primaryRoundLeft(battle, at) > primaryBaseFor(battle, at)
+      primaryPointsLeftForRound(battle, at) > primaryBaseFor(battle, at)
     )
   })
 }
 
-export const endOfBattlePart: FlowPart = {
+export const endOfBattleAutomation: TrackerAutomation = {
   closed(flow, sheet) {
     const isAtEnd = sheet.kind === 'primary' && sheet.window === 'endgame'
     return isAtEnd && !flow.endRun?.scored.includes(sheet.side) ? { ...flow, endRun: null } : flow

@@ -1,17 +1,17 @@
 import type { BattleEngine } from '@/w40k/battle/engine/engine'
-import type { BattleSession, TickCounts } from '@/w40k/battle/records'
+import type { BattleSession, ScoringTickCounts } from '@/w40k/battle/records'
 import { missionOf, primaryBlocksAt, primaryInfo } from '@/w40k/battle/rules/cards/primaryMissions'
 import {
   primaryBaseFor,
-  primaryRoundLeft,
+  primaryPointsLeftForRound,
   primaryRoundLimit,
   primaryRoundMax,
 } from '@/w40k/battle/rules/cards/primaryWindows'
 import { pointsOfForm, type ScoringForm } from '../../scoring/scoringForm'
-import type { FlowStore } from '../flow/flowStore'
+import type { TrackerFlowStore } from '../flow/flowStore'
 import type { TrackerSheetOf } from '../flow/sheets'
-import { withFinalSheetAnswered } from './endRun'
-import { withScoreAnswered } from './queue'
+import { withFinalScoreSubmitted } from './endRun'
+import { withoutDueScore } from './queue'
 
 // What a score sheet for primary points asks, and how the answer is stored.
 
@@ -27,10 +27,13 @@ export interface PrimaryForm extends ScoringForm {
   base: number
 }
 
-export function primarySheetForm(battle: BattleSession, { side, round, window }: PrimarySheet): PrimaryForm {
+export function primaryScoringForm(
+  battle: BattleSession,
+  { side, round, window }: PrimarySheet,
+): PrimaryForm {
   const mission = missionOf(battle, side)
   const countCap = primaryRoundLimit(battle, { round, side, window })
-  const roundCap = primaryRoundLeft(battle, { round, side, window })
+  const roundCap = primaryPointsLeftForRound(battle, { round, side, window })
   const base = window === 'all' ? 0 : Math.min(roundCap, primaryBaseFor(battle, { round, side, window }))
   const blocks = primaryBlocksAt(primaryInfo(mission), round, window)
   return {
@@ -48,18 +51,18 @@ export function primarySheetForm(battle: BattleSession, { side, round, window }:
  * Points for all ticked lines, even above the battle's limit: the surplus counts if the score of another round is
  * lowered later.
  */
-export const tickedPoints = (form: PrimaryForm, ticks: TickCounts): number =>
+export const tickedPoints = (form: PrimaryForm, ticks: ScoringTickCounts): number =>
   pointsOfForm({ ...form, cap: Math.max(0, form.countCap - form.base) }, ticks)
 
 interface Answer {
   sheet: PrimarySheet
   points: number
-  ticks: TickCounts
+  ticks: ScoringTickCounts
 }
 
 /** Writes the points, and closes the sheet. */
-export function scorePrimarySheet(
-  flow: Pick<FlowStore, 'change' | 'close'>,
+export function submitPrimaryScore(
+  flow: Pick<TrackerFlowStore, 'change' | 'close'>,
   engine: Pick<BattleEngine, 'scorePrimary' | 'scoreWindow'>,
   { sheet: { side, round, window, adjust, due }, points, ticks }: Answer,
 ): void {
@@ -67,7 +70,7 @@ export function scorePrimarySheet(
     engine.scorePrimary(points, round, side, { uncapRound: true, ticks: adjust ? undefined : ticks })
   else engine.scoreWindow(points, { round, side, window }, ticks)
   flow.change((now) =>
-    window === 'endgame' ? withFinalSheetAnswered(now, side) : withScoreAnswered(now, due),
+    window === 'endgame' ? withFinalScoreSubmitted(now, side) : withoutDueScore(now, due),
   )
   flow.close()
 }

@@ -4,29 +4,29 @@ import type { BattleEngine } from '@/w40k/battle/engine/engine'
 import type { BattleSession } from '@/w40k/battle/records'
 import { missionOf, primaryBlocksAt, primaryInfo } from '@/w40k/battle/rules/cards/primaryMissions'
 import {
-  isWindowAnswered,
+  isScoringWindowAnswered,
   primaryBaseFor,
   primaryPointsInRound,
-  primaryRoundLeft,
-  windowPointsOf,
+  primaryPointsLeftForRound,
+  scoringWindowPoints,
 } from '@/w40k/battle/rules/cards/primaryWindows'
 import {
   cardTurnKey,
   commandEndQueue,
   endOfTurnQueue,
-  OTHER_SIDE_PREFIX,
+  OTHER_SIDE_CARD_PREFIX,
   PRIMARY_AT_COMMAND,
   PRIMARY_AT_TURN_END,
-  type QueueSpot,
   queueSpots,
+  type ScoreQueueSpot,
   turnEndPrompts,
 } from '@/w40k/battle/rules/cards/scoringWindows'
 import { roundSecondaries, type SecondaryRow } from '@/w40k/battle/rules/cards/secondaryRounds'
-import { earlierPositions, positionIndex, positionOf } from '@/w40k/battle/rules/positions'
+import { battlePositionOf, earlierPositions, positionIndex } from '@/w40k/battle/rules/positions'
 import { rosterEdition } from '@/w40k/data/registry'
 import { editionRules } from '@/w40k/lists/playRules'
-import type { Flow, FlowPart, FlowScene } from '../flow/flow'
-import type { FlowStore } from '../flow/flowStore'
+import type { TrackerAutomation, TrackerFlowInputs, TrackerFlowState } from '../flow/flow'
+import type { TrackerFlowStore } from '../flow/flowStore'
 import type { TrackerSheet, TrackerSheetOf } from '../flow/sheets'
 import { pointsOfCard } from './cardForm'
 import type { DueScore } from './records'
@@ -45,12 +45,12 @@ const turnOf = ({ round, activeTurn }: Pick<BattleSession, 'round' | 'activeTurn
 function dueScores(
   battle: BattleSession,
   window: DueScore['window'],
-  spots: ReadonlyMap<string, QueueSpot>,
+  spots: ReadonlyMap<string, ScoreQueueSpot>,
 ): DueScore[] {
   const { round, activeTurn: ended } = battle
   return [...spots].map(([key, spot]) => {
     const isPrimary = key === PRIMARY_AT_COMMAND || key === PRIMARY_AT_TURN_END
-    const card = isPrimary ? undefined : key.replace(OTHER_SIDE_PREFIX, '')
+    const card = isPrimary ? undefined : key.replace(OTHER_SIDE_CARD_PREFIX, '')
     // Must not change when the link ends and this phone starts to ask both players.
     const id = [turnOf(battle), window, spot.side, card].join('|')
     return { id, round, spot, window, ended, card }
@@ -59,7 +59,7 @@ function dueScores(
 
 /** False once the other rounds have used up the battle's limit, so that there is nothing left to enter. */
 const hasPrimaryRoom = (battle: BattleSession, side: Side, window: DueScore['window']): boolean =>
-  primaryRoundLeft(battle, { round: battle.round, side, window }) > 0
+  primaryPointsLeftForRound(battle, { round: battle.round, side, window }) > 0
 
 function commandEndScores(battle: BattleSession): DueScore[] {
   const due = commandEndQueue(battle, isLinked(battle))
@@ -95,7 +95,7 @@ function isStillDue(battle: BattleSession, { round, spot, window, ended, card }:
 }
 
 /** Closes the open sheet if its score is no longer due: anything entered there would count for the wrong moment. */
-function withoutLateSheet(flow: Flow, battle: BattleSession): Flow {
+function withoutLateSheet(flow: TrackerFlowState, battle: BattleSession): TrackerFlowState {
   const { sheet, dueScores } = flow
   const due = sheet && 'due' in sheet && dueScores.find(({ id }) => id === sheet.due)
   return due && !isStillDue(battle, due) ? { ...flow, sheet: null } : flow
@@ -110,7 +110,9 @@ function isEntered(battle: BattleSession, { round, spot: { side }, window, ended
     return ticks !== undefined && (!Object.keys(ticks).length || pointsOfCard(battle, at) !== undefined)
   }
   const at = { round, side, window }
-  return isWindowAnswered(battle, at) || primaryBaseFor(battle, at) >= primaryRoundLeft(battle, at)
+  return (
+    isScoringWindowAnswered(battle, at) || primaryBaseFor(battle, at) >= primaryPointsLeftForRound(battle, at)
+  )
 }
 
 /** Scores that fell due while the other phone moved the battle on and this one didn't ask for them. */
@@ -118,7 +120,7 @@ function missedScores(battle: BattleSession): DueScore[] {
   const { unaskedFrom, firstTurn, roomCode, linkRoomCode } = battle
   if (!unaskedFrom) return []
   const since = positionIndex(battle, firstTurn) - positionIndex(unaskedFrom, firstTurn)
-  return earlierPositions(positionOf(battle), firstTurn, since)
+  return earlierPositions(battlePositionOf(battle), firstTurn, since)
     .reverse()
     .flatMap((position) => {
       // Treat the phones as linked, as they were then, even if the link has ended since.
@@ -130,20 +132,23 @@ function missedScores(battle: BattleSession): DueScore[] {
 }
 
 /** Scores that fell due and were never answered, for instance because the app was closed. */
-function unansweredScores({ dueScores, putAway }: Flow, { session }: FlowScene): DueScore[] {
+function unansweredScores(
+  { dueScores, putAway }: TrackerFlowState,
+  { session }: TrackerFlowInputs,
+): DueScore[] {
   const known = new Set([...dueScores, ...putAway].map(({ id }) => id))
   const due = [...missedScores(session), ...(session.phase === 'end' ? turnEndScores(session) : [])]
   return due.filter((score) => !known.has(score.id) && !isEntered(session, score))
 }
 
 /** Adds the unanswered scores to the queue. */
-export function withUnanswered(flow: Flow, scene: FlowScene): Flow {
+export function withUnansweredScores(flow: TrackerFlowState, scene: TrackerFlowInputs): TrackerFlowState {
   const due = unansweredScores(flow, scene)
   return due.length ? { ...flow, dueScores: [...flow.dueScores, ...due] } : flow
 }
 
 /** Queues the scores that must be asked for before the phase ends; null if the battle can move on at once. */
-function askBeforeLeaving(flow: Flow, scene: FlowScene): Flow | null {
+function askBeforeLeaving(flow: TrackerFlowState, scene: TrackerFlowInputs): TrackerFlowState | null {
   if (flow.leaving) return flow
   const { session } = scene
   const due = session.phase === 'command' ? commandEndScores(session) : unansweredScores(flow, scene)
@@ -152,7 +157,7 @@ function askBeforeLeaving(flow: Flow, scene: FlowScene): Flow | null {
 
 /** Moves the battle to the next phase, after asking for any scores that are still due in the current one. */
 export function advanceAfterScoring(
-  { change }: Pick<FlowStore, 'change'>,
+  { change }: Pick<TrackerFlowStore, 'change'>,
   engine: Pick<BattleEngine, 'advancePhase'>,
 ) {
   let isFree = false
@@ -165,11 +170,11 @@ export function advanceAfterScoring(
 }
 
 /** Cancels a pending phase change or end of the battle. Scores due by then are asked for at the next attempt. */
-const withAdvanceCancelled = (flow: Flow): Flow =>
+const withAdvanceCancelled = (flow: TrackerFlowState): TrackerFlowState =>
   flow.leaving || flow.endRun ? { ...flow, dueScores: [], leaving: null, endRun: null } : flow
 
 export function undoLastAction(
-  { change }: Pick<FlowStore, 'change'>,
+  { change }: Pick<TrackerFlowStore, 'change'>,
   engine: Pick<BattleEngine, 'undoLast'>,
 ) {
   change(withAdvanceCancelled)
@@ -185,7 +190,7 @@ const isDueNow = (
  * Removes an answered score from the queue. Must be called before the sheet closes, or closing it counts as dismissing
  * it.
  */
-export const withScoreAnswered = (flow: Flow, id: string | undefined): Flow => ({
+export const withoutDueScore = (flow: TrackerFlowState, id: string | undefined): TrackerFlowState => ({
   ...flow,
   dueScores: flow.dueScores.filter((due) => due.id !== id),
 })
@@ -194,14 +199,14 @@ export const withScoreAnswered = (flow: Flow, id: string | undefined): Flow => (
  * For a battle that another browser window has changed: that window asks for the due scores, so this one queues only
  * those left unanswered.
  */
-const withBattleChangedElsewhere = (flow: Flow, now: FlowScene): Flow => {
+const withBattleChangedElsewhere = (flow: TrackerFlowState, now: TrackerFlowInputs): TrackerFlowState => {
   const { sheet } = flow
   const isDue = sheet !== null && 'due' in sheet
-  return withUnanswered({ ...flow, sheet: isDue ? null : sheet, dueScores: [], leaving: null }, now)
+  return withUnansweredScores({ ...flow, sheet: isDue ? null : sheet, dueScores: [], leaving: null }, now)
 }
 
-export const scoreQueuePart: FlowPart = {
-  opened: withUnanswered,
+export const scoreQueueAutomation: TrackerAutomation = {
+  opened: withUnansweredScores,
   moved(last, now, { session: before, engine: { readings } }) {
     const { session } = now
     if (now.engine.readings !== readings) return withBattleChangedElsewhere(last, now)
@@ -214,9 +219,9 @@ export const scoreQueuePart: FlowPart = {
     const isSameTurn = turnOf(session) === turnOf(before)
     if (isSameTurn && session.phase === before.phase) return { ...flow, dueScores: dueBefore, putAway }
 
-    const next: Flow = { ...flow, dueScores: dueBefore, putAway, leaving: null }
+    const next: TrackerFlowState = { ...flow, dueScores: dueBefore, putAway, leaving: null }
     // The other phone can end its turn from any phase, so ask for every score that is still unanswered.
-    if (!isSameTurn) return isAhead(session, before) ? withUnanswered(next, now) : next
+    if (!isSameTurn) return isAhead(session, before) ? withUnansweredScores(next, now) : next
     if (session.phase === 'end') {
       const due = turnEndScores(session)
       // Drops the unanswered scores of this turn's Command phase.
@@ -232,7 +237,7 @@ export const scoreQueuePart: FlowPart = {
   closed(flow, sheet, { session }) {
     const due = 'due' in sheet && flow.dueScores.find(({ id }) => id === sheet.due)
     if (!due) return flow
-    const next = withScoreAnswered(flow, due.id)
+    const next = withoutDueScore(flow, due.id)
     // Cancelling a primary sheet keeps the battle in its phase, so that the player can check the table. A card whose
     // sheet is dismissed stays in hand.
     if (due.card === undefined && isDueNow(session, due)) return withAdvanceCancelled(next)
@@ -255,7 +260,7 @@ function sheetFor(battle: BattleSession, { id, round, spot, window, card }: DueS
   if (card !== undefined) return { kind: 'card', side, name: card, round, due: id }
   const at = { round, side, window }
   // If the round already has one score for all its scoring windows, open the sheet that adjusts that score.
-  return isWindowAnswered(battle, at) && windowPointsOf(battle, at) === undefined
+  return isScoringWindowAnswered(battle, at) && scoringWindowPoints(battle, at) === undefined
     ? { ...wholeRoundSheet(side, round, primaryPointsInRound(battle, side, round)), due: id }
     : { kind: 'primary', side, round, window, due: id }
 }

@@ -1,12 +1,12 @@
 import type { Side } from '@/battle/sides'
-import type { QueueSpot } from '@/w40k/battle/rules/cards/scoringWindows'
+import type { ScoreQueueSpot } from '@/w40k/battle/rules/cards/scoringWindows'
 
 /** A score that the tracker asks for. Its round and side are those of the moment in which it fell due. */
 export interface DueScore {
   id: string
   round: number
   /** Position among the due scores of the same player. */
-  spot: QueueSpot
+  spot: ScoreQueueSpot
   window: 'command' | 'turn'
   /** The side whose turn it was. */
   ended: Side
@@ -15,7 +15,7 @@ export interface DueScore {
 }
 
 /** State of the final score sheets, while the battle is being ended. */
-export interface EndRun {
+export interface FinalSheetsState {
   conceded?: Side
   /** Sides whose points for the end of the battle have been entered. */
   scored: readonly Side[]
@@ -31,7 +31,7 @@ export interface ScoresFlow {
   putAway: readonly DueScore[]
   /** Pending phase change. `asked`: it waits until all due scores are answered; `left`: it is under way. */
   leaving: 'asked' | 'left' | null
-  endRun: EndRun | null
+  endRun: FinalSheetsState | null
   /** The turn in which a player has already been asked for the cards drawn at the table. */
   drawAsked: string | null
   /** The card drawn with New Orders, until the player has been shown it. */

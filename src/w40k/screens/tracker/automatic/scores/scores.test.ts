@@ -6,8 +6,8 @@ import type { BattleEngine } from '@/w40k/battle/engine/engine'
 import { IDLE_LINK } from '@/w40k/battle/engine/link'
 import { adoptState } from '@/w40k/battle/link/adopt'
 import { requestOutcome } from '@/w40k/battle/link/answers'
-import { partingOutcome, type WayOfLeaving } from '@/w40k/battle/link/partings'
-import type { BattlePosition, BattleSession, TickCounts } from '@/w40k/battle/records'
+import { opponentLeftOutcome, type WayOfLeaving } from '@/w40k/battle/link/partings'
+import type { BattlePosition, BattleSession, ScoringTickCounts } from '@/w40k/battle/records'
 import { primaryTicksInRound } from '@/w40k/battle/rules/cards/primaryWindows'
 import { cardTurnKey } from '@/w40k/battle/rules/cards/scoringWindows'
 import { deckOf, heldBy, newSecondaryEvent, secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
@@ -16,9 +16,9 @@ import { SECONDARY_MISSIONS } from '@/w40k/data/missions'
 import { pointsOfForm } from '../../scoring/scoringForm'
 import type { TrackerSheet } from '../flow/sheets'
 import { openTracker } from '../testing'
-import { cardSheetForm, scoreCardSheet } from './cardForm'
-import { withEndRunStarted, withPlayEnded } from './endRun'
-import { primarySheetForm, scorePrimarySheet } from './primaryForm'
+import { cardScoringForm, storeCardScore } from './cardForm'
+import { withBattleEndStarted, withPlayEnded } from './endRun'
+import { primaryScoringForm, submitPrimaryScore } from './primaryForm'
 import { advanceAfterScoring, undoLastAction, wholeRoundSheet } from './queue'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
@@ -71,11 +71,11 @@ async function play(fields?: Partial<BattleSession>, storage = createMemoryStore
     },
     close: () => tap(tracker.flow.close),
     /** Enters points on the primary sheet that is open. */
-    score: (points: number, ticks: TickCounts = { '0-0': points }) =>
+    score: (points: number, ticks: ScoringTickCounts = { '0-0': points }) =>
       tap(() => {
         const { sheet } = kept()
         if (sheet?.kind !== 'primary') throw new Error(`No primary sheet is open, but ${sheet?.kind}`)
-        scorePrimarySheet(tracker.flow, tracker.engine, { sheet, points, ticks })
+        submitPrimaryScore(tracker.flow, tracker.engine, { sheet, points, ticks })
       }),
     vp: (side: Side = 'me') => tracker.session[side].primary,
     /** Goes back to the Fight phase, and into the End phase again. */
@@ -335,7 +335,9 @@ const hear = (game: Awaited<ReturnType<typeof play>>, position: BattlePosition) 
 /** Receives the news that the other phone has left the battle. */
 const part = (game: Awaited<ReturnType<typeof play>>, how: WayOfLeaving, reached?: BattlePosition) =>
   game.tap(() =>
-    game.store.updateSession((session) => partingOutcome({ session, link: IDLE_LINK }, how, reached).patch),
+    game.store.updateSession(
+      (session) => opponentLeftOutcome({ session, link: IDLE_LINK }, how, reached).patch,
+    ),
   )
 
 const asked = (game: Awaited<ReturnType<typeof play>>) =>
@@ -396,7 +398,7 @@ test('missed scores stay in the queue while other scores are entered or fall due
   await game.sheet()
   await game.tap(() => {
     const card = { side: 'me', round: 2, name: 'Assassination' } as const
-    scoreCardSheet(game.engine, card, { base: 0, points: 3, ticks: { '0-0': 1 }, ended: 'opponent' })
+    storeCardScore(game.engine, card, { base: 0, points: 3, ticks: { '0-0': 1 }, ended: 'opponent' })
     game.flow.close()
   })
   await hear(game, { round: 3, activeTurn: 'opponent', phase: 'end' })
@@ -464,7 +466,7 @@ test('after the app was closed in the middle of the scoring, only the unanswered
   const outflank = { ...kept, name: 'Outflank' }
   await again.sheet()
   await again.tap(() => {
-    scoreCardSheet(again.engine, outflank, { base: 0, points: 3, ticks: {}, ended: 'me' })
+    storeCardScore(again.engine, outflank, { base: 0, points: 3, ticks: {}, ended: 'me' })
     again.flow.close()
   })
   await again.sheet()
@@ -489,7 +491,7 @@ test.each<[string, (engine: BattleEngine) => void, (engine: BattleEngine) => voi
   ],
   [
     'score',
-    (engine) => scoreCardSheet(engine, centre, once),
+    (engine) => storeCardScore(engine, centre, once),
     (engine) => engine.unscoreSecondary(centre.name, 2, 'me'),
   ],
 ])('a card whose %s is taken back is asked for again before the turn ends', async (_, answer, takeBack) => {
@@ -527,9 +529,9 @@ test('playing the end of a turn again can lower a Fixed mission’s score, even 
     await game.sheet()
     await game.score(0)
     expect(await game.sheet()).toMatchObject(card)
-    const { base = 0 } = cardSheetForm(game.session, card, 'me') ?? {}
+    const { base = 0 } = cardScoringForm(game.session, card, 'me') ?? {}
     await game.tap(() => {
-      scoreCardSheet(game.engine, card, { base, points, ticks: { '0-0': points / 3 }, ended: 'me' })
+      storeCardScore(game.engine, card, { base, points, ticks: { '0-0': points / 3 }, ended: 'me' })
       game.flow.close()
     })
     return game.session.me.secondary
@@ -545,10 +547,10 @@ test('clearing a Fixed mission’s score of the second turn takes nothing from t
   const card = { side: 'me', round: 2, name: 'A Grievous Blow' } as const
   const game = await play({ secondaries: [card.name] })
   const end = async (ended: Side, count: number) => {
-    const form = cardSheetForm(game.session, card, ended)!
+    const form = cardScoringForm(game.session, card, ended)!
     const ticks = { '0-0': count }
     const answer = { base: form.base, points: pointsOfForm(form, ticks), ticks, ended }
-    await game.tap(() => scoreCardSheet(game.engine, card, answer))
+    await game.tap(() => storeCardScore(game.engine, card, answer))
     return game.session.me.secondary
   }
   expect([await end('me', 2), await end('opponent', 2), await end('opponent', 0)]).toEqual([8, 15, 8])
@@ -570,7 +572,7 @@ test('undoing a score before the next score sheet opens cancels the phase change
 
   const missions = { primaryMission: 'Unstoppable Force', opponentPrimaryMission: 'Unstoppable Force' }
   const last = await play({ ...missions, round: 5, phase: 'end', ticks: { '5|me|turn': {} } })
-  await last.tap(() => last.flow.change((flow) => withEndRunStarted(flow)))
+  await last.tap(() => last.flow.change((flow) => withBattleEndStarted(flow)))
   await last.sheet()
   await last.score(5)
   await last.tap(() => undoLastAction(last.flow, last.engine))
@@ -687,7 +689,7 @@ test('each side is asked once for its points at the end of the battle, even afte
   } as const
   const game = await play(last)
   const finish = (tracker: typeof game, conceded?: Side) =>
-    tracker.tap(() => tracker.flow.change((flow) => withEndRunStarted(flow, conceded)))
+    tracker.tap(() => tracker.flow.change((flow) => withBattleEndStarted(flow, conceded)))
   const asked = { kind: 'primary', round: 5, window: 'endgame' }
   await finish(game, 'opponent')
   expect(await game.sheet()).toMatchObject({ ...asked, side: 'me' })
@@ -723,7 +725,7 @@ test.each([
       opponentPrimaryMission: 'Unstoppable Force',
     })
     await part(game, how)
-    await game.tap(() => game.flow.change((flow) => withEndRunStarted(flow)))
+    await game.tap(() => game.flow.change((flow) => withBattleEndStarted(flow)))
     // An opponent who ended the battle has scored its end on their own phone; one who abandoned it hasn't.
     expect(game.kept().endRun?.isOver === true).toBe(isOver)
   },
@@ -803,7 +805,7 @@ test('end-of-battle points that were already ticked on the sheet for the whole l
   })
   await game.tap(() => game.flow.open(wholeRoundSheet('me', 5, 0)))
   await game.score(5, { '3-0': 1 })
-  await game.tap(() => game.flow.change((flow) => withEndRunStarted(flow)))
+  await game.tap(() => game.flow.change((flow) => withBattleEndStarted(flow)))
   expect([game.vp(), game.kept().endRun?.isOver]).toEqual([5, true])
 })
 
@@ -833,7 +835,7 @@ test('cards drawn at the table are asked for once a turn, and dismissing the off
 })
 
 /** The ticks for each sheet, in the order in which the sheets must open. */
-type Answers = Record<string, TickCounts>
+type Answers = Record<string, ScoringTickCounts>
 
 test.each<[string, string, Answers, Record<Side, number[]>]>([
   [
@@ -899,10 +901,10 @@ test.each<[string, string, Answers, Record<Side, number[]>]>([
       const key = [sheet.round, sheet.side, sheet.window].join('|')
       asked.push(key)
       const ticks = answers[key] ?? {}
-      const form = primarySheetForm(game.session, sheet)
+      const form = primaryScoringForm(game.session, sheet)
       await game.score(pointsOfForm(form, ticks), ticks)
     } else if (game.engine.isLastTurn && game.engine.atLastPhase)
-      await game.tap(() => game.flow.change((flow) => withEndRunStarted(flow)))
+      await game.tap(() => game.flow.change((flow) => withBattleEndStarted(flow)))
     else await game.next()
   }
   expect(asked).toEqual(Object.keys(answers))
@@ -940,7 +942,7 @@ test.each<[string, Partial<BattleSession>]>([
 
   async function answer(sheet: TrackerSheet) {
     if (sheet.kind === 'primary') {
-      const points = Math.min(3, primarySheetForm(game.session, sheet).cap)
+      const points = Math.min(3, primaryScoringForm(game.session, sheet).cap)
       said[sheet.side] += points
       return game.score(points)
     }
@@ -962,7 +964,7 @@ test.each<[string, Partial<BattleSession>]>([
     const sheet = await game.sheet()
     if (sheet) await answer(sheet)
     else if (game.engine.isLastTurn && game.engine.atLastPhase)
-      await game.tap(() => game.flow.change((flow) => withEndRunStarted(flow)))
+      await game.tap(() => game.flow.change((flow) => withBattleEndStarted(flow)))
     else {
       if (
         round === 2 &&

@@ -14,7 +14,7 @@ import { useLargeText } from '@/ui/useLargeText'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { turnColourSide } from '@/w40k/battle/rules/sides'
 import { LinkState } from '../../link/LinkState'
-import { RoundSteps } from '../../RoundSteps'
+import { RoundNavigation } from '../../RoundSteps'
 import { PendingRequest } from '../../TurnPanel'
 import { useBattleSessionFields } from '../../useSession'
 import { type SectionProps, type TrackerView, turnTitle } from '../../view'
@@ -35,7 +35,7 @@ export function TurnSection({ view, hold }: SectionProps) {
     <Panel accent accentColor={tint} hold={hold}>
       <View style={styles.panel}>
         <View style={styles.row}>
-          <RoundSteps inLine view={view} tint={tint} />
+          <RoundNavigation inLine view={view} tint={tint} />
           <Pressable accessible={false} onLongPress={showDiagnostics} style={styles.title}>
             <NamedLine
               heading

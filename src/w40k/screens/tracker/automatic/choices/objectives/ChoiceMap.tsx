@@ -1,5 +1,5 @@
 import { View } from 'react-native'
-import { useTrackerFold } from '@/battle/useTrackerFold'
+import { usePanelCollapsed } from '@/battle/useTrackerFold'
 import { Spacing } from '@/theme/tokens'
 import { useBattleBoard } from '../../../battlefield/useBattleBoard'
 import type { TrackerView } from '../../../view'
@@ -8,7 +8,7 @@ import type { ObjectiveScope } from './objectives'
 
 /** The board as the tracker's maps show it; flipping one map flips them all. */
 export function useChoiceBoard({ sides }: Pick<TrackerView, 'sides'>) {
-  const [flipped, flip] = useTrackerFold('mapFlip')
+  const [flipped, flip] = usePanelCollapsed('mapFlip')
   return { board: useBattleBoard(sides, flipped), flipped, flip }
 }
 
@@ -22,7 +22,7 @@ interface ChoiceMapProps extends ObjectivePicks {
 /**
  * Map on which objectives are picked, or only shown if there is no `onPick`. An outline stands in for an unknown board.
  */
-export function ChoiceMap({ view, scope, all, ...picks }: ChoiceMapProps) {
+export function ObjectiveChoiceMap({ view, scope, all, ...picks }: ChoiceMapProps) {
   const { board, flipped, flip } = useChoiceBoard(view)
   // The map can be flipped while picking, unless it is the arena, which looks the same from both ends.
   const turns = picks.onPick && board?.kind !== 'arena'
