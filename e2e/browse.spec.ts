@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { PRERENDER_KEPT_MS } from '../src/ui/buildAhead'
+import { PRERENDER_KEPT_MS } from '../src/ui/prerenderOnTouch'
 import { entry, list } from '../src/w40k/lists/testing'
 import { readStoredTexts } from './deviceTexts'
 import { greenTideBattle } from './greenTide'

@@ -2,9 +2,9 @@ import { storage } from '@/platform/storage'
 import { LAST_SYNCED_PREFS_KEY } from '@/prefs/syncedKeys'
 import type { UserItemStorageKeys } from '@/sync/itemKind'
 import { readArray } from '@/sync/savedItems'
-import { newWaitingBattleKey } from '@/sync/shelf'
 import { ANON } from '@/sync/signedOut'
-import { signedOutKey, waitingBattlesKeyOf } from '@/sync/systemKeys'
+import { signedOutKey, waitingBattlesKeyOf } from '@/sync/smallGameStorageKeys'
+import { newWaitingBattleKey } from '@/sync/userItemData'
 
 /** Storage keys that only make sense for an account, so their data isn't moved to the signed-out user. */
 const ACCOUNT_STATE_KEYS: Record<Exclude<keyof UserItemStorageKeys<never>, 'items' | 'extras'>, RegExp> = {

@@ -1,4 +1,4 @@
-import { toStorableJson } from './storable'
+import { toStorableJson } from './toStorableJson'
 
 export interface RequestLimits {
   auth: number

@@ -6,7 +6,7 @@ import { Chip } from '@/ui/Chip'
 import { isoDaysAgo, todayIso } from '@/ui/dates'
 import { PickerSheet } from '@/ui/PickerSheet'
 import { rowStyles } from '@/ui/rowStyles'
-import { SheetHost, useSheetController } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/sheetController'
 import { DateSteps } from './DateSteps'
 
 interface DatePlayedProps {

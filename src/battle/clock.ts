@@ -1,5 +1,5 @@
 import { withFields } from '@/basics/fields'
-import { isRecent } from '@/basics/isWithin'
+import { isRecent } from '@/basics/isRecent'
 import { asRecord } from '@/basics/readers'
 import type { BySide, Side } from './sides'
 import { flip } from './sides'

@@ -1,6 +1,6 @@
 import type { RealtimeChannel } from '@supabase/supabase-js'
 import { createStore } from 'zustand/vanilla'
-import { isRecent } from '@/basics/isWithin'
+import { isRecent } from '@/basics/isRecent'
 import { asText, type UnknownRecord } from '@/basics/readers'
 import { appActivity } from '@/platform/appState'
 import { onNetworkLoss, onNetworkReturn } from '@/platform/network'

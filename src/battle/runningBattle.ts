@@ -6,9 +6,9 @@ import type { TextStore } from '@/platform/textStore'
 import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
 import { reportDamagedData } from '@/sync/damage'
 import { sideKey } from '@/sync/savedItems'
-import { newTemporaryKey, newWaitingBattleKey, waitingBattleKeyPrefix } from '@/sync/shelf'
 import { ANON, autoAdoptsSignedOutData } from '@/sync/signedOut'
 import { onForeground } from '@/sync/times'
+import { newTemporaryKey, newWaitingBattleKey, waitingBattleKeyPrefix } from '@/sync/userItemData'
 import { createUndoHistory, saveUndo, sessionHead } from './undoHistory'
 
 /** A battle as stored on the device, with its undo steps. */

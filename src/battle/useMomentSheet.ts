@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { afterNextPaint } from '@/platform/afterNextPaint'
 import { singleTap } from '@/platform/doubleTap'
-import { useSheetController } from '@/ui/SheetOf'
+import { useSheetController } from '@/ui/sheetController'
 import type { PressHandlers } from '@/ui/wayTo'
 
 export interface MomentPopup<Moment, Reminder> {

@@ -1,4 +1,4 @@
-import { ownPropertyOf } from '@/basics/ownValue'
+import { ownPropertyOf } from '@/basics/ownPropertyOf'
 
 /** The fields of a datasheet that the collection reads, in any game. */
 export interface CountableUnit {

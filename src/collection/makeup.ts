@@ -1,4 +1,4 @@
-import { ownPropertyOf } from '@/basics/ownValue'
+import { ownPropertyOf } from '@/basics/ownPropertyOf'
 import { type CountableUnit, type UnitSize, wholeCount } from './counting'
 import { entriesOfUnit, hobbyOf, type UnitIds } from './queries'
 import type { Collection, CollectionEntry, UnitMakeup } from './records'

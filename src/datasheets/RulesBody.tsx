@@ -35,7 +35,7 @@ import {
 } from './rulesFormat'
 import { type KeywordEntry, keywordFormat, useRulesKeywords } from './rulesKeywords'
 import { rulesSections, sectionTurns } from './rulesSections'
-import { translatedSpanText } from './spanText'
+import { translatedSpanText } from './translatedSpanText'
 import { STRAT_TURN, type TurnKind } from './turns'
 
 /** The text element of one paragraph of rules. */

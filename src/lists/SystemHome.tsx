@@ -19,7 +19,7 @@ import { Screen } from '@/ui/Screen'
 import { Text } from '@/ui/Text'
 import { useWayToPage } from '@/ui/wayTo'
 import { useLayout } from '@/ui/windowLayout'
-import { UnreadableListsNotice } from './StoreTrouble'
+import { UnreadableListsNotice } from './UnreadableListsNotice'
 
 /** A button to a page. */
 interface Way {

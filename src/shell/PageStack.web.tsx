@@ -11,7 +11,7 @@ import { newId } from '@/basics/ids'
 import { afterNextPaint } from '@/platform/afterNextPaint'
 import { createSignal } from '@/platform/signal'
 import { showPage } from '@/platform/stackedPages.web'
-import { PRERENDER_KEPT_MS } from '@/ui/buildAhead'
+import { PRERENDER_KEPT_MS } from '@/ui/prerenderOnTouch'
 import { StackedPage } from './StackedPage.web'
 
 type State = StackNavigationState<ParamListBase>

@@ -11,6 +11,8 @@ import { addPending, deletionOf, dropPending, serializePending } from './pending
 import type { PendingDelete, PulledRow, SyncedItem } from './records'
 import { readSavedItems, serializeItems, sideKey } from './savedItems'
 import { type SeenVersion, serializeSeenVersions, withSeenVersions } from './seen'
+import { ANON, accountMayHaveAdoptedItems, answerAnon, declinedIds, storeDeclined } from './signedOut'
+import { editTimeAfter, onForeground } from './times'
 import {
   emptyUserItemData,
   newTemporaryKey,
@@ -19,9 +21,7 @@ import {
   type UserItemData,
   withSignedOutExtraTexts,
   writesForSignedOutItems,
-} from './shelf'
-import { ANON, accountMayHaveAdoptedItems, answerAnon, declinedIds, storeDeclined } from './signedOut'
-import { editTimeAfter, onForeground } from './times'
+} from './userItemData'
 
 export interface StoreData<T, Extra extends string> extends UserItemData<T, Extra> {
   /** Whose items these are: the previous user's until the current user's have been read. */

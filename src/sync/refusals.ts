@@ -1,5 +1,5 @@
 import { type BackendError, messageOf } from '@/backend/errors'
-import { isRecent } from '@/basics/isWithin'
+import { isRecent } from '@/basics/isRecent'
 import { createSignal } from '@/platform/signal'
 
 const REFUSED_RETRY_MS = 300_000

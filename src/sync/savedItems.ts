@@ -1,4 +1,4 @@
-import { toStorableJson } from '@/backend/storable'
+import { toStorableJson } from '@/backend/toStorableJson'
 import { memoize } from '@/basics/memoize'
 import type { TextStore } from '@/platform/textStore'
 import { intactEntries } from './tornText'

@@ -9,7 +9,7 @@ import { hideRow, moveRow, NO_PRIORITIES } from '@/w40k/battle/rules/rows/rowPri
 import { applySessionPatch } from '@/w40k/battle/rules/sessionPatch'
 import { CORE_STRATAGEMS } from '@/w40k/data/coreStratagems'
 import { getFactionData } from '@/w40k/data/registry'
-import { unitAsAdded } from '@/w40k/lists/loadout/asItComes'
+import { unitAsAdded } from '@/w40k/lists/loadout/initialLoadout'
 import type { Roster } from '@/w40k/lists/records'
 import { timeEach } from './time'
 

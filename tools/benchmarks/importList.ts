@@ -1,7 +1,7 @@
 // Measures reading a pasted list of 25 units, in which the numbers of ten weapons are too high by one.
 
 import { getEditionFactions, getFactionData } from '@/w40k/data/registry'
-import { unitAsAdded } from '@/w40k/lists/loadout/asItComes'
+import { unitAsAdded } from '@/w40k/lists/loadout/initialLoadout'
 import { rosterToText } from '@/w40k/lists/rules/listText'
 import { unitNamesOf } from '@/w40k/sharing/import/findUnits'
 import { parseArmyInLanguage } from '@/w40k/sharing/import/language/parseInLanguage'

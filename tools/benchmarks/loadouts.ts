@@ -1,6 +1,6 @@
 import { getFactionData } from '@/w40k/data/registry'
-import { initialLoadoutOf, unitAsAdded } from '@/w40k/lists/loadout/asItComes'
 import { clampComp } from '@/w40k/lists/loadout/clamp'
+import { initialLoadoutOf, unitAsAdded } from '@/w40k/lists/loadout/initialLoadout'
 import { rosterPoints } from '@/w40k/lists/loadout/points'
 import { compositionAndSizeAtTier } from '@/w40k/lists/loadout/unitSizes'
 import type { Roster } from '@/w40k/lists/records'

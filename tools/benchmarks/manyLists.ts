@@ -1,5 +1,5 @@
 import { getFactionData } from '@/w40k/data/registry'
-import { unitAsAdded } from '@/w40k/lists/loadout/asItComes'
+import { unitAsAdded } from '@/w40k/lists/loadout/initialLoadout'
 import type { Roster } from '@/w40k/lists/records'
 
 export const faction = getFactionData('11e', 'space-marines')!

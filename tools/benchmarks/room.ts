@@ -4,7 +4,7 @@
 import type { Page } from 'playwright-core'
 import { FIRST_START_DONE, writeStoredTexts } from '../../e2e/deviceTexts'
 import type { Datasheet } from '../../src/w40k/data/records'
-import { unitAsAdded } from '../../src/w40k/lists/loadout/asItComes'
+import { unitAsAdded } from '../../src/w40k/lists/loadout/initialLoadout'
 import { benchmarkPageActions, storedList, timeTap } from './taps'
 
 const UNITS = 30

@@ -1,5 +1,5 @@
 import { getFactionData } from '@/w40k/data/registry'
-import { editionAndFactionOf, unitAsAdded } from '@/w40k/lists/loadout/asItComes'
+import { editionAndFactionOf, unitAsAdded } from '@/w40k/lists/loadout/initialLoadout'
 import type { Roster } from '@/w40k/lists/records'
 import { addLimitFor, stillFits } from '@/w40k/lists/rules/addLimits'
 import { alliedUnitSources } from '@/w40k/lists/rules/allies/listAllies'

@@ -12,8 +12,8 @@ import type {
 import { scopeApplies } from '@/w40k/datasheets/ruleScopes'
 import { CHAPTER_OF_DETACHMENT, CORRECTIONS, ENHANCEMENT_CORRECTIONS } from './corrections'
 import { REMOVED_DATASHEET_NAMES } from './ids'
+import { dropUnreachableCaps } from './source/dropUnreachableCaps'
 import type { DetachmentFacts, FactionFacts, SheetFacts } from './source/factions'
-import { dropUnreachableCaps } from './source/idleCaps'
 import { CORE_ABILITY_PATTERN, CORE_RULES_PATTERN, fold, foldPlural, listed } from './source/names'
 import { keywordDistinguishesUnits, type RulesTexts } from './texts'
 

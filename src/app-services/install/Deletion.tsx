@@ -9,7 +9,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
-import { useMayShowNotice } from '@/ui/useShownWithoutJump'
+import { useMayShowNotice } from '@/ui/useMayShowNotice'
 import { dataLossWarningSeen } from './offer'
 
 /**

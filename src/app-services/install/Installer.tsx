@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import type { InstallOffer } from '@/platform/installOffer'
-import { SheetHost, useSheetController } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/sheetController'
 import type { PressHandlers } from '@/ui/wayTo'
 import { HowTo } from './HowTo'
 import { install } from './offer'

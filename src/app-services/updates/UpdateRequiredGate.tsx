@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { isRecent } from '@/basics/isWithin'
+import { isRecent } from '@/basics/isRecent'
 import { tr } from '@/i18n/tr'
 import { appUpdates } from '@/platform/appUpdates'
 import { kvGet, kvSet } from '@/platform/kv'

@@ -1,4 +1,4 @@
-import { isRecent } from '@/basics/isWithin'
+import { isRecent } from '@/basics/isRecent'
 import { asRecord, asText } from '@/basics/readers'
 import { kvGet, kvSet } from '@/platform/kv'
 

@@ -1,6 +1,6 @@
 import { usePathname } from 'expo-router'
 import { useCallback, useEffect, useMemo, useState } from 'react'
-import { isRecent } from '@/basics/isWithin'
+import { isRecent } from '@/basics/isRecent'
 import { kvGet, kvSet } from '@/platform/kv'
 
 export const QUIET_AFTER_LATER_MS = 12 * 3_600_000

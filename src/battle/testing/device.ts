@@ -5,7 +5,7 @@ import type {
   SmallGameItem,
   SmallGameStore,
   SmallGameStoreConfig,
-} from '@/lists/systemShelf'
+} from '@/lists/smallGameStore'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 
 /** How long a player takes to switch to the other window. By then, it has received every change. */

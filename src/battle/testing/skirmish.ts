@@ -1,6 +1,6 @@
 import { expect, vi } from 'vitest'
 import { type ActingSide, otherSide } from '@/battle/activations'
-import type { SmallGameBattle, SmallGameItem } from '@/lists/systemShelf'
+import type { SmallGameBattle, SmallGameItem } from '@/lists/smallGameStore'
 import type { Courses, RandomSource } from '@/platform/testing/courses'
 import type { createDevice } from './device'
 

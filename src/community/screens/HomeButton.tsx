@@ -1,5 +1,5 @@
 import { addHome, type HomeBaseRef, removeHome } from '@/community/service/profiles'
-import type { LoadedPage } from '@/community/useServicePage'
+import type { LoadedPage } from '@/community/useLoadedPage'
 import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 

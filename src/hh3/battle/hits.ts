@@ -1,4 +1,4 @@
-import { ownPropertyOf } from '@/basics/ownValue'
+import { ownPropertyOf } from '@/basics/ownPropertyOf'
 import type { HH3BattleSession, HH3RecordedStep } from './records'
 import { newCondition } from './statuses'
 import { withWreckStatus } from './vehicles'

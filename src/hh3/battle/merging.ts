@@ -1,6 +1,6 @@
 import { isSameJson, withFields } from '@/basics/fields'
 import { distinctBy } from '@/basics/grouping'
-import { ownPropertyOf } from '@/basics/ownValue'
+import { ownPropertyOf } from '@/basics/ownPropertyOf'
 import { asRecord, type UnknownRecord } from '@/basics/readers'
 import { isUndoneChangeRepeated, linesOnlyIn, mergedLog } from './mergedLog'
 import type {

@@ -1,6 +1,6 @@
 import { exhaustiveRecord, isSameJson } from '@/basics/fields'
 import { randomText } from '@/basics/ids'
-import { isRecent } from '@/basics/isWithin'
+import { isRecent } from '@/basics/isRecent'
 import { memoize } from '@/basics/memoize'
 import { asRecord, asText, asTrue, finiteNumber } from '@/basics/readers'
 import type { HH3BattleLink } from './battleLink'

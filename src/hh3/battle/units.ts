@@ -1,7 +1,7 @@
 import { withFields } from '@/basics/fields'
 import { groupBy } from '@/basics/grouping'
 import { memoize, memoizePair } from '@/basics/memoize'
-import { ownPropertyOf } from '@/basics/ownValue'
+import { ownPropertyOf } from '@/basics/ownPropertyOf'
 import { hh3PhotoKey } from '@/basics/photoKeys'
 import type {
   HH3BattleRules,
@@ -25,8 +25,8 @@ import { effectiveRules } from '../lists/rulesInEffect'
 import { fillsInSlotOrder } from '../lists/slots'
 import { modelsAsFielded } from '../lists/statMods'
 import type { UnitInSlot } from '../lists/unitInSlot'
+import { abilitySourcesOf } from './abilitySources'
 import { forceOfUnit } from './doubles'
-import { abilitySourcesOf } from './gifts'
 import { bundleFor } from './reactions'
 import {
   type BothSides,

@@ -5,7 +5,7 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { getHH3 } from '../data/pack'
 import type { HH3Option, HH3Unit } from '../data/records'
-import { optionDetail } from './optionDetail'
+import { optionDetail } from './optionDetails'
 
 /** The rules of a unit's option: its text, and chips for the rules that it grants. */
 export function HH3OptionDetail({ unit, option }: { unit: HH3Unit; option: HH3Option }) {

@@ -1,5 +1,5 @@
 import { memoize, memoizePair } from '@/basics/memoize'
-import { ownPropertyOf } from '@/basics/ownValue'
+import { ownPropertyOf } from '@/basics/ownPropertyOf'
 import type { HH3Model, HH3OptionGroup, HH3UnitOrSubUnit } from '../data/records'
 import { modelCount, NO_CONFIG, unitModelTotal } from './modelCounts'
 import {

@@ -1,4 +1,4 @@
-import { ownPropertyOf } from '@/basics/ownValue'
+import { ownPropertyOf } from '@/basics/ownPropertyOf'
 import { joinWithColon, tr, trn } from '@/i18n/tr'
 import type { HH3Model, HH3OfferConditions, HH3Unit } from '../data/records'
 import { primeAdvantageBlock } from './advantages'

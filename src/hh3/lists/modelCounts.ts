@@ -1,5 +1,5 @@
 import { memoize } from '@/basics/memoize'
-import { ownPropertyOf } from '@/basics/ownValue'
+import { ownPropertyOf } from '@/basics/ownPropertyOf'
 import type { HH3Model, HH3ModelPool, HH3SizeCap, HH3SubUnit, HH3UnitOrSubUnit } from '../data/records'
 import type { HH3FillConfig } from './records'
 

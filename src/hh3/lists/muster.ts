@@ -1,7 +1,7 @@
 import { withFields } from '@/basics/fields'
 import { memoize, memoizePair } from '@/basics/memoize'
 import { wordsWithoutPunctuation } from '@/basics/names'
-import { ownPropertyOf } from '@/basics/ownValue'
+import { ownPropertyOf } from '@/basics/ownPropertyOf'
 import { tr } from '@/i18n/tr'
 import type {
   HH3Allegiance,

@@ -1,6 +1,6 @@
 import { unlessEmpty, withFields } from '@/basics/fields'
 import { memoize, memoizePair } from '@/basics/memoize'
-import { ownPropertyOf } from '@/basics/ownValue'
+import { ownPropertyOf } from '@/basics/ownPropertyOf'
 import type { HH3Data, HH3OptionGroup, HH3Unit } from '../data/records'
 import { detachmentDraw, fillsFromForeignLists } from './detachments'
 import { unitOfFill } from './force'

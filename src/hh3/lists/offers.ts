@@ -1,5 +1,5 @@
 import { memoize } from '@/basics/memoize'
-import { ownPropertyOf } from '@/basics/ownValue'
+import { ownPropertyOf } from '@/basics/ownPropertyOf'
 import { tr } from '@/i18n/tr'
 import type { HH3Option, HH3OptionGroup, HH3Unit, HH3UnitOrSubUnit } from '../data/records'
 import { advantageSwapGroup, advantageSwapKey, carriesItem, weaponSwapOf } from './advantageKit'

@@ -1,5 +1,5 @@
 import { memoize, memoizePair } from '@/basics/memoize'
-import { ownPropertyOf } from '@/basics/ownValue'
+import { ownPropertyOf } from '@/basics/ownPropertyOf'
 import { tgHeresy as tg } from '@/i18n/content'
 import type {
   HH3Model,

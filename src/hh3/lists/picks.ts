@@ -1,5 +1,5 @@
 import { groupBy } from '@/basics/grouping'
-import { ownPropertyOf } from '@/basics/ownValue'
+import { ownPropertyOf } from '@/basics/ownPropertyOf'
 import type { HH3OptionGroup, HH3Unit } from '../data/records'
 import { exclusivePicks } from './exclusions'
 import { NO_CONFIG } from './modelCounts'

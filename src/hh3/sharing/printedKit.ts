@@ -1,6 +1,6 @@
 import { unlessEmpty, withFields } from '@/basics/fields'
 import { memoize } from '@/basics/memoize'
-import { ownPropertyOf } from '@/basics/ownValue'
+import { ownPropertyOf } from '@/basics/ownPropertyOf'
 import { tr } from '@/i18n/tr'
 import type { HH3Option, HH3Unit } from '../data/records'
 import { advantageSwapGroup, advantageSwapKey, tradePrice } from '../lists/advantageKit'

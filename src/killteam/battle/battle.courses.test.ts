@@ -60,7 +60,7 @@ import {
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {}, appActivity: () => 'active' }))
 
-const shelves = await inTwoWindows(async () => (await import('@/lists/systemShelf')).createSmallGameStore)
+const shelves = await inTwoWindows(async () => (await import('@/lists/smallGameStore')).createSmallGameStore)
 
 const SIDES = ['us', 'them'] as const
 type Points = Record<'crit' | 'tac', number>

@@ -1,4 +1,4 @@
-import { ownPropertyOf } from '@/basics/ownValue'
+import { ownPropertyOf } from '@/basics/ownPropertyOf'
 import type { KTRule, KTTeamRules } from '../data/records'
 import { COMMAND_REROLL, ktTeamRules, PLOY_COST, rulePicksOf, selectionRules } from '../data/rules'
 import type { KTBattle, KTPloysUsed } from '../lists/records'

@@ -1,4 +1,4 @@
-import { ownPropertyOf } from '@/basics/ownValue'
+import { ownPropertyOf } from '@/basics/ownPropertyOf'
 import type { KTChoice, KTChoiceOption, KTOperative, KTWeapon } from '../data/records'
 import type { KTPicks } from './records'
 

@@ -1,6 +1,6 @@
 import { expect, vi } from 'vitest'
 import { createDevice } from '@/battle/testing/device'
-import { createSmallGameStore } from '@/lists/systemShelf'
+import { createSmallGameStore } from '@/lists/smallGameStore'
 import { type CourseMove, playRandomCourses, type RandomSource } from '@/platform/testing/courses'
 import type { KTTeam } from '../data/records'
 import { ktTeamRules, selectionRules, teamEquipmentNames } from '../data/rules'

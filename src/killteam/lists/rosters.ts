@@ -1,6 +1,6 @@
 import { subscribeToAccount } from '@/account/identity'
-import { createSmallGameStore, type SmallGameState } from '@/lists/systemShelf'
-import { useSmallGameStore } from '@/lists/useShelf'
+import { createSmallGameStore, type SmallGameState } from '@/lists/smallGameStore'
+import { useSmallGameStore } from '@/lists/useSmallGameStore'
 import { storage } from '@/platform/storage'
 import type { KTBattle, KTRoster } from './records'
 import { ROSTER_STORE_CONFIG } from './savedRosters'

@@ -30,7 +30,7 @@ import {
 } from '@/basics/repaired'
 import { cutText } from '@/i18n/cutText'
 import { LIST_NAME_MAX } from '@/lists/listNames'
-import type { SmallGameStoreConfig } from '@/lists/systemShelf'
+import type { SmallGameStoreConfig } from '@/lists/smallGameStore'
 import { KT_OPS, KT_ORDERS } from '../data/game'
 import { withGamesOf } from './games'
 import {

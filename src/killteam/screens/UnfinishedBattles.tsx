@@ -2,7 +2,7 @@ import { useRouter } from 'expo-router'
 import { tr } from '@/i18n/tr'
 import { WaitingBattles } from '@/ui/home/WaitingBattles'
 import { rosters, useKillTeam } from '../lists/rosters'
-import { SignedOutRostersOffer } from './RosterOffer'
+import { SignedOutRostersOffer } from './SignedOutRostersOffer'
 
 /** Battles that can be resumed besides the running one. */
 export function UnfinishedBattles() {

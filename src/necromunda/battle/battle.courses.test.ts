@@ -65,7 +65,7 @@ import { startBattle, toggleCrew } from './startBattle'
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {}, appActivity: () => 'active' }))
 
-const shelves = await inTwoWindows(async () => (await import('@/lists/systemShelf')).createSmallGameStore)
+const shelves = await inTwoWindows(async () => (await import('@/lists/smallGameStore')).createSmallGameStore)
 
 const COST = 50
 const WOUNDS = 2

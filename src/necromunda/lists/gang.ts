@@ -1,5 +1,5 @@
 import { memoize } from '@/basics/memoize'
-import { ownPropertyOf } from '@/basics/ownValue'
+import { ownPropertyOf } from '@/basics/ownPropertyOf'
 import { type GameTally, tallyOf } from '@/battle/tally'
 import { tr, trk } from '@/i18n/tr'
 import {

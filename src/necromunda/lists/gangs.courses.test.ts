@@ -1,6 +1,6 @@
 import { expect, vi } from 'vitest'
 import { createDevice } from '@/battle/testing/device'
-import { createSmallGameStore } from '@/lists/systemShelf'
+import { createSmallGameStore } from '@/lists/smallGameStore'
 import { type CourseMove, playRandomCourses, type RandomSource } from '@/platform/testing/courses'
 import { NECRO_FACTIONS } from '../data/factions'
 import { FIGHTER_ROLES } from '../data/fighters'

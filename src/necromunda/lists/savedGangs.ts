@@ -27,7 +27,7 @@ import {
   withChangedFields,
 } from '@/basics/repaired'
 import { tr } from '@/i18n/tr'
-import type { SmallGameStoreConfig } from '@/lists/systemShelf'
+import type { SmallGameStoreConfig } from '@/lists/smallGameStore'
 import { FIGHTER_ROLES, FIGHTER_STATES } from '../data/fighters'
 import { BLANK_PROFILE } from '../data/profile'
 import { migratedSkill } from '../data/skills'

@@ -2,7 +2,7 @@ import { useRouter } from 'expo-router'
 import { tr } from '@/i18n/tr'
 import { WaitingBattles } from '@/ui/home/WaitingBattles'
 import { gangs, useNecromunda } from '../lists/gangs'
-import { SignedOutGangsOffer } from './GangOffer'
+import { SignedOutGangsOffer } from './SignedOutGangsOffer'
 
 /** Battles that can be resumed besides the running one. */
 export function UnfinishedBattles() {

@@ -4,7 +4,7 @@ import { PageRow } from '../PageRow'
 import { Panel } from '../Panel'
 import { rowStyles } from '../rowStyles'
 import { Text } from '../Text'
-import { useMayShowNotice } from '../useShownWithoutJump'
+import { useMayShowNotice } from '../useMayShowNotice'
 
 export interface WaitingBattle {
   opponent?: string

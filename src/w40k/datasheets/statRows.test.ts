@@ -6,7 +6,7 @@ import { model, unit } from '@/w40k/data/testing'
 import type { RosterUnit } from '@/w40k/lists/records'
 import { army, sheet, stubFaction } from '@/w40k/lists/rules/testing'
 import { crusadeCard } from '@/w40k/lists/testing'
-import { profileInList } from './derived/viewInList'
+import { profileInList } from './derived/unitViewInList'
 import { asPrinted, unitStatSummary } from './statRows'
 
 const stats = (label: string, W = '2'): ModelProfile => ({

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { getUnit } from '@/w40k/data/registry'
-import { initialLoadoutOf } from './loadout/asItComes'
 import { clampComp } from './loadout/clamp'
+import { initialLoadoutOf } from './loadout/initialLoadout'
 import { unitPointsInRoster } from './loadout/points'
 import { loadoutKey, saveDefaultLoadout } from './loadout/savedLoadouts'
 import { compositionAndSizeOf } from './loadout/unitSizes'

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { getFactionData } from '@/w40k/data/registry'
 import { onRosterEvent, type RosterEvent } from './events'
-import { unitAsAdded } from './loadout/asItComes'
+import { unitAsAdded } from './loadout/initialLoadout'
 import { rosterPoints } from './loadout/points'
 import { validateRoster } from './rules/validate'
 import { LIST_ITEM_KIND, readRoster } from './savedLists'

@@ -6,7 +6,7 @@ import { modelInstances } from '@/w40k/lists/loadout/instances'
 import { displayWeaponBase, weaponKey } from '@/w40k/lists/loadout/nameKeys'
 import { compositionAndSizeOf } from '@/w40k/lists/loadout/unitSizes'
 import { memoByRecord } from '@/w40k/lists/memo'
-import { heldEnhancement } from '@/w40k/lists/stats/family'
+import { heldEnhancement } from '@/w40k/lists/stats/attachedUnitBonuses'
 import {
   bearerLoadout,
   bearerRowName,

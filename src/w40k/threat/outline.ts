@@ -1,4 +1,10 @@
 import type { WeaponKind } from '@/w40k/data/records'
+import {
+  type Attack,
+  ruleThatAllowsShooting,
+  SHOOTING_WAIVERS,
+  sidesWithActiveEffects,
+} from './activeEffects'
 import type { AttackProfile, AttackSituation, FiringRules } from './attackers'
 import { invulnNote, unappliedFnpNote } from './defenders'
 import {
@@ -8,7 +14,6 @@ import {
   type SwitchableAttackProfile,
   withEnabledProfilesMarked,
 } from './firing'
-import { type Attack, ruleThatAllowsShooting, SHOOTING_WAIVERS, sidesWithActiveEffects } from './inForce'
 import { weaponKindOf } from './offers'
 import { targetChangesFromAttacker, targetOf, withTargetChange } from './target'
 

@@ -1,16 +1,21 @@
 import type { ThreatSituation } from '@/prefs/threatMemory'
 import type { StatBlock } from '@/w40k/lists/stats/statBlocks'
 import type { BuffedWeapon } from '@/w40k/lists/stats/weaponBuffs'
+import type { Attack, SideWithActiveEffects } from './activeEffects'
 import { type AttackProfile, isMonsterOrVehicle } from './attackers'
 import { customFxGroups, toggleCustomFx } from './customFx'
 import type { DefenderProfile } from './defenders'
+import {
+  attackParametersOf,
+  expectedRawDamage,
+  rerollTokensOf,
+  sameAttackParameters,
+} from './dice/attackParameters'
 import { mean } from './dice/distributions'
 import { type AttackMemory, averageDamages, resolveAttackGroups, sameWoundTrack } from './dice/engine'
-import { attackParametersOf, expectedRawDamage, rerollTokensOf, sameAttackParameters } from './dice/figures'
 import { defenderStats, displayWith, type EffectSpecWithSource, sideStatBlocks } from './display'
 import { assumptionsOf, mathLine } from './explain'
 import { attackAfterEffects, effectSpecsForProfile, type WeaponStrike } from './firing'
-import type { Attack, SideWithActiveEffects } from './inForce'
 import { type EffectToggle, tapStratToggle, togglesWithActiveState } from './offers'
 import { type AttackOutline, attackOutlineOf, firingProfiles } from './outline'
 import type { AttackResult, DefenderInput, SideRole, ThreatPhase, WeaponInput } from './records'

@@ -14,7 +14,7 @@ import { attachRoleOf, companionsOf, squadOf } from '@/w40k/lists/rules/attachme
 import { rosterDatasheet } from '@/w40k/lists/rules/chosenKeyword'
 import { withFieldedKeywords } from '@/w40k/lists/rules/grants/carriedKeywords'
 import { musteredKeywords } from '@/w40k/lists/rules/muster'
-import { attachedUnitContextFor } from '@/w40k/lists/stats/familyContext'
+import { attachedUnitContextFor } from '@/w40k/lists/stats/attachedUnitContext'
 import type { SheetUnit } from '@/w40k/lists/stats/unitMods'
 import { unitData } from '@/w40k/lists/unitData'
 import { NO_PICK } from './state'

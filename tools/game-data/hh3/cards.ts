@@ -1,9 +1,9 @@
 import type { HH3ConditionalRule, HH3Model, HH3Rule } from '@/hh3/data/records'
 import type { Node } from '../source/catalogue.ts'
+import { modifiersOf } from './conditionContext.ts'
 import type { OptionContext } from './gates.ts'
 import { ASTARTES_LISTS, LEGIONS_SHARED_LIST } from './lists.ts'
 import { isWeapon } from './profiles.ts'
-import { modifiersOf } from './world.ts'
 
 const cardTextOf = ({ description = '', characteristics = [] }: Node): string =>
   [description, ...characteristics.map(({ $text }) => $text)].join(' ').replace(/\s+/g, ' ')

@@ -4,13 +4,13 @@ import { armyIds } from './armies.ts'
 import { battleRulesOf } from './battle.ts'
 import { deadLinks, type HeresySources } from './catalogues.ts'
 import { SUB_FACTIONS, WARBAND_OATHS } from './choices.ts'
+import { conditionsOf, modifiersOf } from './conditionContext.ts'
 import { forceChartOf } from './detachments.ts'
 import { unitIds } from './ids.ts'
 import { ARMY_LISTS, LIST_IDS } from './lists.ts'
 import { readRuleTexts, withTexts } from './texts.ts'
 import { type UnitEntry, unitEntriesOf, unitOf } from './units.ts'
 import { lockDetachmentsByRole } from './unlocks.ts'
-import { conditionsOf, modifiersOf } from './world.ts'
 
 export const SCHEMA_VERSION = 4
 

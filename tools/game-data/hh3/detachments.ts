@@ -4,12 +4,18 @@ import type { Condition, Node } from '../source/catalogue.ts'
 import { slug } from '../source/names.ts'
 import type { ArmyIds } from './armies.ts'
 import type { HeresySources } from './catalogues.ts'
+import {
+  conditionsOf,
+  createConditionContext,
+  isHidden,
+  maxCountOf,
+  modifiersOf,
+} from './conditionContext.ts'
 import { DAEMON_AND_SERF_DETACHMENTS } from './hosts.ts'
 import { ASTARTES_LISTS, LEGIONS_SHARED_LIST, LIST_IDS, type ListId } from './lists.ts'
 import { correctedSpelling } from './names.ts'
 import { LEGION_PRIMARY_DETACHMENTS } from './primaries.ts'
 import type { UnitEntry } from './units.ts'
-import { conditionsOf, createConditionContext, isHidden, maxCountOf, modifiersOf } from './world.ts'
 
 interface DetachmentNode extends Node {
   forceEntries?: DetachmentNode[]

@@ -4,8 +4,6 @@ import type { Node } from '../source/catalogue.ts'
 import type { CatalogueTree } from '../source/tree.ts'
 import type { ArmyIds } from './armies.ts'
 import { SUB_FACTIONS } from './choices.ts'
-import type { ListId } from './lists.ts'
-import { correctedSpelling } from './names.ts'
 import {
   type ChildNode,
   type ConditionContext,
@@ -16,7 +14,9 @@ import {
   nameOf,
   withArmySelections,
   withUnitSelections,
-} from './world.ts'
+} from './conditionContext.ts'
+import type { ListId } from './lists.ts'
+import { correctedSpelling } from './names.ts'
 
 /**
  * The context in which a unit's options are read: the `ConditionContext` of its own army list, and all lists that field

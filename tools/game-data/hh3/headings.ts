@@ -1,14 +1,5 @@
 import type { Node } from '../source/catalogue.ts'
 import {
-  contextWithoutSelections,
-  isDecidedOutsideUnit,
-  type OptionContext,
-  offerConditionsOf,
-  requiredPicks,
-  withPick,
-} from './gates.ts'
-import { itemName } from './items.ts'
-import {
   type ChildNode,
   type ConditionContext,
   changes,
@@ -17,7 +8,16 @@ import {
   minCountOf,
   modifiedAmount,
   withUnitSelections,
-} from './world.ts'
+} from './conditionContext.ts'
+import {
+  contextWithoutSelections,
+  isDecidedOutsideUnit,
+  type OptionContext,
+  offerConditionsOf,
+  requiredPicks,
+  withPick,
+} from './gates.ts'
+import { itemName } from './items.ts'
 
 export interface UnitCap {
   max?: number

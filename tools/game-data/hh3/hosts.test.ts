@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { abilitySourcesOf } from '@/hh3/battle/gifts'
+import { abilitySourcesOf } from '@/hh3/battle/abilitySources'
 import { powersInSlot, printedPowers } from '@/hh3/battle/powers'
 import { powersFor } from '@/hh3/battle/psychic'
 import { armyReactionCards } from '@/hh3/battle/reactions'

@@ -2,18 +2,6 @@ import type { HH3Option, HH3OptionGroup, HH3Weapon } from '@/hh3/data/records'
 import type { Node } from '../source/catalogue.ts'
 import { isExplanatoryRule, rulesGrantedBy } from './cards.ts'
 import {
-  contextInArmyList,
-  contextWhereAvailable,
-  type ItemOfferConditions,
-  isDecidedOutsideUnit,
-  type OptionContext,
-  open,
-  ownName,
-  withPick,
-} from './gates.ts'
-import { correctedSpelling } from './names.ts'
-import { isWeapon, profilesAndRulesOf, weaponOf } from './profiles.ts'
-import {
   type ChildNode,
   type ConditionContext,
   changes,
@@ -25,7 +13,19 @@ import {
   nameOf,
   POINTS_COST_ID,
   pointsOf,
-} from './world.ts'
+} from './conditionContext.ts'
+import {
+  contextInArmyList,
+  contextWhereAvailable,
+  type ItemOfferConditions,
+  isDecidedOutsideUnit,
+  type OptionContext,
+  open,
+  ownName,
+  withPick,
+} from './gates.ts'
+import { correctedSpelling } from './names.ts'
+import { isWeapon, profilesAndRulesOf, weaponOf } from './profiles.ts'
 
 /** An option while it is being read. */
 export interface OptionDraft extends HH3Option, Pick<ItemOfferConditions, 'besideAny'> {

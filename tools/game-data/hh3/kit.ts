@@ -1,12 +1,6 @@
 import type { HH3Weapon } from '@/hh3/data/records'
 import type { Node } from '../source/catalogue.ts'
 import type { CatalogueTree } from '../source/tree.ts'
-import { isDecidedOutsideUnit, type OptionContext } from './gates.ts'
-import { isChoice } from './headings.ts'
-import { itemName, weaponAt } from './items.ts'
-import { correctedSpelling, mentions } from './names.ts'
-import { isDefaultOf } from './presets.ts'
-import { isWeapon, profilesAndRulesOf, weaponOf } from './profiles.ts'
 import {
   type ChildNode,
   changes,
@@ -18,7 +12,13 @@ import {
   minCountOf,
   modifiersOf,
   nameOf,
-} from './world.ts'
+} from './conditionContext.ts'
+import { isDecidedOutsideUnit, type OptionContext } from './gates.ts'
+import { isChoice } from './headings.ts'
+import { itemName, weaponAt } from './items.ts'
+import { correctedSpelling, mentions } from './names.ts'
+import { isDefaultOf } from './presets.ts'
+import { isWeapon, profilesAndRulesOf, weaponOf } from './profiles.ts'
 
 export const categoriesOf = (node: Node, place: OptionContext): string[] => [
   node.id,

@@ -9,6 +9,21 @@ import type {
   HH3Weapon,
 } from '@/hh3/data/records'
 import type { Node } from '../source/catalogue.ts'
+import {
+  type ChildNode,
+  type ConditionContext,
+  changes,
+  childrenOf,
+  conditionsOf,
+  isOpen,
+  maxCountOf,
+  minCountOf,
+  modifiersOf,
+  nameOf,
+  POINTS_COST_ID,
+  pointsOf,
+  withUnitSelections,
+} from './conditionContext.ts'
 import { withExchanges } from './exchanges.ts'
 import {
   armyGate,
@@ -53,21 +68,6 @@ import {
   withModelKind,
   withPromotionOptions,
 } from './promotions.ts'
-import {
-  type ChildNode,
-  type ConditionContext,
-  changes,
-  childrenOf,
-  conditionsOf,
-  isOpen,
-  maxCountOf,
-  minCountOf,
-  modifiersOf,
-  nameOf,
-  POINTS_COST_ID,
-  pointsOf,
-  withUnitSelections,
-} from './world.ts'
 
 const NUMBERS = ['Two', 'Three', 'Four', 'Five', 'Six']
 

@@ -2,6 +2,14 @@ import type { HH3Option, HH3OptionGroup } from '@/hh3/data/records'
 import type { Node } from '../source/catalogue.ts'
 import { PRIME_ADVANTAGES } from './advantages.ts'
 import {
+  type ChildNode,
+  childrenOf,
+  maxCountOf,
+  minCountOf,
+  nameOf,
+  withArmySelections,
+} from './conditionContext.ts'
+import {
   armyGate,
   contextWhereAvailable,
   isDecidedOutsideUnit,
@@ -33,7 +41,6 @@ import { ARMY_LISTS, type ListId } from './lists.ts'
 import { correctedSpelling, groupName } from './names.ts'
 import { isDeepEqual, withFilteredExclusions } from './partners.ts'
 import { isDefaultOf, namesOfDefaultItems, printedDefaultsIn } from './presets.ts'
-import { type ChildNode, childrenOf, maxCountOf, minCountOf, nameOf, withArmySelections } from './world.ts'
 
 function optionOf(
   way: ChildNode[],

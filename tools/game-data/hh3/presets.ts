@@ -1,9 +1,17 @@
 import type { Node } from '../source/catalogue.ts'
 import type { CatalogueTree } from '../source/tree.ts'
+import {
+  type ChildNode,
+  changes,
+  childrenOf,
+  isHidden,
+  isOpen,
+  minCountOf,
+  nameOf,
+} from './conditionContext.ts'
 import { contextWhereAvailable, type OptionContext, ownName, targetIdsByLinkId } from './gates.ts'
 import { itemName, type OptionDraft } from './items.ts'
 import { exchangedItemIn, mentions } from './names.ts'
-import { type ChildNode, changes, childrenOf, isHidden, isOpen, minCountOf, nameOf } from './world.ts'
 
 /** Whether an item is the default of a group. Copied groups refer to it by its link in the original unit. */
 export const isDefaultOf = (

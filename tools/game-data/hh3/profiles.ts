@@ -1,8 +1,8 @@
 import type { HH3Characteristics, HH3Model, HH3Weapon, HH3WeaponMode } from '@/hh3/data/records'
 import type { Node } from '../source/catalogue.ts'
 import type { CatalogueTree } from '../source/tree.ts'
+import { type ConditionContext, changes, isHidden, nameOf } from './conditionContext.ts'
 import { correctedSpelling } from './names.ts'
-import { type ConditionContext, changes, isHidden, nameOf } from './world.ts'
 
 /**
  * A profile or rule of a node, with its link followed. Modifiers haven't been applied, so it may be hidden or renamed

@@ -1,9 +1,9 @@
 import type { HH3Model, HH3Option, HH3OptionGroup } from '@/hh3/data/records'
 import type { Node } from '../source/catalogue.ts'
+import { type ChildNode, changes } from './conditionContext.ts'
 import { type OptionContext, ownName } from './gates.ts'
 import { categoriesByOption } from './kit.ts'
 import { correctedSpelling } from './names.ts'
-import { type ChildNode, changes } from './world.ts'
 
 /** A sub-type that a prime advantage gives to a model, with its category in the sources. */
 interface Promotion {

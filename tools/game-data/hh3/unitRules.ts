@@ -2,12 +2,6 @@ import type { HH3ConditionalRule, HH3Rule, HH3RuleWhen, HH3UnitOrSubUnit } from 
 import { ruleStem } from '@/hh3/lists/names'
 import type { Node } from '../source/catalogue.ts'
 import { isExplanatoryRule, isRuleLimitedBy, missingRules, rulesInDetachment } from './cards.ts'
-import { incompatibleUnitCondition, type OptionContext, withPick } from './gates.ts'
-import { disciplineTraits, isPsychic, isRuleOfPsychicPower, ruleName } from './items.ts'
-import { isBulky, isRuleOnly, kitOf, modelsOf, startingKit, subUnitsIn } from './kit.ts'
-import { ASTARTES_LISTS, LEGIONS_SHARED_LIST } from './lists.ts'
-import { correctedSpelling } from './names.ts'
-import { profilesAndRulesOf } from './profiles.ts'
 import {
   type ConditionContext,
   conditionsOf,
@@ -17,7 +11,13 @@ import {
   nameOf,
   withArmySelections,
   withUnitSelections,
-} from './world.ts'
+} from './conditionContext.ts'
+import { incompatibleUnitCondition, type OptionContext, withPick } from './gates.ts'
+import { disciplineTraits, isPsychic, isRuleOfPsychicPower, ruleName } from './items.ts'
+import { isBulky, isRuleOnly, kitOf, modelsOf, startingKit, subUnitsIn } from './kit.ts'
+import { ASTARTES_LISTS, LEGIONS_SHARED_LIST } from './lists.ts'
+import { correctedSpelling } from './names.ts'
+import { profilesAndRulesOf } from './profiles.ts'
 
 /** Rules that are the faction traits of the Mechanicum. */
 export const MECHANICUM_TRAITS =

@@ -5,15 +5,6 @@ import { PRIME_ADVANTAGES } from './advantages.ts'
 import type { ArmyIds } from './armies.ts'
 import { withHouseholdTrait } from './cards.ts'
 import type { HeresySources } from './catalogues.ts'
-import { listNamesById, type OptionContext } from './gates.ts'
-import { categoriesByOption, categoriesOf, modelsOf, startingKit } from './kit.ts'
-import { ASTARTES_LISTS, LEGION_LISTS, LEGIONS_SHARED_LIST, type ListId } from './lists.ts'
-import { unitOrSubUnitOf } from './models.ts'
-import { correctedSpelling } from './names.ts'
-import { changedByOaths, oathRules } from './oathRules.ts'
-import { changedByProvenances, provenanceRules } from './provenances.ts'
-import { choosableNamesIn, withoutDeadConditions } from './swept.ts'
-import { MECHANICUM_TRAITS, rulesOf } from './unitRules.ts'
 import {
   type ConditionContext,
   changes,
@@ -24,7 +15,16 @@ import {
   modifiersOf,
   withArmySelections,
   withUnitSelections,
-} from './world.ts'
+} from './conditionContext.ts'
+import { listNamesById, type OptionContext } from './gates.ts'
+import { categoriesByOption, categoriesOf, modelsOf, startingKit } from './kit.ts'
+import { ASTARTES_LISTS, LEGION_LISTS, LEGIONS_SHARED_LIST, type ListId } from './lists.ts'
+import { unitOrSubUnitOf } from './models.ts'
+import { correctedSpelling } from './names.ts'
+import { changedByOaths, oathRules } from './oathRules.ts'
+import { changedByProvenances, provenanceRules } from './provenances.ts'
+import { choosableNamesIn, withoutDeadConditions } from './swept.ts'
+import { MECHANICUM_TRAITS, rulesOf } from './unitRules.ts'
 
 /** Categories under which a list shows units that are only available through a rule or a single detachment. */
 const RESTRICTED_CATEGORIES =

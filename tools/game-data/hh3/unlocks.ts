@@ -1,11 +1,11 @@
 import type { HH3DetachmentDef, HH3Unit } from '@/hh3/data/records'
 import type { Node } from '../source/catalogue.ts'
 import type { HeresySources } from './catalogues.ts'
+import { childrenOf, modifiersOf } from './conditionContext.ts'
 import type { ForceChart } from './detachments.ts'
 import { categoriesByOption } from './kit.ts'
 import { correctedSpelling } from './names.ts'
 import type { UnitEntry } from './units.ts'
-import { childrenOf, modifiersOf } from './world.ts'
 
 /** Whether a unit belongs to a category, either always or through one of its options. */
 function belongsTo(sources: HeresySources, node: Node, id: string, depth = 0): boolean {

@@ -6,7 +6,7 @@ import type {
   SizeRule,
 } from '../../../src/w40k/data/records.ts'
 import type { Node } from './catalogue.ts'
-import { dropUnreachableCaps } from './idleCaps.ts'
+import { dropUnreachableCaps } from './dropUnreachableCaps.ts'
 import {
   addEquipmentToModel,
   capFor,
@@ -20,7 +20,7 @@ import {
   type SharedCaps,
   type WeaponsAndAbilities,
 } from './loadout.ts'
-import { type ModelKind, modelKindsAndLimits, type Range, type SharedModelLimit } from './makeup.ts'
+import { type ModelKind, modelKindsAndLimits, type Range, type SharedModelLimit } from './modelKinds.ts'
 import { foldPlural, normalizedSpelling } from './names.ts'
 import { sameWeapon } from './profiles.ts'
 import { itemKey } from './tables.ts'

@@ -13,7 +13,7 @@ import { usePageEffect } from '@/ui/pageOpening'
 import { Text } from '@/ui/Text'
 import { useWayToPage } from '@/ui/wayTo'
 import { inviteOnlyText, joinResultText } from '../communityTexts'
-import { FactionArtCard } from '../HeroCard'
+import { FactionArtCard } from '../FactionArtCard'
 import { useClub } from './useClub'
 
 /** Describes the club, and lets the reader join it. */

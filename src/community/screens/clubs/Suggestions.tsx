@@ -12,7 +12,7 @@ import {
   type SuggestionTarget,
   withdrawChangeRequest,
 } from '@/community/service/suggestions'
-import type { LoadedPage } from '@/community/useServicePage'
+import type { LoadedPage } from '@/community/useLoadedPage'
 import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
@@ -22,7 +22,7 @@ import { FormPanel } from '@/ui/FormPanel'
 import { Notice } from '@/ui/Notice'
 import type { SheetProps } from '@/ui/PickerSheet'
 import { rowStyles } from '@/ui/rowStyles'
-import { SheetHost, useSheetController } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/sheetController'
 import { Text } from '@/ui/Text'
 
 // Changes that players suggest for the page of a club or a venue.

@@ -1,6 +1,6 @@
 import { createContext, use } from 'react'
 import type { ClubMembership, ClubPage } from '@/community/clubPage'
-import type { LoadedPage } from '@/community/useServicePage'
+import type { LoadedPage } from '@/community/useLoadedPage'
 
 /** The club of the page, the reader's role in it, and the actions of the page. */
 export interface ClubView extends ClubPage, ClubMembership {

@@ -1,6 +1,6 @@
 import { View } from 'react-native'
-import { memoizedSection } from '@/battle/steadySection'
-import { usePanelCollapsed } from '@/battle/useTrackerFold'
+import { memoizedSection } from '@/battle/memoizedSection'
+import { usePanelCollapsed } from '@/battle/usePanelCollapsed'
 import { tr } from '@/i18n/tr'
 import { Palette } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'

@@ -1,6 +1,6 @@
 import { View } from 'react-native'
-import { memoizedSection } from '@/battle/steadySection'
-import { usePanelCollapsed } from '@/battle/useTrackerFold'
+import { memoizedSection } from '@/battle/memoizedSection'
+import { usePanelCollapsed } from '@/battle/usePanelCollapsed'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'

@@ -15,7 +15,7 @@ import {
   statRows,
   unitTypeLines,
 } from '../../datasheets/profiles'
-import { ProfileTable } from './SideTable'
+import { ProfileTable } from './ProfileTable'
 
 interface ModelsProps {
   /** The unit's models, followed by those of its crews. */

@@ -6,7 +6,7 @@ import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
-import type { Download } from './useDownload'
+import type { Download } from './useHH3DataDownload'
 
 /** Percentage that the bar shows while the real progress is still unknown. */
 const FIRST_PERCENT = 8

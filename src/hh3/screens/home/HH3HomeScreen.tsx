@@ -20,7 +20,7 @@ import { useHH3Rosters } from '../../lists/useHH3Rosters'
 import { BattleUnderway } from '../BattleUnderway'
 import { ActiveForce } from './ActiveForce'
 import { DownloadPanel } from './DownloadPanel'
-import { useHH3DataDownload } from './useDownload'
+import { useHH3DataDownload } from './useHH3DataDownload'
 
 /** The home page of the Horus Heresy: the active force, and links to the other pages and games. */
 export function HH3HomeScreen() {

@@ -34,8 +34,8 @@ import {
 } from '../GameParts'
 import { UnfinishedBattles } from '../UnfinishedBattles'
 import { rosterCaption } from '../words'
-import { type ChangeChoices, PreBattlePicks, type RuleChoices } from './SelectionPicks'
-import { UnscoredEnemiesRow } from './UncountedEnemiesRow'
+import { type ChangeChoices, PreBattlePicks, type RuleChoices } from './PreBattlePicks'
+import { UnscoredEnemiesRow } from './UnscoredEnemiesRow'
 
 /** The choices that a player makes before a battle. */
 export function BattleSetup() {

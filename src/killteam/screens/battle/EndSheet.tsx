@@ -1,7 +1,7 @@
 import { memo } from 'react'
 import { View } from 'react-native'
 import { resultFromScores } from '@/basics/gameResult'
-import { sheetStaysClosed } from '@/battle/staysHidden'
+import { sheetStaysClosed } from '@/battle/sheetStaysClosed'
 import { tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'

@@ -27,7 +27,7 @@ import { killGrade, toNextGrade } from '../../data/game'
 import { ktTeam } from '../../data/teams'
 import type { KTBattle } from '../../lists/records'
 import { rosters } from '../../lists/rosters'
-import { UnscoredEnemiesRow } from './UncountedEnemiesRow'
+import { UnscoredEnemiesRow } from './UnscoredEnemiesRow'
 
 type EnemyPanelProps = Pick<KTBattle, 'enemyDown' | 'enemyStart' | 'enemyOthers' | 'opponentTeamId'>
 

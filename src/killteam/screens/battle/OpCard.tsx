@@ -10,8 +10,8 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Chip } from '@/ui/Chip'
 import { Pill } from '@/ui/Pill'
 import { rowStyles } from '@/ui/rowStyles'
-import type { SheetController } from '@/ui/SheetOf'
 import { StepControl } from '@/ui/StepControl'
+import type { SheetController } from '@/ui/sheetController'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import {
@@ -26,7 +26,7 @@ import { isInjured, isWounded, KT_ORDERS } from '../../data/game'
 import type { KTMark } from '../../data/records'
 import type { KTBattleOp } from '../../lists/records'
 import { rosters } from '../../lists/rosters'
-import type { ReachMoment } from './useKTMomentSheet'
+import type { ReachMoment } from './useKTReminderSheet'
 
 interface OpCardProps {
   op: KTBattleOp

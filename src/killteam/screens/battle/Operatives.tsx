@@ -1,12 +1,12 @@
 import { useDeferredValue } from 'react'
 import { isManualTracking } from '@/prefs/trackingMode'
-import type { SheetController } from '@/ui/SheetOf'
+import type { SheetController } from '@/ui/sheetController'
 import { canCounteract, nextActivationText, turnOf } from '../../battle/firefight'
 import { mayActivate } from '../../battle/steps'
 import type { KTMark } from '../../data/records'
 import type { KTBattle } from '../../lists/records'
 import { OpCard } from './OpCard'
-import type { ReachMoment } from './useKTMomentSheet'
+import type { ReachMoment } from './useKTReminderSheet'
 
 interface OperativesProps {
   battle: KTBattle

@@ -1,7 +1,7 @@
 import { memo } from 'react'
 import { View } from 'react-native'
 import { ReminderNames } from '@/battle/ReminderList'
-import { usePanelCollapsed } from '@/battle/useTrackerFold'
+import { usePanelCollapsed } from '@/battle/usePanelCollapsed'
 import { joinWithColon, tr, trn } from '@/i18n/tr'
 import { singleTap } from '@/platform/doubleTap'
 import { lazySection } from '@/platform/longPage'

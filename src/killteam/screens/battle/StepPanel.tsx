@@ -10,7 +10,7 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { AccentButton } from '@/ui/AccentButton'
 import { Labelled } from '@/ui/Labelled'
 import { rowStyles } from '@/ui/rowStyles'
-import type { SheetController } from '@/ui/SheetOf'
+import type { SheetController } from '@/ui/sheetController'
 import { Text } from '@/ui/Text'
 import type { PressHandlers } from '@/ui/wayTo'
 import {
@@ -38,12 +38,12 @@ import { rosters } from '../../lists/rosters'
 import { counteractText, theirCounteractText } from '../words'
 import { NextStepButtons, undoHandlerOf } from './NextStepButtons'
 import { OrderPills } from './OpCard'
+import { changeChoices, PreBattlePicks } from './PreBattlePicks'
 import { GambitPicks } from './RulePanels'
 import { noRemindersText, reminderRows } from './reminderRows'
 import { SidesHeader, VpRow } from './ScorePanels'
-import { changeChoices, PreBattlePicks } from './SelectionPicks'
 import { InitiativeCards, InitiativePills, PrimaryPills, ReadyStepReport } from './StrategyParts'
-import type { ReachMoment } from './useKTMomentSheet'
+import type { ReachMoment } from './useKTReminderSheet'
 
 interface StepPanelProps {
   battle: KTBattle

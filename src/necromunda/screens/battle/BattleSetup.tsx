@@ -39,7 +39,7 @@ import {
 } from '../../lists/gang'
 import { gangs, useNecromunda } from '../../lists/gangs'
 import type { NecroFighter, NecroGang, NecroTactic } from '../../lists/records'
-import { FieldWithAddButton } from '../AddField'
+import { FieldWithAddButton } from '../FieldWithAddButton'
 import { FighterChoice } from '../FighterParts'
 import { OpponentFields } from '../OpponentFields'
 import { UnfinishedBattles } from '../UnfinishedBattles'

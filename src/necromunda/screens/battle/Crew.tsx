@@ -5,7 +5,7 @@ import { keepsAllActions } from '../../battle/reminders'
 import { mayActivate, turnOf } from '../../battle/rounds'
 import type { NecroBattle } from '../../lists/records'
 import { CrewCard } from './CrewCard'
-import type { ReachMoment } from './useNecroMomentSheet'
+import type { ReachMoment } from './useNecroReminderSheet'
 
 interface CrewProps {
   battle: NecroBattle

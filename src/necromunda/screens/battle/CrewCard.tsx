@@ -36,7 +36,7 @@ import { gangs } from '../../lists/gangs'
 import type { NecroCrewEntry, NecroFighter, NecroWeapon } from '../../lists/records'
 import { ProfileGrid } from '../ProfileGrid'
 import { detailsBesideName, weaponLine } from '../words'
-import type { ReachMoment } from './useNecroMomentSheet'
+import type { ReachMoment } from './useNecroReminderSheet'
 
 interface CrewCardProps {
   entry: NecroCrewEntry

@@ -36,7 +36,7 @@ import { gangs } from '../../lists/gangs'
 import type { NecroBattle, NecroFighter } from '../../lists/records'
 import { BottleCallout, BottleOutNote } from './Bottle'
 import { reminderRows } from './reminderRows'
-import type { ReachMoment } from './useNecroMomentSheet'
+import type { ReachMoment } from './useNecroReminderSheet'
 
 interface StepPanelProps {
   battle: NecroBattle

@@ -6,7 +6,7 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import { withoutEntry } from '../../lists/fighter'
-import { FieldWithAddButton } from '../AddField'
+import { FieldWithAddButton } from '../FieldWithAddButton'
 import { RemovableChips } from '../RemovableChips'
 import type { EditFighter } from './editFighter'
 

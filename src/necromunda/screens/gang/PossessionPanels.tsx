@@ -17,7 +17,7 @@ import { addTactic, NAME_MAX } from '../../lists/gang'
 import { gangs } from '../../lists/gangs'
 import type { NecroTactic } from '../../lists/records'
 import { TACTIC_NOTE_MAX } from '../../lists/shareCode'
-import { FieldWithAddButton } from '../AddField'
+import { FieldWithAddButton } from '../FieldWithAddButton'
 import { RemovableChips } from '../RemovableChips'
 import { RemoveButton } from '../RemoveButton'
 

@@ -16,7 +16,7 @@ import {
 } from '../rules/cards/secondaryDeck'
 import { isActiveCard, withEventChanged } from '../rules/cards/secondaryEvents'
 import { drawsPhysicalCards, pickRandomCard } from '../rules/cards/secondaryHand'
-import { unitsBlockingCardSwap } from '../rules/rows/swapBlockers'
+import { unitsBlockingCardSwap } from '../rules/rows/unitsBlockingCardSwap'
 import { type Battle, type BattleChange, cardHolderSide, isLinked } from './battle'
 import { asStoredPick } from './choices'
 import { forcesOf } from './forces'

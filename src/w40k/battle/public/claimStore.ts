@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla'
 import { withTimeout } from '@/backend/session'
-import { isRecent } from '@/basics/isWithin'
+import { isRecent } from '@/basics/isRecent'
 import { fetchGameClaims } from '@/events/service/gameStats'
 import { ANON } from '@/sync/signedOut'
 import type { BattleRecord } from '../records'

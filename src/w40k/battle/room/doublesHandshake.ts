@@ -1,5 +1,5 @@
 import { isSameJson } from '@/basics/fields'
-import { isRecent } from '@/basics/isWithin'
+import { isRecent } from '@/basics/isRecent'
 import { asText } from '@/basics/readers'
 import type { RoomTeam } from '../link/messages'
 import { type Handshake, REPLY_INTERVAL_MS, type RoomServices } from './handshake'

@@ -15,10 +15,10 @@ import { correctionOf } from '../setup/correction'
 import { armyFromManualEntry } from '../setup/manualArmyEntry'
 import { endWatchedBattle, getSetupDraft, loadSetupDraft } from '../store/setupDraft'
 import { army, battle, myList } from '../testing'
+import { battlefieldNotes } from './battlefieldNotes'
 import { createBattleRoom } from './battleRoom'
-import { createBattleWatcher } from './liveWatch'
+import { createBattleWatcher } from './battleWatcher'
 import { needBeforeConfirming, SEEN_FRESH_MS } from './proposals'
-import { battlefieldNotes } from './table'
 import {
   armyListWithId,
   createFourPhones,

@@ -19,10 +19,10 @@ import {
   onWatchedBattleEnd,
   type SetupDraft,
 } from '../store/setupDraft'
+import { gamingTableChoicesOf } from './battlefieldNotes'
+import { createBattleProposals } from './battleProposals'
 import { createBattleRoom } from './battleRoom'
-import { createBattleProposals } from './beginNegotiation'
-import { createDoublesArmies, teammatesArmy } from './seatedArmies'
-import { gamingTableChoicesOf } from './table'
+import { createDoublesArmies, teammatesArmy } from './doublesArmies'
 import { createTrackedBattle } from './trackedBattle'
 
 // Keeps a setup in sync with the other phones at the table, and brings in their armies.

@@ -3,9 +3,9 @@ import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import type { LiveState, RoomTeam } from '../link/messages'
 import type { SetupChoices } from '../setup/choices'
 import type { SetupStore } from '../setup/setupStore'
+import type { BattleProposals } from './battleProposals'
 import type { BattleRoom } from './battleRoom'
-import type { BattleProposals } from './beginNegotiation'
-import { createBattleWatcher, type TrackingPhone } from './liveWatch'
+import { createBattleWatcher, type TrackingPhone } from './battleWatcher'
 
 // Lets the setup notice battles that already run in its room, and follows the one that a teammate tracks.
 

@@ -1,4 +1,4 @@
-import { isRecent } from '@/basics/isWithin'
+import { isRecent } from '@/basics/isRecent'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { readSharedArmy } from '@/w40k/sharing/sharedArmy'
 import { type Handshake, REPLY_INTERVAL_MS, type RoomServices } from './handshake'

@@ -1,9 +1,9 @@
 import { tr } from '@/i18n/tr'
 import { playedGameType, playedTwist, playRulesOfSetup, type Setup } from '../setup/setup'
+import { layoutDifference, twistDifference } from './battlefieldNotes'
 import { gameSizeText } from './gameSizes'
 import type { IncomingProposal } from './messages'
 import { withProposedGame } from './proposals'
-import { layoutDifference, twistDifference } from './table'
 
 // Warns the player about what confirming a proposal would change on this phone, or leave as it is.
 

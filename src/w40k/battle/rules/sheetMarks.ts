@@ -1,6 +1,6 @@
 import type { Side } from '@/battle/sides'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
-import type { AttachedUnitMember } from '@/w40k/lists/stats/familyRecords'
+import type { AttachedUnitMember } from '@/w40k/lists/stats/attachedUnitRecords'
 import type { MarkedUnit } from '@/w40k/lists/unitMarks'
 import type { BattleSession } from '../records'
 

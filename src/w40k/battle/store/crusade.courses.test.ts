@@ -2,10 +2,14 @@ import { expect, vi } from 'vitest'
 import { playRandomCourses } from '@/platform/testing/courses'
 import type { ItemCloud } from '@/sync/syncedStore'
 import { accountWith, moveOnRandomDevice, type TestAccount, type TestApp } from '@/sync/testing/devices'
+import {
+  draftToSettlement,
+  newBattleSettlementDraft,
+  setDraftUnit,
+} from '@/w40k/lists/crusade/battleSettlementDraft'
 import { musterArmy } from '@/w40k/lists/crusade/muster'
 import { type CrusadeList, newEntryTimeAndIds } from '@/w40k/lists/crusade/records'
 import { settleBattleTx } from '@/w40k/lists/crusade/settle'
-import { draftToSettlement, newBattleSettlementDraft, setDraftUnit } from '@/w40k/lists/crusade/settleDraft'
 import { addHonourTx, buyRequisitionTx, setMusterTx } from '@/w40k/lists/crusade/transactions'
 import { unitFacts } from '@/w40k/lists/crusade/unitCard'
 import { crusadeForce, entry, list } from '@/w40k/lists/testing'

@@ -1,8 +1,8 @@
 import type { Faction } from '@/w40k/data/records'
 import { memoByRecord } from '@/w40k/lists/memo'
 import { cardKeywords, unitKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
+import type { WeaponKeywordGrant } from '@/w40k/lists/stats/attachedUnitRecords'
 import { detachmentWeaponGrants, grantReaches } from '@/w40k/lists/stats/detachmentGrants'
-import type { WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
 import { detachmentRuleApplies, detachmentRuleReaches } from '../ruleScopes'
 import type { SheetContext } from './sheetContext'
 

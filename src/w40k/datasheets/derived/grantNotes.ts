@@ -1,5 +1,5 @@
 import type { WeaponKind } from '@/w40k/data/records'
-import type { WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
+import type { WeaponKeywordGrant } from '@/w40k/lists/stats/attachedUnitRecords'
 import type { UnitViewMember } from './records'
 
 export interface GrantNotes {

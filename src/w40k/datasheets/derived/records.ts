@@ -16,7 +16,7 @@ import type {
   AttachedUnitMember,
   GrantedAbility,
   WeaponKeywordGrant,
-} from '@/w40k/lists/stats/familyRecords'
+} from '@/w40k/lists/stats/attachedUnitRecords'
 import type { StatBlock } from '@/w40k/lists/stats/statBlocks'
 import type { BuffedWeapon } from '@/w40k/lists/stats/weaponBuffs'
 

@@ -5,8 +5,12 @@ import type { Stratagem } from '@/w40k/data/records'
 import { unitPointsInRoster } from '@/w40k/lists/loadout/points'
 import { canLeadNoteText, isAttachRow, settledAttachText } from '@/w40k/lists/rules/attachment/leaderText'
 import { withFieldedKeywords } from '@/w40k/lists/rules/grants/carriedKeywords'
-import { attachedUnitBonuses, attachedUnitMembers, heldEnhancement } from '@/w40k/lists/stats/family'
-import type { AttachedUnitMember, GrantedAbility } from '@/w40k/lists/stats/familyRecords'
+import {
+  attachedUnitBonuses,
+  attachedUnitMembers,
+  heldEnhancement,
+} from '@/w40k/lists/stats/attachedUnitBonuses'
+import type { AttachedUnitMember, GrantedAbility } from '@/w40k/lists/stats/attachedUnitRecords'
 import { repeatsInvulnCell } from '@/w40k/lists/stats/modelSaves'
 import { isMarkedDead } from '@/w40k/lists/unitMarks'
 import { excludesByKeyword } from '../ruleScopes'

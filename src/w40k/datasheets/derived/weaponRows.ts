@@ -9,8 +9,8 @@ import {
   weaponIsCarried,
 } from '@/w40k/lists/loadout/carriedWeapons'
 import { weaponKey } from '@/w40k/lists/loadout/nameKeys'
+import type { WeaponKeywordGrant } from '@/w40k/lists/stats/attachedUnitRecords'
 import { crusadeWeapons } from '@/w40k/lists/stats/crusadeEffects'
-import type { WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
 import {
   bearerLoadout,
   bearerRowName,

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { getEditionFactions, getFactionData, getUnit } from '@/w40k/data/registry'
 import { rosterDatasheet } from '../rules/chosenKeyword'
 import { crucibleIssues } from '../rules/printingIssues'
-import { unitStatusInList } from '../rules/standing'
+import { unitStatusInList } from '../rules/unitStatusInList'
 import { entry, list } from '../testing'
 import { crucibleArchetypes, crucibleIdFor, crucibleUnit, evaluateCrucibleBuild } from './builds'
 

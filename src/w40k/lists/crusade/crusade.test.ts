@@ -5,8 +5,20 @@ import { army, sheet, stubFaction } from '../rules/testing'
 import { readRoster } from '../savedLists'
 import { crusadeCard, crusadeForce } from '../testing'
 import { duplicateRosterTx } from '../transactions'
+import {
+  draftToSettlement,
+  newBattleSettlementDraft,
+  setDraftUnit,
+  type UnitSettlementDraft,
+  unansweredUnitCount,
+} from './battleSettlementDraft'
 import { rollWeaponMods } from './cards'
 import { forceSummary, logLine, logRp, unitRequisitionOffers } from './forceView'
+import {
+  forgetBattleSettlementDraft,
+  keepBattleSettlementDraft,
+  restoredBattleSettlementDraft,
+} from './keptSettlementDrafts'
 import {
   customMusterSize,
   musterArmy,
@@ -17,18 +29,6 @@ import {
 } from './muster'
 import type { CrusadeCard, CrusadeList, NewEntryTimeAndIds, UnitSettlement } from './records'
 import { correctResultsTx, settleBattleTx } from './settle'
-import {
-  draftToSettlement,
-  newBattleSettlementDraft,
-  setDraftUnit,
-  type UnitSettlementDraft,
-  unansweredUnitCount,
-} from './settleDraft'
-import {
-  forgetBattleSettlementDraft,
-  keepBattleSettlementDraft,
-  restoredBattleSettlementDraft,
-} from './settlementDrafts'
 import { snapshotOf } from './snapshot'
 import { buyRequisitionTx, patchCardTx, setRpTx, startCrusadeTx } from './transactions'
 import { modifiableWeapons, unitCard, unitFacts } from './unitCard'

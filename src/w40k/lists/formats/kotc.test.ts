@@ -4,7 +4,7 @@ import { model, unit } from '@/w40k/data/testing'
 import type { Roster, RosterUnit } from '../records'
 import { army, sheet, stubFaction } from '../rules/testing'
 import { isKotcSizeName } from './kotc'
-import { kotcAddLimit } from './kotcAddBar'
+import { kotcAddLimit } from './kotcAddLimit'
 import { kotcIssues } from './kotcIssues'
 
 const tough = (name: string, T: string, keywords: string[] = [], abilities: DatasheetAbility[] = []) =>

@@ -1,7 +1,7 @@
 import { type EnhancementKind, findEnhancementFor } from '@/w40k/data/enhancements'
 import type { Datasheet, StatMod } from '@/w40k/data/records'
 import { rosterFaction } from '@/w40k/data/registry'
-import { attachedUnitContextFor } from '@/w40k/lists/stats/familyContext'
+import { attachedUnitContextFor } from '@/w40k/lists/stats/attachedUnitContext'
 import { registryEnhancementMods } from '@/w40k/lists/stats/modTable'
 import { unitStatBlocks } from '@/w40k/lists/stats/statBlocks'
 import type { AttachedUnitContext } from '@/w40k/lists/stats/statMods'

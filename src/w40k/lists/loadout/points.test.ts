@@ -10,7 +10,7 @@ import {
   editionAndFactionOf,
   initialLoadoutOf,
   unitAsAdded,
-} from './asItComes'
+} from './initialLoadout'
 import { defaultDp, requisitionInfo, rosterPoints, unitPointsInRoster } from './points'
 import {
   clearDefaultLoadout,

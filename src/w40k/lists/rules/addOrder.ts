@@ -1,6 +1,6 @@
 import type { Datasheet } from '@/w40k/data/records'
 import { isKotc } from '../formats/kotc'
-import { editionAndFactionOf, initialLoadoutOf } from '../loadout/asItComes'
+import { editionAndFactionOf, initialLoadoutOf } from '../loadout/initialLoadout'
 import type { Roster } from '../records'
 import type { AddLimit } from './addLimits'
 

@@ -6,7 +6,7 @@ import { unitData } from '../unitData'
 import { requiresWarlord } from './cards/cardBans'
 import { error, joinNames, warning } from './findings'
 import { namedWarlords } from './roles'
-import { unitStatusInList } from './standing'
+import { unitStatusInList } from './unitStatusInList'
 import { rosterWarlord } from './warlord'
 
 export function warlordIssues(roster: Roster): ValidationIssue[] {

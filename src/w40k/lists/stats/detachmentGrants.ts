@@ -2,7 +2,7 @@ import { lowerKey } from '@/basics/names'
 import type { DetachmentRule, WeaponKind } from '@/w40k/data/records'
 import { memoByRecord } from '@/w40k/lists/memo'
 import { sentencesIn } from '@/w40k/lists/rules/phrases'
-import type { WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
+import type { WeaponKeywordGrant } from '@/w40k/lists/stats/attachedUnitRecords'
 import { bracketedKeywords } from './weaponSubjects'
 
 // Reads from the text of a detachment rule which keywords it gives to weapons for the whole battle.

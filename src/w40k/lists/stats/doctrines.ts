@@ -2,7 +2,7 @@ import { norm } from '@/basics/names'
 import type { ArmyRule, Datasheet, DetachmentRule, WeaponKind } from '@/w40k/data/records'
 import { memoByRecord } from '@/w40k/lists/memo'
 import { sentencesIn } from '@/w40k/lists/rules/phrases'
-import type { GrantedAbility, WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
+import type { GrantedAbility, WeaponKeywordGrant } from '@/w40k/lists/stats/attachedUnitRecords'
 import { bracketedKeywords } from './weaponSubjects'
 
 // Combat doctrines that a character keeps active for its unit, whatever doctrine the army has chosen.

@@ -10,7 +10,7 @@ import {
   reachesEachModel,
 } from '@/w40k/datasheets/ruleScopes'
 import { offeredDetachments } from '@/w40k/lists/formats/patrols'
-import { initialLoadoutOf } from '@/w40k/lists/loadout/asItComes'
+import { initialLoadoutOf } from '@/w40k/lists/loadout/initialLoadout'
 import { fieldedKitRules, isWargearAbility, wargearOptionAbilityNames } from '@/w40k/lists/loadout/kitRules'
 import { compositionAndSizeAtTier } from '@/w40k/lists/loadout/unitSizes'
 import type { Roster } from '@/w40k/lists/records'

@@ -3,7 +3,7 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette } from '@/theme/tokens'
 import type { CoverSource } from '@/ui/CoverImage'
 import { useListArt } from '@/ui/factionArt'
-import { type SheetController, SheetHost, useSheetController } from '@/ui/SheetOf'
+import { type SheetController, SheetHost, useSheetController } from '@/ui/sheetController'
 import { useWayToPage } from '@/ui/wayTo'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { opponentAccentOnPage } from '@/w40k/battle/sideAccents'
@@ -18,7 +18,7 @@ import {
   type BattleArmy,
   battleArmies,
   spawnedUnitSheetParams,
-} from './battleArmies'
+} from './armiesInBattle'
 
 /** The dock of the running battle, with the sheet that each of its buttons opens. */
 export const BattleArmies = memo(function BattleArmies() {

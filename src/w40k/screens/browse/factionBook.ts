@@ -4,7 +4,7 @@ import type { ShownSort } from '@/ui/shownSort'
 import { type CodexViewMode, filterCodexView } from '@/w40k/data/codex'
 import type { ArmyRule, Datasheet, Faction } from '@/w40k/data/records'
 import { armyRulesFor } from '@/w40k/data/registry'
-import { groupsByBestMatch } from '@/w40k/lists/closestGroups'
+import { groupsByBestMatch } from '@/w40k/lists/groupsByBestMatch'
 import { groupByRole } from '@/w40k/lists/listItems'
 import { byListedPoints, searchHints } from '@/w40k/lists/unitSearch'
 

@@ -15,7 +15,7 @@ import { Dialog } from '@/ui/Dialog'
 import { DialogButtons } from '@/ui/DialogButtons'
 import { LinkButton } from '@/ui/LinkButton'
 import { SheetHeader } from '@/ui/SheetHeader'
-import { SheetHost, useSheetController } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/sheetController'
 import { TextField } from '@/ui/TextField'
 import { useWayToPage } from '@/ui/wayTo'
 

@@ -1,6 +1,6 @@
 import { View } from 'react-native'
 import type { SharedListsProps } from '@/community/screens/game'
-import { SharedListSummary } from '@/community/screens/ListTexts'
+import { SharedListSummary } from '@/community/screens/SharedListSummary'
 import { useBusy } from '@/community/screens/useBusy'
 import { errorTextOf } from '@/community/service/answers'
 import { useQuery } from '@/community/useQuery'

@@ -25,10 +25,6 @@ import {
   ruleNamed,
   XP_SOURCES,
 } from '@/w40k/data/crusadeTables'
-import { RP_CAP } from '@/w40k/lists/crusade/cards'
-import { publishForceSnapshot } from '@/w40k/lists/crusade/publish'
-import { newEntryTimeAndIds } from '@/w40k/lists/crusade/records'
-import { settleBattleTx } from '@/w40k/lists/crusade/settle'
 import {
   type BattleSettlementDraft,
   DEVOURING_BLESSING,
@@ -43,12 +39,16 @@ import {
   type UnitSettlementDraft,
   unansweredUnitCount,
   wouldLeave,
-} from '@/w40k/lists/crusade/settleDraft'
+} from '@/w40k/lists/crusade/battleSettlementDraft'
+import { RP_CAP } from '@/w40k/lists/crusade/cards'
 import {
   forgetBattleSettlementDraft,
   keepBattleSettlementDraft,
   restoredBattleSettlementDraft,
-} from '@/w40k/lists/crusade/settlementDrafts'
+} from '@/w40k/lists/crusade/keptSettlementDrafts'
+import { publishForceSnapshot } from '@/w40k/lists/crusade/publish'
+import { newEntryTimeAndIds } from '@/w40k/lists/crusade/records'
+import { settleBattleTx } from '@/w40k/lists/crusade/settle'
 import { unitFacts } from '@/w40k/lists/crusade/unitCard'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { ruleBoxStyles } from './RuleBox'

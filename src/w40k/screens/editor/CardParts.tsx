@@ -11,8 +11,8 @@ import type { Roster } from '@/w40k/lists/records'
 import { gameSizeName } from '@/w40k/lists/rules/sizes'
 import { EnhancementPicker } from './EnhancementPicker'
 import { enhancementOffersOf } from './entry/offers'
-import { useUnitPartRef } from './steadyUnits'
 import type { UnitPartProps } from './unitPartProps'
+import { useUnitPartRef } from './unitScroller'
 
 // Parts of the editor's unit panel: pickers for the unit's Enhancement and Upgrade.
 

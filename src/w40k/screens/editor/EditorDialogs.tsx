@@ -1,7 +1,7 @@
 import { tr } from '@/i18n/tr'
 import { RenameDialog } from '@/lists/RenameDialog'
 import { useFactionTheme } from '@/theme/ThemeProvider'
-import { type SheetController, SheetHost } from '@/ui/SheetOf'
+import { type SheetController, SheetHost } from '@/ui/sheetController'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster, ValidationIssue } from '@/w40k/lists/records'
 import { GameSizeDialog } from './GameSizeDialog'

@@ -13,10 +13,10 @@ import { useRosters } from '@/w40k/lists/RostersProvider'
 import { missingKeywordChoice } from '@/w40k/lists/rules/chosenKeyword'
 import { unitSplitPlan } from '@/w40k/lists/rules/split'
 import { splitSourceLabel, splitToggleText } from '@/w40k/lists/rules/splitTexts'
-import { unitStatusInList } from '@/w40k/lists/rules/standing'
+import { unitStatusInList } from '@/w40k/lists/rules/unitStatusInList'
 import { attachmentOf } from './entry/attachment'
-import { UnitScrollerContext } from './steadyUnits'
 import type { UnitPartProps } from './unitPartProps'
+import { UnitScrollerContext } from './unitScroller'
 
 // Parts of the editor's unit panel about the unit's role in the army and the unit it is attached to.
 

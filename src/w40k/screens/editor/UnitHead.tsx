@@ -12,7 +12,12 @@ import { Text } from '@/ui/Text'
 import { useWayToPage } from '@/ui/wayTo'
 import { hasCrusadeHistory, isCrusadeForce } from '@/w40k/lists/crusade/records'
 import { useRosters } from '@/w40k/lists/RostersProvider'
-import { isLineBelowHeading, type UnitRowContent, unattachedText, unitRowContentById } from './entry/head'
+import {
+  isLineBelowHeading,
+  type UnitRowContent,
+  unattachedText,
+  unitRowContentById,
+} from './entry/unitRowContent'
 
 interface UnitSummaryProps {
   head: UnitRowContent

@@ -25,11 +25,11 @@ import type { Roster } from '@/w40k/lists/records'
 import { isMyOrder } from '@/w40k/lists/unitOrder'
 import { ShelfPanel, ShowOwnedSwitch } from '../collection/ownership'
 import { ADDED_IN_BATTLE_KEY, AddedInBattleGroup } from '../shared/AddedInBattle'
-import { UnitListSections } from '../shared/FamilySections'
+import { UnitListSections } from '../shared/UnitListSections'
 import { referenceSheetParams } from '../sheets/sheetGroups'
-import { UnitScrollerContext, unitPartKey, type WantedUnit } from './steadyUnits'
 import { UnattachedSupportNote } from './UnattachedSupportNote'
 import { UnitEntry } from './UnitEntry'
+import { UnitScrollerContext, unitPartKey, type WantedUnit } from './unitScroller'
 import {
   groupRosterUnitsByRole,
   matchingSections,

@@ -9,9 +9,9 @@ import { EnhancementPart, UpgradePart } from './CardParts'
 import { AbilitiesPart, GrantedByLeaderPart, KeywordsPart, ProfilePart } from './DatasheetParts'
 import { DefaultLoadoutPart } from './DefaultLoadoutPart'
 import { LoadoutPart, SizePart, WargearPart } from './LoadoutParts'
-import { UnitNamesPart } from './NamesPart'
 import { PhotoPart } from './PhotoPart'
 import { AttachPart, CharacterPart, KeywordChoicePart, SplitUnitPart, WarlordPart } from './StandingParts'
+import { UnitNamesPart } from './UnitNamesPart'
 import type { UnitPartProps } from './unitPartProps'
 
 interface PanelPart {

@@ -5,7 +5,7 @@ import { PILL_SCROLL_OFFSET } from '@/lists/PointsPill'
 import { Spacing } from '@/theme/tokens'
 import { usePageEffect } from '@/ui/pageOpening'
 import { useStickyHeadHost } from '@/ui/StickyHeads'
-import { topInWindow, unitPartKey, useUnitScroller, type WantedUnit } from './steadyUnits'
+import { topInWindow, unitPartKey, useUnitScroller, type WantedUnit } from './unitScroller'
 
 /** Space above a unit that the page scrolls to, for the window's edge and what is pinned there. */
 const ROOM_ABOVE = 96

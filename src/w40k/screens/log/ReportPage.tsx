@@ -7,7 +7,7 @@ import { Text } from '@/ui/Text'
 import type { BattleRecord } from '@/w40k/battle/records'
 import { fullReport } from '@/w40k/battle/report/moves'
 import { noLogText, reportCountsText, shortNoLogText } from '@/w40k/battle/report/transcript'
-import { battleReportRows, type MoveRow, MoveRowView } from './moveRows'
+import { battleReportRows, type MoveRow, MoveRowView } from './battleReportRows'
 import { sideColours } from './sideColours'
 
 type Row = MoveRow | { type: 'head'; key: string } | { type: 'foot'; key: string }

@@ -13,11 +13,11 @@ import { useEditionId } from '@/w40k/data/edition'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { DatePanel } from './DatePanel'
 import { GamePanel } from './GamePanel'
-import { VenueAndOrganizerPanel } from './PlayedAtPanel'
 import { FormatPanel, OpponentPanel, YourArmyPanel } from './PlayersPanels'
 import { FirstTurnAndDefenderPanels, ResultPanel, SecondariesPanel } from './ResultPanels'
 import { TournamentPanel } from './TournamentPanel'
 import { GameFormContext } from './useGameForm'
+import { VenueAndOrganizerPanel } from './VenueAndOrganizerPanel'
 
 /** Records a game that was played without the app. */
 export function LogGameScreen() {

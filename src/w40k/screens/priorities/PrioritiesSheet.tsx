@@ -11,7 +11,7 @@ import { Chip } from '@/ui/Chip'
 import { Dialog } from '@/ui/Dialog'
 import { Segments } from '@/ui/Segments'
 import { SheetHeader } from '@/ui/SheetHeader'
-import { type SheetController, SheetHost } from '@/ui/SheetOf'
+import { type SheetController, SheetHost } from '@/ui/sheetController'
 import { Text } from '@/ui/Text'
 import { useShortScreen } from '@/ui/useLargeText'
 import {

@@ -18,7 +18,7 @@ import { OptionRowBody } from '@/ui/OptionRowBody'
 import { Panel } from '@/ui/Panel'
 import { Segments } from '@/ui/Segments'
 import { Text } from '@/ui/Text'
-import { DeferredThemeSection, useIsOutOfSight } from './LowerPart'
+import { DeferredThemeSection, useIsOutOfSight } from './DeferredThemeSection'
 import { OnOffSwitch } from './OnOffSwitch'
 import { Setting, Settings } from './Setting'
 

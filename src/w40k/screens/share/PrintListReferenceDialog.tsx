@@ -4,7 +4,7 @@ import { PrintReferenceDialog as Dialog } from '@/paper/PrintReferenceDialog'
 import { eachWhenIdle } from '@/platform/idle'
 import { usePageEffect } from '@/ui/pageOpening'
 import { SwitchRow } from '@/ui/SwitchRow'
-import { unitViewInList } from '@/w40k/datasheets/derived/viewInList'
+import { unitViewInList } from '@/w40k/datasheets/derived/unitViewInList'
 import type { Roster } from '@/w40k/lists/records'
 import { shareReferencePdf } from '@/w40k/sharing/paper/sharePdf'
 

@@ -1,4 +1,4 @@
-import { type SheetController, SheetHost } from '@/ui/SheetOf'
+import { type SheetController, SheetHost } from '@/ui/sheetController'
 import type { Roster } from '@/w40k/lists/records'
 import { ListQrSheet } from './ListQrSheet'
 import { type ExtraShareRows, ShareListSheet } from './ShareListSheet'

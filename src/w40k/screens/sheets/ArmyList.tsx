@@ -18,8 +18,8 @@ import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { attachRoleLabel, attachRoleOf } from '@/w40k/lists/rules/attachment/attachment'
 import { ADDED_IN_BATTLE_KEY, AddedInBattleGroup } from '../shared/AddedInBattle'
-import { UnitListSections } from '../shared/FamilySections'
 import { stratagemView } from '../shared/sheetPrefs'
+import { UnitListSections } from '../shared/UnitListSections'
 import type { SheetParams } from '../unit/useShownDatasheet'
 import {
   AllStratagemsReference,

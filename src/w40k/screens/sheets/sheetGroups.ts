@@ -13,7 +13,7 @@ import { carriedWeaponCounts, weaponIsCarried } from '@/w40k/lists/loadout/carri
 import { compositionAndSizeOf } from '@/w40k/lists/loadout/unitSizes'
 import { memoByUnit } from '@/w40k/lists/memoByUnit'
 import type { Roster } from '@/w40k/lists/records'
-import { datasheetAsEquipped } from '@/w40k/lists/stats/family'
+import { datasheetAsEquipped } from '@/w40k/lists/stats/attachedUnitBonuses'
 import { unitData } from '@/w40k/lists/unitData'
 import { shownOrder } from '@/w40k/lists/unitOrder'
 import { searchHints } from '@/w40k/lists/unitSearch'

@@ -13,7 +13,7 @@ import { ListScreen } from '@/ui/ListScreen'
 import { Panel } from '@/ui/Panel'
 import { usePageEffect } from '@/ui/pageOpening'
 import { SearchField } from '@/ui/SearchField'
-import { SheetHost, useSheetController } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/sheetController'
 import { Text } from '@/ui/Text'
 import {
   fetchTournamentsEnabled,
@@ -22,7 +22,7 @@ import {
   TOURNEY_ATTRIBUTION_URL,
   type TourneyEvent,
 } from '@/w40k/battle/public/mirror'
-import { TourneyArmyListSheet, type TourneyPlacingWithEvent } from './PlacingSheet'
+import { TourneyArmyListSheet, type TourneyPlacingWithEvent } from './TourneyArmyListSheet'
 import { placingFactionName, TourneyPanel } from './TourneyPanel'
 
 const WINDOWS = [

@@ -17,7 +17,7 @@ import {
   attachRoleOf,
   loadoutPreview,
 } from '@/w40k/lists/rules/attachment/attachment'
-import { attachedUnitContextFor } from '@/w40k/lists/stats/familyContext'
+import { attachedUnitContextFor } from '@/w40k/lists/stats/attachedUnitContext'
 import { unitStatBlocks } from '@/w40k/lists/stats/statBlocks'
 import { unitData } from '@/w40k/lists/unitData'
 import { StatRows } from './StatRows'

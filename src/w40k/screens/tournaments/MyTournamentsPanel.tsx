@@ -7,7 +7,7 @@ import { accentOnPage, Palette, Radius, Spacing, themedSheet } from '@/theme/tok
 import { AccentButton } from '@/ui/AccentButton'
 import { FormPanel } from '@/ui/FormPanel'
 import { Icon } from '@/ui/Icon'
-import { useSheetController } from '@/ui/SheetOf'
+import { useSheetController } from '@/ui/sheetController'
 import { Text } from '@/ui/Text'
 import { type PressHandlers, useWayToPage } from '@/ui/wayTo'
 import { recordLine, type TournamentRunView } from '@/w40k/battle/log/tournamentRuns'

@@ -1,4 +1,4 @@
-import { BattleStepAnnouncer } from '@/battle/SpokenPlace'
+import { BattleStepAnnouncer } from '@/battle/BattleStepAnnouncer'
 import type { Side } from '@/battle/sides'
 import { tr } from '@/i18n/tr'
 import { finalScores } from '@/w40k/battle/rules/results'

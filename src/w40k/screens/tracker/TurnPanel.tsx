@@ -14,7 +14,7 @@ import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { turnColourSide } from '@/w40k/battle/rules/sides'
 import { LinkState, showLostLinkOptions } from './link/LinkState'
-import { RoundNavigation } from './RoundSteps'
+import { RoundNavigation } from './RoundNavigation'
 import { useBattleSession, useBattleSessionFields } from './useSession'
 import { type SectionProps, type TrackerView, turnTitle } from './view'
 

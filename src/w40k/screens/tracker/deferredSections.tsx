@@ -1,5 +1,5 @@
 import { type ComponentType, createContext, type ReactNode, use, useDeferredValue } from 'react'
-import { memoizedSection } from '@/battle/steadySection'
+import { memoizedSection } from '@/battle/memoizedSection'
 import {
   DeferredBattleProvider,
   DeferredPhaseProvider,

@@ -7,12 +7,12 @@ import { BattlegearPanel, LoadoutPanel, PointsPanel } from './KitPanels'
 import { NotesSection } from './NotesSection'
 import { OptionsSection } from './OptionsSection'
 import { ProfilePanel } from './ProfilePanel'
+import { RulesUpdateBox } from './RulesUpdateBox'
 import { SpawnedUnitPanel } from './SpawnedUnitPanel'
 import { StratagemPanel } from './StratagemPanel'
 import type { SectionKey } from './sections'
 import type { SectionProps } from './sheet'
 import { ThreatBox } from './ThreatBox'
-import { RulesUpdateBox } from './UpdateBox'
 import { WeaponPanels } from './WeaponPanels'
 
 /** The component for each section. */

@@ -5,9 +5,9 @@ import { myList } from '@/w40k/battle/testing'
 import { getFactionData, getUnit } from '@/w40k/data/registry'
 import { deriveUnitView } from '@/w40k/datasheets/derived/unitView'
 import type { RosterUnit } from '@/w40k/lists/records'
+import { battleChoicesIn, datasheetBattleData } from './datasheetBattleData'
 import { figureRoom, fittedFigureSize } from './figures'
 import { forceRuleRows, isUsedByArmy, ruleRefs, type ShownDatasheet } from './sheet'
-import { battleChoicesIn, datasheetBattleData } from './sheetBattle'
 import { datasheetLink } from './sheetLinks'
 
 test.each([

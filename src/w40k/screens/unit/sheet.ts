@@ -19,7 +19,7 @@ import { spawnedReferences } from '@/w40k/datasheets/derived/spawned'
 import { memoByRecord } from '@/w40k/lists/memo'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import type { AttachRole } from '@/w40k/lists/rules/attachment/attachment'
-import type { DatasheetBattleAccess } from './sheetBattle'
+import type { DatasheetBattleAccess } from './datasheetBattleData'
 
 /** The datasheet on screen, with the list and the battle that it is shown for. */
 export interface ShownDatasheet {

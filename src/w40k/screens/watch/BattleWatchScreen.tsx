@@ -24,8 +24,8 @@ import { getSetupDraft, onSetupDraftLoaded, type SetupDraft } from '@/w40k/battl
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { rosterToShared } from '@/w40k/sharing/sharedArmy'
-import { DoublesPairCard } from './PairCard'
-import { UsableActionsPanel } from './PlaysPanel'
+import { DoublesPairCard } from './DoublesPairCard'
+import { UsableActionsPanel } from './UsableActionsPanel'
 import { useWatchedBattle } from './useWatchedBattle'
 
 const nameOf = (army: SharedArmy | undefined) => army?.displayName || army?.name

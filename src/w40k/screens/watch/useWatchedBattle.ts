@@ -3,7 +3,7 @@ import { useStore } from 'zustand'
 import { backend } from '@/backend/client'
 import { usePageEffect } from '@/ui/pageOpening'
 import type { RoomTeam } from '@/w40k/battle/link/messages'
-import { createBattleWatcher } from '@/w40k/battle/room/liveWatch'
+import { createBattleWatcher } from '@/w40k/battle/room/battleWatcher'
 import {
   positionOfWatchedBattle,
   type StratagemOrAbility,

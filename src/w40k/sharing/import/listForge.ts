@@ -1,4 +1,5 @@
 import { canonDisposition } from '@/w40k/data/missions'
+import type { LexiconFactory } from './findUnitLines'
 import {
   applyDeclaredSize,
   dispositionIn,
@@ -14,7 +15,6 @@ import {
   unitFieldsOfHeading,
   unitLine,
 } from './listLines'
-import type { LexiconFactory } from './namedUnits'
 import { parseGwArmy } from './officialApp'
 import { detachmentNamesIn, emptyArmy, nameKey, type ParsedArmy, type ParsedUnit } from './parsedArmy'
 import { addWeaponTokens, parsedUnitOf } from './weaponTokens'

@@ -1,6 +1,7 @@
 import { canonDisposition } from '@/w40k/data/missions'
 import { isKotcSizeName } from '@/w40k/lists/formats/kotc'
 import { attachedGroups, numberedAttachments } from './attachedGroups'
+import { findUnitLines, type LexiconFactory, splitIntoUnitLines, unitsOutOfBrackets } from './findUnitLines'
 import {
   dispositionIn,
   hasStandardBullet,
@@ -22,7 +23,6 @@ import {
   unitFieldsOfHeading,
   unitLine,
 } from './listLines'
-import { findUnitLines, type LexiconFactory, splitIntoUnitLines, unitsOutOfBrackets } from './namedUnits'
 import {
   type AttachKind,
   detachmentNameFrom,

@@ -8,7 +8,7 @@ import type { Roster } from '@/w40k/lists/records'
 import { loadoutLine } from '@/w40k/lists/rules/loadoutText'
 import { splitShown, unitSplitPlan } from '@/w40k/lists/rules/split'
 import { halvesLabel } from '@/w40k/lists/rules/splitTexts'
-import { listedPointsOf, modelCountOf } from './listFigures'
+import { listedPointsOf, modelCountOf } from './listSummary'
 
 /** The list of all units, at the beginning of a battle reference. */
 export const armyList = (

@@ -1,5 +1,5 @@
 import { lowerKey } from '@/basics/names'
-import { printedRulesText } from '@/datasheets/spanText'
+import { printedRulesText } from '@/datasheets/translatedSpanText'
 import { tg, tgModel, tgRule } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { type Html, html } from '@/paper/html'

@@ -10,7 +10,7 @@ import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { attachRoleOf } from '@/w40k/lists/rules/attachment/attachment'
 import { loadoutLine } from '@/w40k/lists/rules/loadoutText'
 import { shareCodeOf } from '../listLinks'
-import { type ListSummary, listedPointsOf, listSummaryOf, modelCountOf } from './listFigures'
+import { type ListSummary, listedPointsOf, listSummaryOf, modelCountOf } from './listSummary'
 import { prettyCss } from './prettySheetCss'
 import { type RoleCluster, roleClusters } from './roleClusters'
 

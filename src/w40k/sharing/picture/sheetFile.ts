@@ -7,7 +7,7 @@ import type { Roster } from '@/w40k/lists/records'
 import { exportRoster } from '../export/exportRoster'
 import { ARE_LIST_LINKS_OFFERED, linksAvailable, qrPayloadFor, shareCodeOf } from '../listLinks'
 import { bannerDataUri } from '../paper/bannerData'
-import { listSummaryOf } from '../paper/listFigures'
+import { listSummaryOf } from '../paper/listSummary'
 import { layoutPrettyImage } from './prettyImage'
 import { PICTURE_FONTS, type Scene } from './scene'
 

@@ -1,6 +1,6 @@
 import type { Distribution } from '../records'
+import type { AttackParameters } from './attackParameters'
 import { ALWAYS_ZERO, compound, convolve, convolveN, mixture, NEGLIGIBLE } from './distributions'
-import type { AttackParameters } from './figures'
 import { damageAfterFnp } from './rolls'
 import {
   addScaled,

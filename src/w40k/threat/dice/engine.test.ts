@@ -1,9 +1,9 @@
 import { describe, expect, test } from 'vitest'
 import { seededRandom } from '@/basics/seededRandom'
 import type { DefenderInput, ModelSaves, ReRollToken, RollKind, WeaponInput } from '../records'
+import { attackParametersOf } from './attackParameters'
 import { atLeast, constant, mean, parseDice } from './distributions'
 import { resolveAttackGroups, resolveAttacks } from './engine'
-import { attackParametersOf } from './figures'
 import { averageDamageTransitions, strikeInOrder, woundStateTransitions } from './inOrder'
 import { woundTrackOf } from './track'
 

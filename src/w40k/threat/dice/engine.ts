@@ -6,15 +6,15 @@ import type {
   WeaponInput,
   WeaponResult,
 } from '../records'
-import { applyCountedWounds, countWounds } from './counted'
-import { ALWAYS_ZERO, binomial, compound, convolve, convolveN, mean, mixture } from './distributions'
 import {
   type AttackParameters,
   attackParametersOf,
   expectedRawDamage,
   rerollTokensOf,
   sameAttackParameters,
-} from './figures'
+} from './attackParameters'
+import { applyCountedWounds, countWounds } from './counted'
+import { ALWAYS_ZERO, binomial, compound, convolve, convolveN, mean, mixture } from './distributions'
 import {
   averageDamageTransitions,
   strikeInOrder,

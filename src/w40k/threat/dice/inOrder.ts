@@ -1,6 +1,6 @@
 import type { Distribution } from '../records'
+import { type AttackParameters, chancePastFnp } from './attackParameters'
 import { atLeast, constant, convolveN, mean } from './distributions'
-import { type AttackParameters, chancePastFnp } from './figures'
 import { damageAfterFnp, type RollOutcome, type RollOutcomes } from './rolls'
 import {
   addScaled,

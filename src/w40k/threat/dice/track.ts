@@ -1,4 +1,4 @@
-import type { AttackParameters, ModelsWithSameSaves } from './figures'
+import type { AttackParameters, ModelsWithSameSaves } from './attackParameters'
 
 /**
  * The wounds of a unit, model by model. Its states are numbered by the wounds lost: if the next model loses i wounds,

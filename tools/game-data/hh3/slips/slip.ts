@@ -1,5 +1,5 @@
 import type { Condition, Modifier, Node } from '../../source/catalogue.ts'
-import { POINTS_COST_ID } from '../world.ts'
+import { POINTS_COST_ID } from '../conditionContext.ts'
 
 /** Finds a node of the catalogues by its id. */
 export type FindNode = (id: string) => Node | undefined

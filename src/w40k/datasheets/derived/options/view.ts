@@ -5,7 +5,6 @@ import { costKey } from '@/w40k/lists/loadout/nameKeys'
 import { tierMakeupLabel, tierOrder } from '@/w40k/lists/loadout/unitSizes'
 import { heldAtStart, optionSizes, rowBounds, rowCeiling } from './bounds'
 import { capBySize } from './caps'
-import { type ModelVariantCandidate, withVariantsMarked } from './folds'
 import {
   alwaysCarried,
   fixedKit,
@@ -14,6 +13,7 @@ import {
   offersChoice,
   startingPicks,
 } from './kit'
+import { type ModelVariantCandidate, withVariantsMarked } from './modelVariants'
 import type { OptionModel, OptionTab, WargearOptionsView } from './records'
 import { isDefined, sharedLimit } from './sharedLimits'
 import { optionSlotOf } from './slots'

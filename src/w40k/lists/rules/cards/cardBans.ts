@@ -3,7 +3,7 @@ import type { Datasheet, EditionId } from '@/w40k/data/records'
 import { memoByRecord } from '../../memo'
 import { editionRules } from '../../playRules'
 import type { Roster, RosterUnit } from '../../records'
-import { heldEnhancement } from '../../stats/family'
+import { heldEnhancement } from '../../stats/attachedUnitBonuses'
 import { normPhrase, sentencesIn } from '../phrases'
 import { DETACHMENT_CAP_LIFTS, WARLORD_LIFT_DETACHMENTS } from '../warlord'
 

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
-import { unitStatusInList } from '@/w40k/lists/rules/standing'
 import { army, sheet, stubFaction } from '@/w40k/lists/rules/testing'
+import { unitStatusInList } from '@/w40k/lists/rules/unitStatusInList'
 import { attachmentOf } from './attachment'
-import { unitRowContent } from './head'
 import { datasheetInList } from './sheet'
+import { unitRowContent } from './unitRowContent'
 
 const character = ['Character', 'Infantry']
 const leads = { attachTo: ['Squad', 'Veterans'] }

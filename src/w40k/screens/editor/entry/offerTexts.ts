@@ -4,7 +4,7 @@ import { tr, trn } from '@/i18n/tr'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { bodyguardOf, type enhancementsElsewhereInUnit } from '@/w40k/lists/rules/attachment/attachment'
 import { UPGRADE_MAX_UNITS } from '@/w40k/lists/rules/sizes'
-import { unitStatusInList } from '@/w40k/lists/rules/standing'
+import { unitStatusInList } from '@/w40k/lists/rules/unitStatusInList'
 import type { OfferedEnhancement } from './offers'
 
 // Texts that tell the player why a unit can't take an Enhancement or Upgrade.

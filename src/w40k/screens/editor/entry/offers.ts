@@ -11,7 +11,7 @@ import { enhancementEligibility } from '@/w40k/lists/rules/cards/enhancementElig
 import { grantedEnhancementNames } from '@/w40k/lists/rules/copyLimits'
 import { enhancementDetachments, isOpenPlay } from '@/w40k/lists/rules/openPlay'
 import { rosterBattleSize, UPGRADE_MAX_UNITS } from '@/w40k/lists/rules/sizes'
-import { unitStatusInList } from '@/w40k/lists/rules/standing'
+import { unitStatusInList } from '@/w40k/lists/rules/unitStatusInList'
 import {
   allyCardsText,
   enhancementElsewhereText,

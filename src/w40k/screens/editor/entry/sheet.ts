@@ -1,10 +1,10 @@
 import { withoutFactionKeywords } from '@/w40k/data/codex'
 import type { AbilityRow, UnitViewMember } from '@/w40k/datasheets/derived/records'
-import { unitViewInList, unitViewMemberOf } from '@/w40k/datasheets/derived/viewInList'
+import { unitViewInList, unitViewMemberOf } from '@/w40k/datasheets/derived/unitViewInList'
 import { memoByUnit } from '@/w40k/lists/memoByUnit'
 import { withoutKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
-import { unitStatusInList } from '@/w40k/lists/rules/standing'
-import type { GrantedAbility, WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
+import { unitStatusInList } from '@/w40k/lists/rules/unitStatusInList'
+import type { GrantedAbility, WeaponKeywordGrant } from '@/w40k/lists/stats/attachedUnitRecords'
 import { repeatsInvulnCell } from '@/w40k/lists/stats/modelSaves'
 
 /** The unit's datasheet in the list, with its loadout and what the units attached to it add. */

@@ -22,8 +22,8 @@ import type { LoadoutEditing } from './editing'
 import { FOLD_INSTANCES_FROM, FOLDED_INSTANCE_UNITS } from './foldedUnits'
 import { ModelLoadout } from './ModelLoadout'
 import { ModelsOneByOne } from './ModelsOneByOne'
+import { ModelTypeWargearSlot } from './ModelTypeWargearSlot'
 import { optionRuleShown } from './optionLabels'
-import { ModelTypeWargearSlot } from './TypeSlot'
 import { KitSections } from './WargearSlot'
 
 interface CompositionEditorProps {

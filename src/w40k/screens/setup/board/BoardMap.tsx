@@ -7,7 +7,7 @@ import { SvgPicture } from '@/platform/SvgPicture'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
-import { SheetHost, useSheetController } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/sheetController'
 import { Text } from '@/ui/Text'
 import { playedTwist } from '@/w40k/battle/setup/setup'
 import {

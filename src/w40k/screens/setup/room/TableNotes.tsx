@@ -2,7 +2,7 @@ import { memo } from 'react'
 import { View } from 'react-native'
 import { Spacing } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
-import { battlefieldNotes } from '@/w40k/battle/room/table'
+import { battlefieldNotes } from '@/w40k/battle/room/battlefieldNotes'
 import { useChangeSetup, useSetup } from '../SetupProvider'
 import { SettingClash } from './SettingClash'
 

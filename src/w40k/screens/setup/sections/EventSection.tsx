@@ -11,7 +11,7 @@ import { FormPanel } from '@/ui/FormPanel'
 import { LinkButton } from '@/ui/LinkButton'
 import { PickerRow, PickerSheet } from '@/ui/PickerSheet'
 import { usePageEffect } from '@/ui/pageOpening'
-import { SheetHost, useSheetController } from '@/ui/SheetOf'
+import { SheetHost, useSheetController } from '@/ui/sheetController'
 import { Text } from '@/ui/Text'
 import { useChangeSetup, useSetup } from '../SetupProvider'
 

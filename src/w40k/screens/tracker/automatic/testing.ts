@@ -8,7 +8,7 @@ import { battle } from '@/w40k/battle/testing'
 import type { Roster } from '@/w40k/lists/records'
 import type { TrackerFlowInputs } from './flow/flow'
 import { createFlowStore } from './flow/flowStore'
-import { TRACKER_AUTOMATIONS } from './flow/parts'
+import { TRACKER_AUTOMATIONS } from './flow/trackerAutomations'
 
 interface Opening {
   /** Starts a new battle with these fields. Without them, the tracker resumes the one in storage. */

@@ -1,5 +1,5 @@
 import type { Side } from '@/battle/sides'
-import { usePanelCollapsed } from '@/battle/useTrackerFold'
+import { usePanelCollapsed } from '@/battle/usePanelCollapsed'
 import { AccentScope } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { HoldSection } from '@/ui/arrange/ArrangeList'

@@ -1,7 +1,7 @@
 import { memo, useRef } from 'react'
 import { AccentScope } from '@/theme/ThemeProvider'
 import { Overlay } from '@/ui/Overlay'
-import { SheetHost } from '@/ui/SheetOf'
+import { SheetHost } from '@/ui/sheetController'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
 import { canDrawRandom, handFullAfterAdd } from '@/w40k/battle/rules/cards/secondaryHand'

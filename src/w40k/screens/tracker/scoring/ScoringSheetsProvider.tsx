@@ -1,6 +1,6 @@
 import { createContext, type ReactNode, use } from 'react'
 import type { Side } from '@/battle/sides'
-import { type SheetController, useSheetController } from '@/ui/SheetOf'
+import { type SheetController, useSheetController } from '@/ui/sheetController'
 
 /** The sheets of the manual tracker, on which a side's points and cards are entered. */
 export type ScoringSheet = { side: Side } & (

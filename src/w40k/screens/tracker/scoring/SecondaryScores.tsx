@@ -1,6 +1,6 @@
 import { View } from 'react-native'
 import type { Side } from '@/battle/sides'
-import { usePanelCollapsed } from '@/battle/useTrackerFold'
+import { usePanelCollapsed } from '@/battle/usePanelCollapsed'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'

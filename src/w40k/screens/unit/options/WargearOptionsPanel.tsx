@@ -11,7 +11,7 @@ import { Text } from '@/ui/Text'
 import type { WargearOptionsView } from '@/w40k/datasheets/derived/options/records'
 import { optionTabs } from '@/w40k/datasheets/derived/options/view'
 import type { ChoiceLine, ShownRule } from './choices'
-import type { KitGroup, LineupRow } from './lineup'
+import type { KitGroup, LineupRow } from './modelLineup'
 import { type OptionBlock, optionsSheet, SHEET_HEADINGS } from './optionsSheet'
 import type { OptionStatement } from './statements'
 

@@ -3,7 +3,7 @@ import { tgModel } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { OptionModel, WargearOptionsView } from '@/w40k/datasheets/derived/options/records'
 import { boundsAt, sharedLimitText } from './choices'
-import { type KitGroup, type LineupRow, modelLineupOf, startingKitOf } from './lineup'
+import { type KitGroup, type LineupRow, modelLineupOf, startingKitOf } from './modelLineup'
 import { captionedStatements, foldStatement, type OptionStatement } from './statements'
 
 /** The wargear options of a datasheet at one unit size, in the words of a printed datasheet. */

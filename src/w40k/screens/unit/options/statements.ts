@@ -34,7 +34,7 @@ import {
   swapAndPickSentenceStart,
   swapSentenceStart,
   upTo,
-} from './leads'
+} from './sentenceStarts'
 
 export interface OptionStatement {
   caption?: string

@@ -25,7 +25,7 @@ import {
 import { playerNames } from '../../names'
 import { useBattleSession } from '../../useSession'
 import type { TrackerSheetProps } from '../trackerSheets'
-import { findOfferedChoice } from './armyChoicePart'
+import { findOfferedChoice } from './armyChoiceAutomation'
 
 /** Name of the player whose choice it is. Left out for the user's own choices, unless they play with a teammate. */
 export function choiceOwnerName({ side, owner }: OfferedChoice, battle: BattleSession): string | undefined {

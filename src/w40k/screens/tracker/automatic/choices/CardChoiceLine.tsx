@@ -13,9 +13,9 @@ import type { SecondaryRow } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { markedUnitNames, unitChoiceOptions } from '@/w40k/battle/rules/choices/cardChoices'
 import { unitChoiceLabels } from '@/w40k/battle/rules/unitLabels'
 import type { TrackerView } from '../../view'
-import { currentCardChoice, isChoiceEnteredHere } from './cardChoicePart'
-import { useGuardedObjectives } from './GuardBody'
-import { ObjectiveChoiceMap } from './objectives/ChoiceMap'
+import { currentCardChoice, isChoiceEnteredHere } from './cardChoiceAutomation'
+import { useGuardedObjectives } from './ObjectiveGuardPicker'
+import { ObjectiveChoiceMap } from './objectives/ObjectiveChoiceMap'
 
 interface CardChoiceLineProps {
   row: SecondaryRow

@@ -10,9 +10,9 @@ import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { secondaryInfo } from '@/w40k/battle/rules/cards/secondaryCards'
 import { roundSecondaries } from '@/w40k/battle/rules/cards/secondaryRounds'
 import type { TrackerSheetProps } from '../trackerSheets'
-import { currentCardChoice, isChoiceEnteredHere } from './cardChoicePart'
-import { ObjectiveGuardPicker } from './GuardBody'
-import { ObjectiveChoiceMap } from './objectives/ChoiceMap'
+import { currentCardChoice, isChoiceEnteredHere } from './cardChoiceAutomation'
+import { ObjectiveGuardPicker } from './ObjectiveGuardPicker'
+import { ObjectiveChoiceMap } from './objectives/ObjectiveChoiceMap'
 import { type CardChoiceBodyProps, UnitBody } from './UnitBody'
 
 /** Sheet for the choice that a secondary card asks a player to make. */

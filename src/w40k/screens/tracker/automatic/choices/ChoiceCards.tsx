@@ -14,7 +14,7 @@ import { useBattleSession } from '../../useSession'
 import type { TrackerView } from '../../view'
 import { useWayToTrackerSheet } from '../flow/TrackerFlow'
 import { choiceOwnerName } from './ArmyChoiceSheet'
-import { toArmyChoiceRef } from './armyChoicePart'
+import { toArmyChoiceRef } from './armyChoiceAutomation'
 
 /** The army choices that are in effect or can be made now, for the phase panel. */
 export function ChoiceCards({ view }: { view: TrackerView }) {

@@ -8,7 +8,7 @@ import type { PhaseTrigger } from '@/w40k/battle/force'
 import { popsByDefault } from '@/w40k/battle/rules/rows/reminders'
 import { reminderChoice, reminderMuteKey } from '@/w40k/battle/rules/rows/rowReminders'
 import { useFlowActions } from '../flow/TrackerFlow'
-import { sideOfRow } from './remindersPart'
+import { sideOfRow } from './remindersAutomation'
 import { phaseKey } from './steps'
 import { useReminderSettings } from './useReminderSettings'
 

@@ -21,7 +21,7 @@ import { phaseTitle } from '@/w40k/battle/rules/rows/phaseTexts'
 import { reactingSideOf } from '@/w40k/battle/rules/rows/reminders'
 import type { TrackerView } from '../../view'
 import type { TrackerSheetProps } from '../trackerSheets'
-import { dueReminders, sideOfRow } from './remindersPart'
+import { dueReminders, sideOfRow } from './remindersAutomation'
 import { useReminderSettings } from './useReminderSettings'
 
 /** Reminds the player of what is easily forgotten in the new phase. Closes by itself once no reminder is left. */

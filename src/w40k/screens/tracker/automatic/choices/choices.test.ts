@@ -10,8 +10,8 @@ import type { Roster } from '@/w40k/lists/records'
 import type { ReminderSettings } from '../flow/flow'
 import { BETWEEN_SHEETS_MS, type TrackerFlowStore } from '../flow/flowStore'
 import { openTracker } from '../testing'
-import { findOfferedChoice } from './armyChoicePart'
-import { currentCardChoice } from './cardChoicePart'
+import { findOfferedChoice } from './armyChoiceAutomation'
+import { currentCardChoice } from './cardChoiceAutomation'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))

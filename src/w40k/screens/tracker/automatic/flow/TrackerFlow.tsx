@@ -1,15 +1,15 @@
 import { createContext, type ReactNode, use, useState } from 'react'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
-import { prerenderOnTouch } from '@/ui/buildAhead'
 import { usePageEffect } from '@/ui/pageOpening'
+import { prerenderOnTouch } from '@/ui/prerenderOnTouch'
 import type { PressHandlers } from '@/ui/wayTo'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { useReminderSettings } from '../choices/useReminderSettings'
 import type { TrackerFlowState } from './flow'
 import { createFlowStore, type TrackerFlowStore } from './flowStore'
-import { TRACKER_AUTOMATIONS } from './parts'
 import type { TrackerSheet } from './sheets'
+import { TRACKER_AUTOMATIONS } from './trackerAutomations'
 
 const FlowContext = createContext<TrackerFlowStore | null>(null)
 

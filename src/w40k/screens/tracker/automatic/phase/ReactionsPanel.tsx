@@ -1,7 +1,7 @@
 import { View } from 'react-native'
 import type { Side } from '@/battle/sides'
 import { flip } from '@/battle/sides'
-import { usePanelCollapsed } from '@/battle/useTrackerFold'
+import { usePanelCollapsed } from '@/battle/usePanelCollapsed'
 import { tgRule } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'

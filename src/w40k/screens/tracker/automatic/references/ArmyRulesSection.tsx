@@ -13,7 +13,7 @@ import { EDITION_IF_UNNAMED } from '@/w40k/data/editionIds'
 import type { ArmyRule } from '@/w40k/data/records'
 import { armyRulesFor, getFactionData } from '@/w40k/data/registry'
 import { PLAYER_NAME_FIELDS, playerNames } from '../../names'
-import type { RoundIndependentSectionProps } from '../../steadySection'
+import type { RoundIndependentSectionProps } from '../../roundIndependentSection'
 import {
   battleArmiesForStratagems,
   STRATAGEM_ARMY_FIELDS,

@@ -1,5 +1,5 @@
 import { View } from 'react-native'
-import { usePanelCollapsed } from '@/battle/useTrackerFold'
+import { usePanelCollapsed } from '@/battle/usePanelCollapsed'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
@@ -11,7 +11,7 @@ import { BoardPicture } from '../../battlefield/BattlefieldPanel'
 import { KotcBattlefield } from '../../battlefield/KotcBattlefield'
 import { PatrolBattlefield } from '../../battlefield/PatrolBattlefield'
 import { useBattleBoard } from '../../battlefield/useBattleBoard'
-import type { RoundIndependentSectionProps } from '../../steadySection'
+import type { RoundIndependentSectionProps } from '../../roundIndependentSection'
 import { useBattleSession } from '../../useSession'
 
 /** The battlefield, with the rules of the game format for it. */

@@ -8,7 +8,7 @@ import { type HoldHandlers, Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import type { BattleCrusade } from '@/w40k/battle/records'
 import { AGENDAS, CRUSADE_BLESSINGS, type CrusadeRule } from '@/w40k/data/crusadeTables'
-import type { RoundIndependentSectionProps } from '../../steadySection'
+import type { RoundIndependentSectionProps } from '../../roundIndependentSection'
 import { useBattleSession } from '../../useSession'
 
 /** The Agendas and blessings that the player has chosen for this Crusade battle. */

@@ -1,6 +1,6 @@
 import { memo } from 'react'
 import { View } from 'react-native'
-import { usePanelCollapsed } from '@/battle/useTrackerFold'
+import { usePanelCollapsed } from '@/battle/usePanelCollapsed'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { singleTap } from '@/platform/doubleTap'
@@ -15,7 +15,7 @@ import { useDebounced } from '@/ui/useDebounced'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { BattleEngine } from '@/w40k/battle/engine/engine'
 import { lostTotal } from '@/w40k/battle/rules/modelLosses'
-import type { RoundIndependentSectionProps } from '../../steadySection'
+import type { RoundIndependentSectionProps } from '../../roundIndependentSection'
 
 type MarkableUnit = BattleEngine['markableUnits'][number]
 

@@ -17,7 +17,7 @@ import { coreStratagemSeats, type StratagemVerdict } from '@/w40k/battle/rules/r
 import type { Stratagem } from '@/w40k/data/records'
 import { PATROL } from '@/w40k/lists/formats/patrolLists'
 import { StratUseButton } from '../../../shared/StratUseButton'
-import type { RoundIndependentSectionProps } from '../../steadySection'
+import type { RoundIndependentSectionProps } from '../../roundIndependentSection'
 import { StratagemGroups, StratagemsPanel } from '../../stratagems/StratagemsPanel'
 import { groupsSpanBothSides, type StratagemGroup, stratagemGroups } from '../../stratagems/stratagemGroups'
 import { useBattleSession } from '../../useSession'

@@ -3,7 +3,7 @@ import { useFeatureArt } from '@/ui/factionArt'
 import { useWayToPage } from '@/ui/wayTo'
 import { BATTLE_OPPONENT_ROSTER_ID } from '@/w40k/threat/sides'
 import { FeatureRefButton } from '../../../army/ArmyRefButton'
-import type { RoundIndependentSectionProps } from '../../steadySection'
+import type { RoundIndependentSectionProps } from '../../roundIndependentSection'
 import { useBattleSessionFields } from '../../useSession'
 
 /** Button that opens the combat simulator with the battle's armies. */

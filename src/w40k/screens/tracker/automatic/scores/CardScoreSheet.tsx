@@ -24,9 +24,9 @@ import { useFlow } from '../flow/TrackerFlow'
 import type { TrackerSheetProps } from '../trackerSheets'
 import { cardScoringForm, pointsOfCard, storeCardScore } from './cardForm'
 import { DueCardActions } from './DueCardActions'
-import { PhoneHandoverNote } from './Handover'
+import { PhoneHandoverNote } from './PhoneHandoverNote'
 import { PointsPad, PointsTotal } from './PointsPad'
-import { SheetInSideColours } from './SideSheet'
+import { SheetInSideColours } from './SheetInSideColours'
 
 /**
  * Scores a secondary card, by its printed lines or as a number. When the card is due, the sheet opens by itself and

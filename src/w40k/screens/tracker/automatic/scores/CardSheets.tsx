@@ -23,7 +23,7 @@ import { useFlowActions } from '../flow/TrackerFlow'
 import type { TrackerSheetProps } from '../trackerSheets'
 import { newOrdersCards } from './newOrders'
 import { actingSide } from './queue'
-import { opponentNamePrefix, SheetInSideColours } from './SideSheet'
+import { opponentNamePrefix, SheetInSideColours } from './SheetInSideColours'
 
 // The sheets on which cards are drawn, swapped and replaced.
 

@@ -19,11 +19,11 @@ import { useBattleSession } from '../../useSession'
 import type { PrimaryScoringMoment } from '../flow/sheets'
 import { useFlow, useFlowActions } from '../flow/TrackerFlow'
 import type { TrackerSheetProps } from '../trackerSheets'
-import { PhoneHandoverNote } from './Handover'
+import { PhoneHandoverNote } from './PhoneHandoverNote'
 import { PointsPad, PointsTotal } from './PointsPad'
 import { type PrimaryForm, primaryScoringForm, submitPrimaryScore, tickedPoints } from './primaryForm'
 import { wholeRoundSheet, withoutDueScore } from './queue'
-import { SheetInSideColours } from './SideSheet'
+import { SheetInSideColours } from './SheetInSideColours'
 
 type Props = TrackerSheetProps<'primary'>
 

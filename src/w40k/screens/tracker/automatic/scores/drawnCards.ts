@@ -5,7 +5,7 @@ import { drawnInRound, isActiveCard } from '@/w40k/battle/rules/cards/secondaryE
 import { drawsPhysicalCards } from '@/w40k/battle/rules/cards/secondaryHand'
 import { pendingSwap } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { positionIndex } from '@/w40k/battle/rules/positions'
-import { isArmyChoiceDue } from '../choices/armyChoicePart'
+import { isArmyChoiceDue } from '../choices/armyChoiceAutomation'
 import type { TrackerAutomation } from '../flow/flow'
 import { actingSide } from './queue'
 

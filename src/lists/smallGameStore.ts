@@ -1,0 +1,330 @@
+import { memoize } from '@/basics/memoize'
+import { afterNextPaint } from '@/platform/afterNextPaint'
+import type { TextStore } from '@/platform/textStore'
+import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
+import { createCloudTable } from '@/sync/cloudTable'
+import type { StoreData } from '@/sync/deviceStore'
+import type { ItemKind } from '@/sync/itemKind'
+import type { SyncedItem } from '@/sync/records'
+import { readArray } from '@/sync/savedItems'
+import { isConflictCopyId, isConflictCopyOf, isSameTime } from '@/sync/seen'
+import type { SignedOutItemsOffer } from '@/sync/signedOut'
+import {
+  type SmallGameExtraTextName,
+  type SmallGameId,
+  smallGameStorageKeys,
+} from '@/sync/smallGameStorageKeys'
+import { createSyncedStore, type ItemCloud } from '@/sync/syncedStore'
+import { instantOf } from '@/sync/times'
+import { whenLoaded } from '@/sync/whenLoaded'
+import { withEditTime, withNonEditChangeTime } from './stamps'
+
+/** A roster or gang of one of the smaller games. */
+export interface SmallGameItem extends SyncedItem {
+  name: string
+  createdAt: string
+  updatedAt: string
+  /** When the item itself was last edited, if something else has been added to it since. */
+  editedAt?: string
+  /**
+   * When this roster or gang was last kept although another device had deleted it. Battles begun before that don't
+   * protect it from a second deletion.
+   */
+  returnedAt?: string
+}
+
+export interface SmallGameBattle {
+  startedAt: string
+}
+
+export interface SmallGameStoreConfig<T extends SmallGameItem, B extends SmallGameBattle>
+  extends Pick<ItemKind<T, string>, 'read' | 'setApart' | 'withRest'> {
+  system: SmallGameId
+  /** The word for the items in storage keys. */
+  items: 'rosters' | 'gangs'
+  /** Reads the running battle from a stored record; undefined if it isn't valid. */
+  readBattle(value: unknown): B | undefined
+  /** The id of the item that a battle is played with. */
+  playedWith(battle: B): string
+  /**
+   * Returns the battle as played with the gang of this id. Only Necromunda needs this, since it keeps conflicting
+   * versions of a gang as copies.
+   */
+  playedOnWith?(battle: B, id: string): B
+}
+
+type Battles = Record<'battle' | 'waiting', string | null>
+
+/**
+ * Sent to the other windows when the battles change, and again once they are stored. The second message contains no
+ * battles.
+ */
+interface BattleMessage extends Partial<Battles> {
+  store: string
+  identity: string | null
+}
+
+/** The state that the pages of a game read. */
+export interface SmallGameState<T, B> {
+  /** Newest first. */
+  items: readonly T[]
+  /** The running battle; null if there is none, or if its roster or gang no longer exists. */
+  battle: B | null
+  /** The roster or gang that the running battle is played with. */
+  played: T | undefined
+  /** Unfinished battles that the player can resume instead of the running one. */
+  waiting: readonly B[]
+  /** The item in use: the one that the player chose, or else the first. */
+  active: T | undefined
+  /** True once the stored items have been read, or could not be. */
+  loaded: boolean
+  trouble: StoreData<T, SmallGameExtraTextName>['trouble']
+  /** Items made while signed out, which the account can take over. */
+  offer: SignedOutItemsOffer | null
+  /** Names of the copies that keep another device's conflicting edits; cleared once the player has been told. */
+  setApart: readonly string[]
+}
+
+const serializeBattles = (battles: readonly unknown[]): string | null =>
+  battles.length ? JSON.stringify(battles) : null
+
+/** If both the account and the signed-out user have a running battle, the account's goes on and the other one waits. */
+const joinExtras: ItemKind<never, SmallGameExtraTextName>['joinExtras'] = (own, signedOut) => ({
+  battle: own.battle ?? signedOut.battle,
+  active: own.active ?? signedOut.active,
+  waiting: serializeBattles([
+    ...readArray(own.waiting),
+    ...(own.battle && signedOut.battle ? readArray(`[${signedOut.battle}]`) : []),
+    ...readArray(signedOut.waiting),
+  ]),
+})
+
+export type SmallGameStore<T extends SmallGameItem, B extends SmallGameBattle> = ReturnType<
+  typeof createSmallGameStore<T, B>
+>
+
+/** The player's items of one game, the one in use and the running battle, on the device and in the account. */
+export function createSmallGameStore<T extends SmallGameItem, B extends SmallGameBattle>(
+  storage: TextStore,
+  config: SmallGameStoreConfig<T, B>,
+  cloud: ItemCloud<T> = createCloudTable({
+    table: 'system_shelves',
+    key: 'user_id,system,id',
+    columns: { system: config.system },
+  }),
+) {
+  const { read, setApart, withRest, system } = config
+  const kind: ItemKind<T, SmallGameExtraTextName> = {
+    // Must not begin with `quorvel.killteam.` or `quorvel.necromunda.`: only keys with these beginnings contain no user
+    // id when signed out.
+    name: `quorvel.shelf.${system}`,
+    read,
+    setApart,
+    withRest,
+    /**
+     * Whether an item is kept although another device has deleted it, since that device may not have known of changes
+     * or battles on this one. A second deletion is accepted.
+     */
+    outlives({ id, updatedAt, returnedAt }, deleted) {
+      const seen = data.getState().seen.get(id)?.version
+      const isUnsent = !isSameTime(updatedAt, deleted) && !isSameTime(updatedAt, seen)
+      if (!setApart && (isUnsent || instantOf(updatedAt) > instantOf(deleted))) return true
+      const isKnown = ({ startedAt }: B) =>
+        instantOf(returnedAt) > instantOf(startedAt) && instantOf(deleted) >= instantOf(returnedAt)
+      return !battlesWith(id).every(isKnown)
+    },
+    stampAside: (item, time) => ({ ...withNonEditChangeTime(item, time), returnedAt: time }),
+    joinExtras,
+    keys: (identity) => smallGameStorageKeys(system, config.items, identity),
+  }
+  const store = createSyncedStore(storage, kind, cloud)
+  const { data, get, change } = store
+
+  /** Caches the last battle, so that whatever a tap doesn't change stays the same object. */
+  let known: { text: string | null; battle: B | null } = { text: null, battle: null }
+
+  function battleIn(text: string | null): B | null {
+    if (text === known.text) return known.battle
+    let battle: B | undefined
+    try {
+      battle = text ? config.readBattle(JSON.parse(text)) : undefined
+    } catch {
+      console.warn(`The stored battle of ${system} cannot be read`)
+    }
+    known = { text, battle: battle ?? null }
+    return known.battle
+  }
+
+  let knownWaiting: { text: string | null; battles: readonly B[] } = { text: null, battles: [] }
+
+  function waitingIn(text: string | null): readonly B[] {
+    if (text !== knownWaiting.text)
+      knownWaiting = { text, battles: readArray(text).flatMap((battle) => config.readBattle(battle) ?? []) }
+    return knownWaiting.battles
+  }
+
+  /** Newest first. A copy that keeps a conflicting version comes after its original. */
+  const newestFirst = memoize((items: readonly T[]) =>
+    [...items].sort(
+      (a, b) =>
+        (instantOf(b.createdAt) || 0) - (instantOf(a.createdAt) || 0) ||
+        Number(isConflictCopyOf(a, b)) - Number(isConflictCopyOf(b, a)),
+    ),
+  )
+
+  const viewOf = memoize((state: StoreData<T, SmallGameExtraTextName>): SmallGameState<T, B> => {
+    const { extras, loaded, trouble, offer } = state
+    const items = newestFirst(state.items)
+    const battle = battleIn(extras.battle)
+    const playedIn = (one: B) => items.find(({ id }) => id === config.playedWith(one))
+    const played = battle ? playedIn(battle) : undefined
+    return {
+      items,
+      battle: played ? battle : null,
+      played,
+      waiting: waitingIn(extras.waiting).filter(playedIn),
+      active: items.find(({ id }) => id === extras.active) ?? items[0],
+      loaded,
+      trouble,
+      offer,
+      setApart: state.setApart,
+    }
+  })
+
+  const view = () => viewOf(data.getState())
+  /** The unfinished battles that are played with the roster or gang of this id. */
+  function battlesWith(id: string): B[] {
+    const { battle, waiting } = view()
+    return [battle, ...waiting].flatMap((one) => (one && config.playedWith(one) === id ? one : []))
+  }
+
+  const extrasWith = (next: Partial<Record<SmallGameExtraTextName, string | null>>) => ({
+    extras: { ...data.getState().extras, ...next },
+  })
+
+  const replace = (id: string, next: (item: T) => T, stamp: (item: T, time: string) => T) =>
+    store.replace(id, (item, time) => {
+      const after = next(item)
+      return after === item ? item : stamp(after, time)
+    })
+
+  const battleStore = `${kind.name}.battle`
+  /**
+   * The user whose battles this window has received or changed itself. This window then gets every change, and needn't
+   * read the stored battles again.
+   */
+  let follows: string | null = null
+
+  function setBattle(battle: B | null, waiting = data.getState().extras.waiting): void {
+    const text = battle && JSON.stringify(battle)
+    known = { text, battle }
+    change(extrasWith({ battle: text, waiting }))
+    const message: BattleMessage = { store: battleStore, identity: data.getState().identity }
+    follows = message.identity
+    tellOtherWindows({ ...message, battle: text, waiting })
+    afterNextPaint(() => void store.saved().then(() => tellOtherWindows(message)))
+  }
+
+  /**
+   * When a sync conflict turns this device's version of a gang into a copy, moves its battles to the copy. If the
+   * running battle's gang was the active one, makes the copy active.
+   */
+  const endMoves = data.subscribe(({ items }, before) => {
+    const { playedOnWith } = config
+    if (items === before.items || !playedOnWith) return
+    const { battle, waiting, played, active } = viewOf(before)
+    const apartOf = (item: T | undefined) => item && items.find(({ id }) => isConflictCopyId(id, item))
+    const moved = (one: B): B => {
+      const apart = apartOf(before.items.find(({ id }) => id === config.playedWith(one)))
+      return apart ? playedOnWith(one, apart.id) : one
+    }
+    const next = waiting.map(moved)
+    const apart = apartOf(played)
+    if (apart || next.some((one, at) => one !== waiting[at]))
+      setBattle(battle && moved(battle), serializeBattles(next))
+    if (apart && active === played) change(extrasWith({ active: apart.id }))
+  })
+
+  /**
+   * Reads the stored battles again: a window that opens while another one stores a battle has neither received nor read
+   * it.
+   */
+  async function readBattles(): Promise<void> {
+    await whenLoaded(data)
+    const { identity, extras, trouble } = data.getState()
+    // Don't read the stored battles if the stored items can't be read yet: the battles come with the items later, and
+    // would be there twice.
+    if (!identity || follows === identity || trouble === 'unread') return
+    const keys = kind.keys(identity).extras
+    const [battle = null, waiting = null] = await store.queue.read([keys.battle, keys.waiting])
+    const isStale = battle !== extras.battle || waiting !== extras.waiting
+    if (isStale && data.getState().extras === extras) data.setState(extrasWith({ battle, waiting }))
+  }
+
+  const endWindows = onOtherWindow((message) => {
+    const { store: from, identity, battle, waiting = null } = message as BattleMessage
+    if (from !== battleStore) return
+    const { identity: own, loaded, trouble } = data.getState()
+    // Read the stored battles again if the message contains none, or if they are still being read: they may be older
+    // than the message.
+    if (battle === undefined || !loaded || trouble === 'unread') void readBattles().catch(() => {})
+    else if (identity === own) {
+      follows = identity
+      // Store the battle from this window too, since this window may still be writing an older one.
+      change(extrasWith({ battle, waiting }), true)
+    }
+  })
+
+  return {
+    data,
+    viewOf,
+    view,
+    get,
+    follow: store.follow,
+    saved: store.saved,
+    stop(): void {
+      endMoves()
+      endWindows()
+      store.stop()
+    },
+    /** Makes changes from other devices arrive within seconds, while an item is open. */
+    watch: store.watch,
+    /** Changes the item as it is stored now. Returning the same object changes nothing. */
+    edit: (id: string, next: (item: T) => T) => replace(id, next, withEditTime),
+    /** Like `edit`, but for changes that aren't edits of the item itself, such as recording a game. */
+    editAside: (id: string, next: (item: T) => T) => replace(id, next, withNonEditChangeTime),
+    /** Adds a new item and makes it the one in use. */
+    add: (item: T) => change({ items: [item, ...data.getState().items], ...extrasWith({ active: item.id }) }),
+    /** Whether an unfinished battle is played with the item. */
+    isInBattle: (id: string): boolean => battlesWith(id).length > 0,
+    /** Deletes an item, and ends its battles. */
+    remove(id: string): void {
+      const item = get(id)
+      if (!item) return
+      // End the battles first: an item with a battle in another window would survive its deletion.
+      if (battlesWith(id).length) {
+        const { battle, waiting } = view()
+        const stays = (one: B) => config.playedWith(one) !== id
+        setBattle(battle && stays(battle) ? battle : null, serializeBattles(waiting.filter(stays)))
+      }
+      const { active } = data.getState().extras
+      store.remove(item, extrasWith({ active: active === id ? null : active }))
+    },
+    setActive: (id: string | null) => change(extrasWith({ active: id })),
+    setBattle: (battle: B | null) => setBattle(battle),
+    /** Resumes a waiting battle; the present one waits in its place. */
+    takeUp(next: B): void {
+      const { battle, waiting } = view()
+      const left = waiting.filter((other) => other !== next)
+      if (left.length < waiting.length) setBattle(next, serializeBattles(battle ? [...left, battle] : left))
+    },
+    /** Changes the running battle as it is stored now, so that two quick taps both count. */
+    editBattle(next: (battle: B) => B): void {
+      const { battle } = view()
+      const after = battle && next(battle)
+      if (after && after !== battle) setBattle(after)
+    },
+    answerOffer: (yes: boolean) => void store.answerOffer(yes),
+    ackSetApart: () => change({ setApart: [] }),
+  }
+}

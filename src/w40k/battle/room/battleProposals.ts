@@ -1,0 +1,239 @@
+import { createStore } from 'zustand/vanilla'
+import { randomText } from '@/basics/ids'
+import { isRecent } from '@/basics/isRecent'
+import { logSync } from '@/battle/syncLog'
+import type { LiveState } from '../link/messages'
+import { myDisposition } from '../setup/missions'
+import type { Setup } from '../setup/setup'
+import type { SetupStore } from '../setup/setupStore'
+import type { StepKey } from '../setup/steps'
+import type { BattleRoom } from './battleRoom'
+import type { TrackingPhone } from './battleWatcher'
+import type { BeginProposal, IncomingProposal } from './messages'
+import {
+  buildProposal,
+  lateJoinOffer,
+  SEEN_HEARTBEAT_MS,
+  setupAnswersProposal,
+  withProposedGame,
+  withSharedGameSettings,
+  withTheirDisposition,
+} from './proposals'
+
+// Linked phones begin together: one proposes, the other confirms, and both play the same game.
+
+export interface BeginState {
+  /** When this phone proposed, while its player waits for the answer. */
+  askedAt?: number
+  /** The other player found something wrong in the proposal. */
+  declined: boolean
+  incoming?: IncomingProposal
+  /** The step with the missing choice, while the proposal is put aside for it. */
+  aside?: StepKey
+  /** The room in which a teammate tracks the battle for this pair. */
+  trackedIn?: string
+}
+
+/** Delay before offering to join the other side's battle, in case a teammate's phone turns out to track it. */
+const LATE_OFFER_MS = 6000
+/** Proposals that follow each other faster than this may have crossed. */
+const CROSSING_MS = 5000
+
+export type BattleProposals = ReturnType<typeof createBattleProposals>
+
+export function createBattleProposals(setup: SetupStore, room: BattleRoom, beginBattle: () => void) {
+  const data = createStore<BeginState>(() => ({ declined: false }))
+  let proposal: BeginProposal | undefined
+  /** All of this phone's proposals by id, since an answer can be to an earlier one. Older apps answer without an id. */
+  const proposed = new Map<string, BeginProposal>()
+  /** When the last proposal was sent; 0 once it is answered. */
+  let sentAt = 0
+  let hasBegun = false
+  let lateTimer: ReturnType<typeof setTimeout> | undefined
+  let offeredFor: string | undefined
+
+  const isRunning = () => setup.data.getState().battle !== null
+  const stopWaiting = () => data.setState({ askedAt: undefined })
+
+  function begin(): void {
+    hasBegun = true
+    room.announceBegan()
+    beginBattle()
+  }
+
+  /** Begins the game as proposed, even if the setup has changed since: the other player knows only the proposal. */
+  function beginAsProposed(disposition?: string, terms = proposal): void {
+    if (hasBegun || !terms || isRunning()) return
+    setup.change(({ choices, list }) => ({
+      ...withTheirDisposition({ choices: withSharedGameSettings(choices, terms), list }, disposition),
+      proposer: room.clientId,
+    }))
+    begin()
+  }
+
+  const show = (incoming: IncomingProposal | undefined) => data.setState({ incoming, aside: undefined })
+
+  const takeUp = () => data.setState({ aside: undefined })
+
+  function teammateTracks(code: string): void {
+    clearTimeout(lateTimer)
+    lateTimer = undefined
+    data.setState({ trackedIn: code, declined: false })
+  }
+
+  function offerLate({ setup: theirs }: LiveState, code: string, from?: string): void {
+    if (!theirs || data.getState().trackedIn || offeredFor === code || isRunning()) return
+    offeredFor = code
+    show(lateJoinOffer(setup.data.getState(), theirs, from))
+  }
+
+  return {
+    data,
+    propose(): void {
+      // The other player's proposal is still unanswered, so show it again first.
+      if (data.getState().incoming) {
+        takeUp()
+        return
+      }
+      const next = buildProposal(setup.data.getState())
+      if (!next) return
+      const id = randomText(8)
+      proposal = { ...next, id }
+      proposed.set(id, proposal)
+      hasBegun = false
+      // If the others are already playing, their battle may be offered again.
+      offeredFor = undefined
+      sentAt = Date.now()
+      data.setState({ askedAt: sentAt, declined: false })
+      room.sendBeginRequest(proposal)
+    },
+    /** Repeats the open proposal: a phone that was restarted has forgotten it. */
+    askAgain(): void {
+      if (proposal && data.getState().askedAt !== undefined) room.sendBeginRequest(proposal)
+    },
+    /** Stops waiting for the answer, but doesn't withdraw the proposal: a later answer still counts. */
+    stopWaiting,
+    beginAnyway(): void {
+      stopWaiting()
+      beginAsProposed()
+    },
+    receiveAnswer(approved: boolean, disposition?: string, id = ''): void {
+      const answered = proposed.get(id) ?? proposal
+      // Refusing an earlier proposal doesn't refuse the current one.
+      if (!answered || (!approved && answered !== proposal)) return
+      sentAt = 0
+      stopWaiting()
+      if (approved) beginAsProposed(disposition, answered)
+      else data.setState({ declined: true })
+    },
+
+    receiveProposal(incoming: IncomingProposal): void {
+      const { trackedIn, askedAt, incoming: shown } = data.getState()
+      const isShown = incoming.id !== undefined && incoming.id === shown?.id
+      if (trackedIn || isShown || isRunning()) return
+      // If both players have proposed, only one proposal stays valid, even if its player has stopped waiting:
+      // confirming both would begin two different games.
+      const stands = askedAt !== undefined || isRecent(sentAt, CROSSING_MS)
+      if (proposal && stands && room.clientId < incoming.from) room.sendBeginRequest(proposal)
+      else show(incoming)
+    },
+    /** Keeps telling the sender that their proposal is on this phone's screen. Returns a function that stops this. */
+    holdIncoming(): () => void {
+      const { incoming } = data.getState()
+      if (!incoming || incoming.late) return () => {}
+      const tellSeen = () => room.holdingProposal(incoming.from)
+      tellSeen()
+      const heartbeat = setInterval(tellSeen, SEEN_HEARTBEAT_MS)
+      return () => clearInterval(heartbeat)
+    },
+    accept(): void {
+      const { incoming } = data.getState()
+      if (!incoming) return
+      const proposer = incoming.late ? undefined : incoming.from
+      setup.change((now: Setup) => ({ ...withProposedGame(now, incoming), proposer }))
+      room.answerBegin(incoming, true, myDisposition(setup.data.getState()))
+      show(undefined)
+      stopWaiting()
+      begin()
+    },
+    /** Hides the proposal for now. The other player keeps waiting. */
+    putAside: (aside: StepKey) => data.setState({ aside }),
+    takeUp,
+    refuse(): void {
+      const { incoming } = data.getState()
+      if (incoming) room.answerBegin(incoming, false)
+      show(undefined)
+      // If this phone has proposed a game too, nobody will answer: of two proposals at the same time, only the one
+      // refused here was shown to a player.
+      stopWaiting()
+    },
+
+    receiveTeamBegan(code: string): void {
+      teammateTracks(code)
+      show(undefined)
+      stopWaiting()
+    },
+    /** Forgets that a teammate tracks a battle in another room: that is a different game. */
+    forgetTrackerOutside(code: string): void {
+      const { trackedIn } = data.getState()
+      if (!trackedIn || trackedIn === code) return
+      logSync(`setup: joined room ${code}; the tracker heard in ${trackedIn} is not this game's`)
+      data.setState({ trackedIn: undefined })
+    },
+    /**
+     * Reacts to a phone that tracks a battle in this setup's room: watches a teammate's battle, or offers to join an
+     * opponent's. Heartbeats come without `state`, and are enough only from a teammate.
+     */
+    hearTracker(
+      state: LiveState | undefined,
+      tracker: TrackingPhone,
+      code: string,
+      mySeat: TrackingPhone['team'],
+    ): void {
+      const isTeammate = tracker.team === (mySeat ?? 'host')
+      if (!state && !isTeammate) return
+      logSync(
+        `setup: heard a tracker on team ${tracker.team ?? 'none'} (my seat ${mySeat ?? 'none'}, watching ${code})`,
+      )
+      const { phase, code: joined } = room.data.getState()
+      if (phase !== 'idle' && joined !== code) return
+      // Whether the opponents' phone knows of a phone that tracks for this player's pair: the teammate's, which may be
+      // away now.
+      const isKnown = tracker.hasLeft ? state?.oppTracked !== undefined : state?.oppTracked
+      if (isTeammate || (tracker.team && isKnown)) {
+        if (data.getState().incoming?.late) show(undefined)
+        teammateTracks(code)
+        // Store the room even if this phone joined it later, so that it returns there after a restart.
+        setup.change({ doubles: true, linkedCode: code })
+        return
+      }
+      if (!state?.setup || tracker.hasLeft || data.getState().trackedIn || offeredFor === code) return
+      if (tracker.team) {
+        lateTimer ??= setTimeout(() => {
+          lateTimer = undefined
+          offerLate(state, code, tracker.from)
+        }, LATE_OFFER_MS)
+        return
+      }
+      if (data.getState().askedAt !== undefined) {
+        stopWaiting()
+        if (setupAnswersProposal(state.setup, proposal)) {
+          offeredFor = code
+          beginAsProposed(state.setup.disposition)
+          return
+        }
+      }
+      offerLate(state, code, tracker.from)
+    },
+    /** Call when the setup has left its room. */
+    forget(): void {
+      clearTimeout(lateTimer)
+      lateTimer = undefined
+      data.setState({ askedAt: undefined, declined: false, incoming: undefined, trackedIn: undefined })
+    },
+    stop(): void {
+      clearTimeout(lateTimer)
+      lateTimer = undefined
+    },
+  }
+}
