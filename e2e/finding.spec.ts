@@ -48,7 +48,7 @@ test('players are found by their handle and venues by their name, both for clubs
   await page.getByRole('tab', { name: /^PLAYERS/ }).click()
   const field = 'Invite a player: @handle'
   await fill(page, field, 'nobody_at_all')
-  await waitForText(page, 'No player’s handle begins like that.')
+  await waitForText(page, 'No player’s handle starts with that.')
   await fill(page, field, lee!.handle)
   await found.waitFor()
   await shot('finding/event-player')

@@ -255,7 +255,11 @@ test('with the largest text on a small phone, labels fit their buttons, and shee
   await button(page, de.ABANDON).click()
   const question = page.getByTestId('confirm')
   await question
-    .getByText(de['End it to save it to the roster with the score so far. Abandon it to save nothing.'])
+    .getByText(
+      de[
+        'If you end it, it’s saved to the roster with the score so far. If you abandon it, nothing is saved.'
+      ],
+    )
     .click({ trial: true })
   await question.getByRole('button', { name: de['End Battle'] }).click()
   const pill = page.getByRole('dialog').getByRole('button', { name: 'Crit Op' }).first()

@@ -105,7 +105,7 @@ test('the battle reference is printed from a page of its own', async () => {
   await openRow(page, 'Battle reference PDF')
   await page.getByRole('switch', { name: 'Colour' }).click()
   await page.getByText('Printing in colour').waitFor()
-  await page.getByRole('switch', { name: 'Join Identical Units' }).click()
+  await page.getByRole('switch', { name: 'Combine Identical Units' }).click()
   await shot('share/reference')
   await page.getByRole('button', { name: 'Compact', exact: true }).click()
   const printed = page.locator('iframe').contentFrame()

@@ -166,7 +166,7 @@ test('a 10th edition list can be played by its own rules while the app is set to
   await button(page, 'SHOW ALL').click()
   await page.getByText('Select a list').click()
   await page.getByRole('button', { name: /^Old/ }).click()
-  await page.getByText('The app has no mission cards of this edition.').waitFor()
+  await page.getByText('The app has no mission cards for this edition.').waitFor()
   await page.getByLabel('Opponent Name').fill('Ann')
   await page.getByText('Select opponent faction').click()
   await page.getByText('Necrons', { exact: true }).click()

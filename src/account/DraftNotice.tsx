@@ -25,7 +25,7 @@ export const DraftNotice = ({
   begun && (
     <View style={rowStyles.row}>
       <Text variant="bodySm" tone="secondary" style={rowStyles.name}>
-        {tr('Begun earlier, and not saved yet.')}
+        {tr('You started this earlier and haven’t saved it yet.')}
       </Text>
       <AccentButton
         size="sm"

@@ -61,7 +61,7 @@ export function SharedCollectionScreen() {
         <EmptyState
           accent
           title={tr('Nothing Shared Here')}
-          text={tr('This link shows no collection any more. Ask whoever sent it for a new one.')}
+          text={tr('This link no longer opens a collection. Ask whoever sent it for a new one.')}
         />
       )}
       {answer === 'failed' && (

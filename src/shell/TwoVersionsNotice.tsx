@@ -18,8 +18,8 @@ export function TwoVersionsNotice() {
         title={tr('Changed On Two Devices')}
         caption={trn(
           names.length,
-          'Two of your devices changed the same list, or one of them deleted it. The newest change counts, or the list as it was handed in to an event, and the other version is kept as a list of its own:',
-          'Two of your devices changed the same lists, or one of them deleted them. The newest changes count, or the lists as they were handed in to an event, and the other versions are kept as lists of their own:',
+          'Two of your devices changed the same list, or one of them deleted it. The newest change counts, unless the list was handed in to an event: then it stays as it was. The other version is kept as a list of its own:',
+          'Two of your devices changed the same lists, or one of them deleted them. The newest changes count, except for lists handed in to an event, which stay as they were. The other versions are kept as lists of their own:',
         )}
       />
       <View style={styles.names}>

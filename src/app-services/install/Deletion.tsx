@@ -39,7 +39,7 @@ const texts = () =>
       }
     : {
         deletes: tr(
-          'After a week without a visit, this browser deletes what you have made here, and the app on your home screen starts without it.',
+          'After a week without a visit, this browser deletes what you have made here. The app on your home screen starts empty.',
         ),
         account: tr('Sign in here, then in the app: your lists and battles move over and stay.'),
         device: tr(

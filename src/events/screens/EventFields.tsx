@@ -257,7 +257,7 @@ function LeagueFields({ form, change }: PartProps) {
           onChange={(minGames) => change({ minGames })}
         />
       </Row>
-      <Labelled label={tr('POINTS BY THE WEEK')}>
+      <Labelled label={tr('GAME SIZE BY WEEK')}>
         {steps.map((step, at) => (
           <Row key={at}>
             <NumberField

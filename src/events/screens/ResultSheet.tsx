@@ -5,7 +5,7 @@ import type { SeatResult } from '@/events/records'
 import { seatResultFromScores } from '@/events/seatResult'
 import { reportTeamMatch, updatePairing, updateTeamMatch } from '@/events/service/results'
 import { MOST_MATCH_POINTS, TEAM_POINTS, teamMatchOutcome } from '@/events/teams'
-import { tr, trc } from '@/i18n/tr'
+import { tr } from '@/i18n/tr'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { Field } from '@/ui/Field'
 import { Labelled } from '@/ui/Labelled'
@@ -110,7 +110,7 @@ export function ResultSheet(props: ResultSheetProps) {
       title={`${names[0]} ${tr('vs')} ${names[1]}`}
       caption={ofTeams ? tr('Enter team battle points.') : undefined}
       primary={{
-        title: captainOf ? tr('Report Result') : disputed ? trc('verb', 'Rule') : tr('Save'),
+        title: captainOf ? tr('Report Result') : disputed ? tr('Settle Result') : tr('Save'),
         disabled: busy || !(takesBack || (a !== undefined && b !== undefined)),
         onPress: () => void save(),
       }}

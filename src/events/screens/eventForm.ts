@@ -106,7 +106,7 @@ export function formProblem(form: EventForm): string | undefined {
   if (league?.seasonStart && league.seasonEnd && league.seasonEnd < league.seasonStart)
     return tr('The season ends before it begins.')
   const problem = league && escalationProblem(league)
-  if (problem === 'start') return tr('Points that rise week by week need a season start date.')
+  if (problem === 'start') return tr('A game size that changes by week needs a season start date.')
   return problem ? tr('A step has 100 to 5000 points and lasts 1 to 52 weeks.') : undefined
 }
 

@@ -114,7 +114,7 @@ export const WEAPON_RULES: readonly KTWeaponRule[] = [
     name: 'Accurate x',
     prefix: 'Accurate',
     text: trk(
-      'Up to x attack dice count as normal successes and aren’t rolled. Several of these rules together give two such dice.',
+      'Up to x attack dice count as normal successes and aren’t rolled. Several Accurate rules together count as Accurate 2.',
     ),
   },
   { name: 'Balanced', prefix: 'Balanced', text: trk('Re-roll one attack dice.') },

@@ -4,7 +4,7 @@ import { trk } from '@/i18n/tr'
 
 export const KT_SEQUENCE: readonly string[] = [
   trk('Initiative: settle who has it. From the second turning point on, both players roll for it.'),
-  trk('The one without it gets a card, which changes a later roll.'),
+  trk('The player without initiative gets a card that can change a later initiative roll.'),
   trk('Ready: gain command points and make every operative ready.'),
   trk('Gambits: in turn, initiative first, use strategy ploys and other strategic gambits, or pass.'),
   trk('Firefight: in turn, activate one ready operative. Choose its order, then spend its action points.'),
@@ -15,9 +15,9 @@ export const KT_STATES: readonly string[] = [
   trk('Wounded: it has lost at least one wound.'),
   trk('Injured: fewer than half its wounds are left. It has 2" less Move and hits 1 worse.'),
   trk('Incapacitated: no wounds are left. It is removed.'),
-  trk('Ready until it was activated this turning point, then expended.'),
+  trk('Ready: it hasn’t activated yet this turning point. Once it has, it is expended.'),
   trk(
-    'Counteract: all of yours are expended and the enemy has some left. Instead of an activation, one of yours on an Engage order takes an action of 1AP for free and moves 2" at most.',
+    'Counteract: if all your operatives are expended and some of the enemy’s aren’t, one of yours on an Engage order can take a free 1AP action instead of activating, moving 2" at most.',
   ),
   trk('Each operative counteracts once a turning point.'),
 ]

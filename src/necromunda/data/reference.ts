@@ -97,7 +97,7 @@ export const NECRO_SHOOTING: readonly string[] = [
   trk('A roll of 1 to hit always misses and a 6 always hits; range gives no weapon a bonus to hit.'),
   trk('A Seriously Injured target is hit at -1; a Suppressed one is shot at as normal.'),
   trk('Only a ranged attack can Suppress.'),
-  trk('Cover and Long range make no shot harder to hit: they improve the target’s save.'),
+  trk('Cover and Long range don’t make a target harder to hit: they improve its save.'),
   trk('A save roll of 1 or 2 always fails.'),
   trk('Each hit that gets through takes one Wound, more with Damage (X).'),
   trk('At 0 Wounds a model is Injured: it rolls as many Injury dice as the weapon’s Lethality.'),

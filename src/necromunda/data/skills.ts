@@ -48,7 +48,7 @@ export const NECRO_SKILLS: readonly NecroSkill[] = [
       'fighters',
       trk('Strong enough to handle large weapons with ease, in shooting and in a fight.'),
     ],
-    ['fearsome', 'Fearsome', 'vehicles', trk('Enemies have to dare to attack it.')],
+    ['fearsome', 'Fearsome', 'vehicles', trk('Enemies need courage to attack it.')],
     ['bull-charge', 'Bull Charge', 'vehicles', trk('Its charge hits harder.')],
     ['unstoppable', 'Unstoppable', 'vehicles', trk('Shakes off what holds it back as it activates.')],
     ['iron-jaw', 'Iron Jaw', 'vehicles', trk('Can take a blow when it is attacked.')],
@@ -68,7 +68,7 @@ export const NECRO_SKILLS: readonly NecroSkill[] = [
       'berserker',
       'Berserker',
       'walkers',
-      trk('Fights in a rage: remember it as it activates and in a fight.'),
+      trk('Fights in a rage, which counts both as it activates and in a fight.'),
     ],
   ]),
   ...setOf('cunning', [
@@ -112,7 +112,7 @@ export const NECRO_SKILLS: readonly NecroSkill[] = [
       'hit-and-run',
       'Hit & Run',
       'fighters',
-      trk('Fighters whose gang list names it: they strike in a fight and are gone.'),
+      trk('Only for fighters whose gang list names it: strikes in a fight, then slips away.'),
     ],
   ]),
 ]

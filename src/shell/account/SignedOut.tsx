@@ -229,7 +229,7 @@ export function SignedOut({ left, onRecovering }: SignedOutProps) {
           <Form>
             <Text tone="secondary">
               {tr(
-                'This device is no longer signed in, but still holds your account’s data. Sign in again to sync it, or sign out to hide it.',
+                'You were signed out, but your account’s data is still on this device. Sign in again to sync it, or tap “Sign Out” to hide it.',
               )}
             </Text>
             <LinkButton label={tr('Sign Out')} onPress={() => void putAway()} />

@@ -426,7 +426,7 @@ export const REQUISITIONS: readonly Requisition[] = [
     cost: trk('1 to 3 RP'),
     when: trk('As the force is first made, or when a CHARACTER gains a rank.'),
     text: trk(
-      'The unit takes one Enhancement. After the first battle, it takes the place of the Battle Honour for the rank. Each other unit with an Enhancement makes it 1 RP dearer, up to 3 RP.',
+      'The unit takes one Enhancement. Once the force has fought a battle, the unit gets it instead of the Battle Honour for its new rank. Each other unit with an Enhancement makes it 1 RP dearer, up to 3 RP.',
     ),
   },
   {
@@ -456,7 +456,7 @@ export const REQUISITIONS: readonly Requisition[] = [
     cost: trk('1 to 4 RP'),
     when: trk('Between battles.'),
     text: trk(
-      'The unit grows, up to the largest size of its datasheet. Every two of its Battle Honours, or one left over, make it 1 RP dearer, up to 4 RP.',
+      'The unit grows, up to the largest size of its datasheet. This costs 1 RP more for every two of its Battle Honours (rounded up), up to 4 RP.',
     ),
   },
 ]

@@ -22,7 +22,7 @@ const RULES = new Map([
   [
     'support',
     trk(
-      'This unit fights as part of one of the units named on its datasheet, also when a Leader has joined that unit.',
+      'This unit fights as part of one of the units named on its datasheet, even if a Leader has joined that unit.',
     ),
   ],
   [

@@ -156,7 +156,7 @@ function DeleteSheet({ visible, onClose }: SheetProps) {
       eyebrow={tr('EVENT')}
       title={tr('Delete {name}?', { name: event.name })}
       caption={tr(
-        'Its {players} entries and {games} games go with it, for everybody. Type its code, {code}, to delete it.',
+        'This also deletes its entries ({players}) and games ({games}), for everybody. Type its code, {code}, to delete it.',
         { players: players.length, games: pairings.length, code: event.code },
       )}
       primary={{ title: tr('Delete'), disabled: sending || !code.trim(), onPress: () => void remove() }}

@@ -297,7 +297,7 @@ function FindPlayer({ busy, onInvite, onHelp }: FindPlayerProps) {
         text={text}
         onChangeText={setText}
         label={tr('Invite a player: @handle')}
-        nobody={tr('No player’s handle begins like that.')}
+        nobody={tr('No player’s handle starts with that.')}
         busy={busy}
         onPick={choose}
       />

@@ -75,7 +75,7 @@ test('a report that arrives while the result sheet is open is shown there, and d
     ],
   })
   expect(sheet().textContent).toContain('Bob reported: Ann 70, Bob 50.')
-  expect(sheet().textContent).toContain('Rule')
+  expect(sheet().textContent).toContain('Settle Result')
   // A disputed game is listed only once, or it would look like two games between the same players.
   expect(document.querySelectorAll('[aria-label^="Result of"]')).toHaveLength(1)
 

@@ -133,7 +133,7 @@ function NextRound({ contests, busy, run }: EventActionRunner & { contests: read
           onPress={() => draw()}
         />
         {canStartCut(event, pairings) && (
-          <Labelled tone="muted" label={tr('OR SEND THE BEST INTO THE CUT')}>
+          <Labelled tone="muted" label={tr('OR START AN ELIMINATION BRACKET')}>
             <View style={rowStyles.pills}>
               {CUTS.filter((size) => size <= activePlayerCount(players)).map((size) => (
                 <Chip

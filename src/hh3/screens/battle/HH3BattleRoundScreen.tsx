@@ -161,7 +161,7 @@ const Page = memo(function Page({ page }: Pick<RoundView, 'page'>) {
               : nextBegun
                 ? tr('The other player has begun another battle. End this one to join it.')
                 : tr(
-                    'The other player has ended the battle. It is still on this phone: record it once it is over, or go on alone.',
+                    'The other player has ended the battle. It’s still open here: play on alone, or end it and record it in your Battle Log.',
                   )}
           </Text>
         </Panel>

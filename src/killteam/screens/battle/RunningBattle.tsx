@@ -217,7 +217,9 @@ const askToAbandon = (wayToEnd: PressHandlers) =>
   confirm({
     eyebrow: tr('KILL TEAM'),
     title: tr('Abandon this battle?'),
-    message: tr('End it to save it to the roster with the score so far. Abandon it to save nothing.'),
+    message: tr(
+      'If you end it, it’s saved to the roster with the score so far. If you abandon it, nothing is saved.',
+    ),
     buttons: [
       { text: tr('Keep Playing'), style: 'cancel' },
       { text: tr('End Battle'), onPress: wayToEnd.onPress },

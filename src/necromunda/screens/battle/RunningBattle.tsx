@@ -187,7 +187,7 @@ const askToAbandon = (wayToEnd: PressHandlers) =>
   confirm({
     eyebrow: tr('NECROMUNDA'),
     title: tr('Abandon this battle?'),
-    message: tr('End it to save it to the gang as it is. Abandon it to save nothing.'),
+    message: tr('If you end it, it’s saved to the gang as it stands. If you abandon it, nothing is saved.'),
     buttons: [
       { text: tr('Keep Playing'), style: 'cancel' },
       { text: tr('End Battle'), onPress: wayToEnd.onPress },

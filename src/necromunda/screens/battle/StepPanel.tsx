@@ -225,7 +225,7 @@ const TheirActivation = ({ battle, fighters }: StepPanelProps) => (
   >
     {battle.acted?.at(-1) && ourToActivate(battle, fighters).length > 0 && (
       <StepCaption>
-        {tr('After a Group Activation, activate the next fighter of the group below.')}
+        {tr('Used a Group Activation? Activate the group’s next fighter below first.')}
       </StepCaption>
     )}
     <StepReminders

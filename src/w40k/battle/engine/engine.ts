@@ -56,7 +56,7 @@ function actionsOf(store: BattleStore, battle: () => Battle, notify: EngineInput
       if (id === undefined) {
         notify(
           tr('The battle is still open'),
-          tr('No record could be made of it. Nothing is lost: you can go on, and end it later.'),
+          tr('It couldn’t be saved to your Battle Log. Nothing is lost: you can play on and end it later.'),
         )
         return undefined
       }

@@ -89,7 +89,7 @@ const NEEDS: readonly (BattleStartBlocker & { missing: Test })[] = [
   { label: trk('Select an army'), step: 'muster', missing: lacksList },
   { label: trk('Your army has no units'), step: 'muster', missing: lacksUnits },
   {
-    label: trk('Pick lists of one edition'),
+    label: trk('Pick lists of the same edition'),
     step: 'muster',
     missing: (setup) => armyOfOtherEdition(setup) !== undefined,
   },

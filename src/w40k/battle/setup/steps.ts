@@ -101,7 +101,7 @@ const BLURBS: Record<GameType, Blurbs> = {
 const WITHOUT_CARDS: Blurbs = {
   size: trk('Agree the points limit.'),
   muster: trk('Both lists, with their Detachments.'),
-  mission: trk('The app has no mission cards of this edition.'),
+  mission: trk('The app has no mission cards for this edition.'),
 }
 
 /** A copy of the steps with other descriptions, without the steps and panels whose keys are in `without`. */

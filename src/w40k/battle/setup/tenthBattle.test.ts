@@ -71,7 +71,7 @@ test('no battle begins between lists of two editions', () => {
   }
   // An army entered by hand has no units, and fits the edition of the player's list.
   expect([needWith('11e'), needWith('10e'), needWith('11e', [])]).toEqual([
-    'Pick lists of one edition',
+    'Pick lists of the same edition',
     undefined,
     undefined,
   ])

@@ -56,7 +56,7 @@ export function HQTiles() {
       </View>
       {!tiles.battle && (
         <Text variant="caption" tone="secondary">
-          {tr('Start and resume battles with these lists from the {edition} HQ.', {
+          {tr('To play a battle with these lists, go to the {edition} HQ.', {
             edition: tr(EDITION_NAMES[PRESENT_EDITION]),
           })}
         </Text>

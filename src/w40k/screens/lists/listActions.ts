@@ -24,7 +24,9 @@ function deletionWarning(roster: Roster, getRoster: (id: string) => Roster | und
   const log = battles.data.getState().battles
   const left = unsettledCrusadeGames(log, force, (id) => (id === roster.id ? undefined : getRoster(id)))
   return left.length < unsettledCrusadeGames(log, force, getRoster).length
-    ? tr('A battle of its Crusade isn’t settled yet, and can’t be without this list.')
+    ? tr(
+        'A Crusade battle fought with this list isn’t settled yet. Once the list is deleted, you can’t settle it.',
+      )
     : undefined
 }
 

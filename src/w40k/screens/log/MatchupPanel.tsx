@@ -179,7 +179,9 @@ function tellWhatIsLost(lost: readonly string[]) {
       'This battle kept the names of the weapons, but not how many models carried each, nor which Leader was with which unit. Look through your units.',
     ),
     lost.length > 0 &&
-      tr('No longer found as they were: {units}.', { units: lost.map((name) => tg(name)).join(', ') }),
+      tr('These units are missing or have different wargear now: {units}.', {
+        units: lost.map((name) => tg(name)).join(', '),
+      }),
   ]
   confirm({ title: tr('Saved as a New List'), message: lines.filter(Boolean).join('\n\n') })
 }

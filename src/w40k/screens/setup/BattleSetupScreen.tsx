@@ -141,7 +141,7 @@ function WaitingGameWarning() {
   return (
     <Text tone="warning">
       {tr(
-        'The battle in progress isn’t this {name} game. End or abandon it, then start the game from there again.',
+        'Another battle is still in progress. End or abandon it, then go back to {name} and start your game from there.',
         { name },
       )}
     </Text>

@@ -30,7 +30,7 @@ export function PrintListReferenceDialog({ roster, visible, onClose }: PrintList
     >
       <SwitchRow
         icon="copy"
-        title={tr('Join Identical Units')}
+        title={tr('Combine Identical Units')}
         caption={sameOnce ? tr('Identical units printed once') : tr('Each unit printed on its own')}
         value={sameOnce}
         onChange={setSameOnce}

@@ -163,7 +163,7 @@ function askAbandon({ isLogged }: Ending, abandon: () => void, end: () => void) 
   confirm({
     title: tr('Abandon Battle?'),
     message: isLogged
-      ? tr('Your Battle Log keeps the earlier version.')
+      ? tr('Your Battle Log keeps the earlier version. Everything since you resumed the battle will be lost.')
       : tr('This game will not be saved to your Battle Log.'),
     buttons: [
       { text: tr('End Battle'), onPress: end },

@@ -12,7 +12,7 @@ export function ForcesToScan({ forces }: { forces: readonly HH3Roster[] }) {
     <>
       <Caption>
         {tr(
-          'Side One has to choose this force, too, on their phone. If it isn’t there yet, they import it with this code.',
+          'Side One has to choose this force, too, on their device. If it isn’t there yet, they import it with this code.',
         )}
       </Caption>
       {forces.map((force) => (

@@ -116,7 +116,7 @@ function Linked({ link, onLeave }: { link: HH3BattleLink; onLeave: () => void })
   const told = {
     0: () =>
       isUnderway
-        ? tr('Whoever joins enters this battle, until you begin another.')
+        ? tr('Until you begin another battle, anyone who joins enters the one underway.')
         : tr('Muster below and begin; the whole battle reaches every linked device live.'),
     1: () => tr('Side One musters and begins; your screen follows, and you declare your own reactions.'),
     watch: () => tr('The battle appears here the moment a side begins or acts.'),

@@ -64,7 +64,9 @@ export function SidePanel(props: SidePanelProps) {
             text={
               own.length
                 ? undefined
-                : tr('Side Two’s force has to be on this phone too: its player shares it, and you import it.')
+                : tr(
+                    'Side Two’s force has to be on this device too: its player shares it, and you import it.',
+                  )
             }
             title={tr('Import List')}
             onMake={() => make('/hh3/force/import')}

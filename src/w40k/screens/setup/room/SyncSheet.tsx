@@ -78,10 +78,7 @@ function Code() {
 function TheirCode() {
   const code = useRoom((room) => room.code)
   return (
-    <Labelled
-      tone="muted"
-      label={tr('Does the other device show a code, too? Type it here, on this device only.')}
-    >
+    <Labelled tone="muted" label={tr('Or type another device’s code here. One device has to keep its own.')}>
       <RoomCodeEntry own={code} />
     </Labelled>
   )

@@ -29,7 +29,7 @@ export function PrimarySection() {
                   'Set a Force Disposition for both you (in the list) and your opponent to determine the primary missions.',
                 )
               : tr(
-                  'The app has no mission cards of this edition. Play the missions that you agree on, and enter their points on the battle screen.',
+                  'The app has no mission cards for this edition. Play the missions that you agree on, and enter their points on the battle screen.',
                 )}
           </Text>
         )}

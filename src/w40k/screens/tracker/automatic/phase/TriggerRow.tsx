@@ -100,7 +100,7 @@ export function TriggerRow(props: TriggerRowProps) {
         </View>
         {onUse && lowersStratagemCosts(row) && (
           <Text variant="caption" tone="secondary">
-            {tr('Lower the stratagem’s cost yourself: “±” beside SPEND.')}
+            {tr('Lower the stratagem’s cost yourself: tap “±” beside SPEND.')}
           </Text>
         )}
         {open && (
