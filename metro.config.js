@@ -28,8 +28,8 @@ config.transformer.babelTransformerPath = babelTransformer
 const UNUSED = /^react-native-(reanimated|worklets)(\/|$)/
 // Without a key, leave out the whole purchases package; with a key, only its part for browsers.
 const PURCHASES = process.env.PURCHASES_KEY ? /purchases-js-hybrid-mappings$/ : /^react-native-purchases$/
-// Leave out in browsers: native screens, of which the router only uses the flags, and animated lists, which the app
-// doesn't have.
+// The web build leaves out this package, except for the feature flags that the router reads. It also leaves out
+// animated lists, which the app doesn't use.
 const SCREENS = 'react-native-screens'
 const ANIMATED_LISTS = /^\.\/components\/Animated(FlatList|SectionList)$/
 // In browsers, our own versions replace these parts of react-native-web, for libraries as well.

@@ -23,7 +23,7 @@ async function look({ page, shot }: Device, name: string) {
   }
 }
 
-/** Sets up a battle, from the HQ to the first turn; the opponent's army is entered by hand. */
+/** Sets up a battle, from the HQ (40k's home page) to the first turn. The opponent's army is entered by hand. */
 async function setUp(device: Device) {
   const { page } = device
   const next = () => button(page, /^Next · /).click()

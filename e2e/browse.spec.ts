@@ -103,7 +103,7 @@ const comes = (page: Page, text: string) =>
 
 test('a datasheet is built while the finger is still down, and dropped if the finger moves on', async () => {
   const { page, open, errors } = await opened('/')
-  // A busy machine may never be idle, so build without waiting for that.
+  // Run idle callbacks at once: the app loads the code of further pages in them, and a busy browser may never be idle.
   await page.addInitScript(() => Object.assign(window, { requestIdleCallback: setTimeout }))
   await open('/faction/tyranids')
   const row = button(page, /^Deathleaper/)
@@ -132,7 +132,8 @@ async function touched(tile: RegExp, text: string, texts?: Record<string, string
   await open('/')
   const built = await comes(page, text)
   const isBuilt = built.evaluate(({ coming }) => coming.then(() => true))
-  // On a busy machine, the page’s code can arrive after the touch; only another touch builds the page then.
+  // Touch the tile until its page has been built: on a busy machine, the page's code may only arrive after the first
+  // touch.
   do {
     await page.mouse.move(5, 5)
     await page.mouse.up()

@@ -356,7 +356,7 @@ test('a logged game names the venue and who organized it, on the second phone, t
   await page.getByText(told).waitFor()
 })
 
-test('the club that runs a venue can pin, edit and release it; other players can suggest changes', async () => {
+test('the club that runs a venue can set its location, edit it, and release it for other clubs to claim; other players can suggest changes', async () => {
   const [ann, lee] = [await player(product, 'Ann'), await player(product, 'Lee')]
   const [club, other] = [await clubOf(ann), await clubOf(lee)]
   const bunker = await venueOf(ann, { address: 'Main Street 1' })

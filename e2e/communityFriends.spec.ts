@@ -140,7 +140,7 @@ test('a friend’s list can be read and picked for a battle, and the setup says 
   await page.getByText('Ann no longer shares this list. The copy here stays for this battle.').waitFor()
 })
 
-test('a player’s page shows friends more than strangers', async () => {
+test('a player’s page shows more to friends than to strangers', async () => {
   const [ann, lee, ray] = [
     await player(product, 'Ann'),
     await player(product, 'Lee'),

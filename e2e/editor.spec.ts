@@ -117,7 +117,7 @@ test('a smaller game size shows only the errors that it would add, and removes n
   expect(await errors.count()).toBe(0)
 })
 
-test('one tap sets a game size that is still being typed, reduced to the largest size allowed', async () => {
+test('one tap on “Set Game Size” applies a number that is still being typed, reduced to the largest size allowed', async () => {
   const { page } = await editor(orks(['stompa', 'stompa'], { pointsLimit: 500 }))
   await button(page, 'Game size, 500 points. Change it.').click()
   await page.getByRole('radio', { name: 'Custom' }).click()

@@ -220,7 +220,7 @@ test('a chosen file can be imported, and a truncated one is reported as unreadab
   await page.getByText(`${OTHERS.length} of ${OTHERS.length} units matched`).waitFor()
   await create(page)
   await page.getByText('Finish The Import').waitFor()
-  // Two taps make one list.
+  // Pressing “Create List” twice in a row creates only one list.
   await page
     .getByRole('button', { name: 'Create List' })
     .last()

@@ -182,8 +182,8 @@ test('without an account, players on iPhones are warned that their browser delet
   await button(player.page, 'Edit List').waitFor()
   expect(await warning(player.page).count()).toBe(0)
 
-  // Kill Team players may never see the install offer, so the Kill Team HQ warns them, too, that the browser deletes
-  // their data.
+  // Players of Kill Team may never see the install offer on 40k's home page. So Kill Team's home page has its own
+  // warning that the browser deletes their data.
   const specialist = await onIphone()
   await specialist.seed({
     ...FIRST_START_DONE,

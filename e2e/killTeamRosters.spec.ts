@@ -96,7 +96,7 @@ test.each([
   },
 )
 
-test('rosters made signed out are offered to the account, and reach its other devices', async () => {
+test('rosters created while signed out can be added to the account, and then appear on its other devices', async () => {
   const email = newEmail('killteam')
   const first = await product.device()
   await first.seed({ ...FIRST_START_DONE, [ROSTERS]: JSON.stringify([rosterNamed('First')]) })
@@ -109,7 +109,8 @@ test('rosters made signed out are offered to the account, and reach its other de
   await signIn(second, email)
   await second.open('/killteam/rosters')
   await button(second.page, /^First/).waitFor()
-  // The account had no rosters on this device yet, so the device's own was added without asking.
+  // The second device's own roster was added to the account without asking, since this device held no rosters of the
+  // account yet.
   await button(second.page, /^Second/).waitFor()
   await second.seed({ [ROSTERS]: JSON.stringify([rosterNamed('Third')]) })
   await second.open('/killteam/rosters')

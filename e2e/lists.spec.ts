@@ -77,7 +77,7 @@ test('locking, unlocking or moving a list to a folder doesn’t count as an edit
   expect(errors).toEqual([])
 })
 
-test('a list is copied, hidden while unfinished, and deleted', async () => {
+test('a list can be copied and deleted, and unfinished lists can be hidden', async () => {
   const { page, shot } = await listsTab([list('a', 'Green Tide', 1)], {}, TABLET)
   expect(await page.getByText('Hide unfinished lists').count()).toBe(0)
   await chip(page, 'Green Tide', 'Duplicate list').click()
@@ -158,7 +158,7 @@ test('a new Combat Patrol list comes with the units of its box', async () => {
   expect(await page.getByTestId('list-card').innerText()).toMatch(/[1-9]\d* units/)
 })
 
-test('the HQ shows the active list, and another one can be chosen there', async () => {
+test('the HQ, 40k’s home page, shows the active list and lets the player choose another one', async () => {
   const { page, open, shot, errors } = await listsTab([
     list('a', 'Green Tide', 2, { detachmentNames: ['War Horde'] }),
     list('b', 'Small Fight', 1, { gameType: 'combat-patrol', pointsLimit: 500 }),

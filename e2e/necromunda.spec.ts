@@ -229,7 +229,8 @@ test('after a reload, Back leads from a fighter to their gang', async () => {
   await page.waitForURL('**/necromunda/fighter?**')
   await restart(page)
   await button(page, 'Back').click()
-  // Check the page, not the address, which is the gang's for a moment even if Back leads elsewhere.
+  // Wait for a button of the gang's page. Its address proves nothing: it appears for a moment even if Back leads
+  // elsewhere.
   await button(page, 'Recruit a Fighter').waitFor()
 })
 

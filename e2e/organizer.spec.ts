@@ -100,7 +100,7 @@ test('an organizer can run an event of eight players to its champion while two r
       .rpc('report_pairing_result', { in_pairing_id: theirs.id, in_my_score, in_opp_score })
       .throwOnError()
   await waitForText(page, 'You can draw the next round once you’ve settled')
-  // Disputed games are listed first.
+  // Enter the result of the disputed game between Ann and Bob: disputed games are listed first.
   await enterResult(page)
   // A top 4 that is drawn before all results are in is updated as they arrive, and ends up with the four winners.
   await press(page, 'TOP 4')

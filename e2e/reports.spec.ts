@@ -68,7 +68,7 @@ test('the report form keeps its text and screenshots until the report has been s
   await device.shot('reports/sent')
 })
 
-test('two devices are told what became of two reports, and a question about a third leads back to the form', async () => {
+test('both devices of a player show that two bug reports were answered; a question about a third report opens the report form', async () => {
   const email = newEmail('reporter')
   const first = await product.device()
   await first.seed(FIRST_START_DONE)

@@ -188,7 +188,7 @@ test('two phones: one scans the other’s code, and both begin the same battle',
   expect([ana.errors, bo.errors]).toEqual([[], []])
 })
 
-test('if both have tapped Auto Sync, one can type the other’s code, and sees how their table settings differ', async () => {
+test('if both players have tapped Auto Sync, one can still join with the other’s room code, and sees how their table settings differ', async () => {
   writeFileSync(film, NO_ROOM)
   const ana = await atSetup('green')
   await press(ana.page, 'Auto Sync')

@@ -24,7 +24,7 @@ test('a search over all armies expands rules, and opens a unit with the faction 
   const showAll = page.getByText((await more.textContent()) ?? '', { exact: true })
   await showAll.click()
   await showAll.waitFor({ state: 'hidden' })
-  // Rows are rendered as they come near the viewport.
+  // Put the mouse over the list to scroll it: the last row is rendered only when it comes near the viewport.
   await page.mouse.move(200, 500)
   const last = page.getByRole('button', { name: 'Fly', exact: true })
   await expect

@@ -34,7 +34,7 @@ const LISTS = [
   }),
 ]
 
-/** Opens the HQ of a device with two lists. */
+/** Opens the HQ (40k's home page) on a device with two lists. */
 async function atHome(more: Record<string, string> = {}, size = PHONE) {
   const device = await product.device(size)
   device.page.setDefaultTimeout(30_000)

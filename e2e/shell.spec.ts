@@ -46,7 +46,7 @@ test.each([
   ['w40k-10e', '/missions', '/missions'],
   ['no system', '/', '/'],
   ['w40k-11e', '/D/Necrons/Warriors/', '/unit/warriors'],
-])('with the last system %s, an app opened at %s shows %s', async (system, at, path) => {
+])('with “%s” stored as the last game system, an app opened at %s shows %s', async (system, at, path) => {
   const { page, open, seed } = await product.device()
   await seed({ ...FIRST_START_DONE, 'quorvel.gameSystem.v1': system })
   await open(at)
@@ -91,7 +91,7 @@ test('Back still works on a page that was reopened with the browser’s Forward 
   expect(await field.inputValue()).toBe('land raider')
 })
 
-test('going back restores the focus to what was pressed there, with a focus ring only after keyboard use', async () => {
+test('going back to a page focuses what was last pressed on it, with a focus ring only after keyboard use', async () => {
   const { page, open, seed } = await product.device()
   await seed(FIRST_START_DONE)
   await open()
@@ -296,7 +296,7 @@ test('a tap on a tab or on Back shows the page before the router is updated; aft
   await page.evaluate((pressed) => {
     for (const button of pressed) (button as HTMLElement).click()
   }, tabs)
-  // The router is updated a tenth of a second after a tap at the latest.
+  // Wait long enough for the router to follow the taps, which takes it up to a tenth of a second.
   await page.waitForTimeout(300)
   expect(await tab('HQ').getAttribute('aria-selected')).toBe('true')
 
@@ -322,7 +322,7 @@ test('without a list, the Battle Sheets tab can’t be opened, but the other tab
   await shot('shell/lists-tablet')
 })
 
-test('a page that fails to render leads back to the HQ', async () => {
+test('a page that fails to render shows an error with a link to the HQ, 40k’s home page', async () => {
   const { page, open, seed, shot } = await product.device()
   await seed(FIRST_START_DONE)
   await open('/rosters?gallery=crash')

@@ -81,7 +81,7 @@ async function publish({ client }: Player, rows: GameStatsRow[]) {
   await client.rpc('submit_game_stats', { in_rows: rows.map(toStatsDbRow) }).throwOnError()
 }
 
-test('the statistics of a new server are empty, and name no outside source', async () => {
+test('the statistics of a new server are empty, and credit no other website for their data', async () => {
   const { page, open, seed, shot, errors } = await product.device()
   await seed(FIRST_START_DONE)
   await open('/stats')

@@ -57,7 +57,7 @@ test.each([
   expect(errors).toEqual([])
 })
 
-test('Necromunda: numbers can be set without a gang, and a fighter with a billion attacks does no harm', async () => {
+test('the Necromunda combat simulator works without a gang, and copes with a fighter who has a billion attacks', async () => {
   const { page, seed, open, shot, errors } = await product.device()
   await seed(FIRST_START_DONE)
   await open('/necromunda/threat')

@@ -68,7 +68,7 @@ test('totals stay right when earlier rounds are corrected, with tactical and wit
   await press(page, 'Done')
   await me.getByText('5 VP this round').waitFor()
 
-  // Discarding the other card gains a CP, which is taken back when the card returns.
+  // Discards the card Outflank with the button named `way`. “Discard for 1 CP” gains a CP, which “UNDO” takes back.
   const discard = async (way: string) => {
     await press(page, 'Outflank: score this round')
     await press(page, 'Discard')
@@ -253,7 +253,7 @@ test.each([
   await page.waitForTimeout(300)
   await last.click()
   await last.waitFor({ state: 'detached' })
-  // The Tab key continues in the datasheet, not after the dialog that has closed.
+  // Add a button at the end of the page: the Tab key would reach it if focus were still where the closed dialog was.
   await page.evaluate(() => document.body.append(document.createElement('button')))
   await page.keyboard.press('Tab')
   expect(await page.evaluate(() => document.activeElement?.ariaLabel)).toBe('Back')

@@ -33,7 +33,7 @@ test('a signed-out player can send three screenshots of 5 MB', async () => {
   expect((await shown.arrayBuffer()).byteLength).toBe(5_242_878)
 })
 
-test('claims by senders about their pictures and themselves are ignored', async () => {
+test('a bug report can’t name another player as its sender, and attachments that aren’t pictures are dropped', async () => {
   const ann = connect(server)
   const id = await signUp(server, ann, 'ann@example.com')
   const other = await signUp(server, connect(server), 'bob@example.com')
@@ -127,7 +127,7 @@ test('an installation is counted once, and cannot continue the session of anothe
   expect(await (await fetch(`${server.url}/reports`)).text()).toContain('within 30 days: 2')
 })
 
-test('the reports page shows why lists were refused, and in which version', async () => {
+test('the reports page shows why the server refused to store players’ lists, and in which app version', async () => {
   const client = connect(server)
   const ping = (install: string, runtime: string) =>
     client.rpc('telemetry_ping', {

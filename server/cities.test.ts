@@ -6,7 +6,10 @@ import { openCityDatabase } from './cities.ts'
 
 type Value = string | number | { [name: string]: Value }
 
-/** Encodes a value as a city database does, after a byte with its type and length. */
+/**
+ * Encodes a value as in the database that maps network addresses to cities: one byte for type and length, then the
+ * value.
+ */
 function stored(value: Value): Buffer {
   if (typeof value === 'string')
     return Buffer.concat([Buffer.from([0x40 + value.length]), Buffer.from(value)])

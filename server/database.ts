@@ -74,7 +74,10 @@ async function holdFolder(folder: string, path: string): Promise<Server> {
   })
 }
 
-/** Locks a folder through a link, since the system cuts off the path of a socket after some 100 characters. */
+/**
+ * Locks a folder with a long path. The lock is a socket, whose path may only have some 100 characters, so it is created
+ * through a short link to the folder.
+ */
 async function holdByLink(folder: string): Promise<Server> {
   const links = await mkdtemp(join(tmpdir(), 'quorvel-'))
   try {
@@ -193,7 +196,7 @@ export async function openDatabaseAsIs(folder?: string): Promise<OpenedDatabase 
   }
 }
 
-/** The migrations that a database has seen. */
+/** Names of the migrations that have already run on a database. */
 export async function migrationsOf(db: Database): Promise<Set<string>> {
   await db.exec(
     'create schema if not exists local; create table if not exists local.migrations (name text primary key)',

@@ -2,7 +2,7 @@ import type { ServerResponse } from 'node:http'
 import { clientDisconnected } from './concurrencyLimiter.ts'
 import { callerOf } from './hosts.ts'
 
-/** After its turn, an address lets others go first for this many times as long as the turn took. */
+/** After a request that took one second, its network address lets others go first for this many seconds. */
 const REST = 9
 
 interface Line {

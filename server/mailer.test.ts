@@ -7,7 +7,8 @@ import { connect } from './testing.ts'
 
 const mails: { to: string; text: string }[] = []
 /**
- * The mail server's answers to the next recipients, instead of accepting them; an empty text means no answer at all.
+ * What the test's mail server replies to the next recipients, in order; "" means no reply at all. Once this list is
+ * empty, it accepts every recipient.
  */
 let answers: string[] = []
 

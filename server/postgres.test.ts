@@ -139,7 +139,8 @@ describe.runIf(testDatabaseUrl)('on a PostgreSQL of its own', () => {
     expect((await server.db.query('select id from public.rosters')).rows).toEqual([])
     await server.close()
 
-    // Started without its database, or with a wrong one, the server would show players old data.
+    // The folder's data has moved to a database. With another database, or none, the server must not start: it would
+    // show players the folder's old data.
     const another = await makeDatabase()
     onTestFinished(another.drop)
     for (const databaseUrl of [undefined, another.url])

@@ -78,8 +78,9 @@ function configOf(url: string): pg.PoolConfig {
 }
 
 /**
- * One connection holds the lock, receives the notices, and shows whether the database is there. While it is lost,
- * requests are refused at once: otherwise each would wait for an answer that never comes, and hold up all the others.
+ * Opens a pool of connections for requests, and one more that locks out other servers, receives notices, and shows
+ * whether the database can be reached. While that one is lost, requests fail at once: otherwise each would wait for an
+ * answer that never comes, and hold up all others.
  */
 async function connect(url: string): Promise<OpenedDatabase> {
   const config = configOf(url)
@@ -192,7 +193,8 @@ async function connect(url: string): Promise<OpenedDatabase> {
       isClosed = true
       const { ear, pool } = line ?? {}
       await pool?.end()
-      // If the connection doesn't answer this in time, it is cut off; otherwise closing it might take for ever.
+      // Send a query first: if the database doesn't answer it in time, `end` cuts the connection instead of waiting for
+      // ever.
       await ear?.query('select 1').catch(() => {})
       await ear?.end()
     },
@@ -227,8 +229,8 @@ export async function openPostgres(
   let opened: OpenedDatabase | undefined
   try {
     opened = await connect(url)
-    // Create the players' roles and check them before copying the data folder. If a role has to be granted first,
-    // players go on using the folder, and a copy made now would lack their later changes.
+    // Set up the players' database roles before copying the data folder. If this fails, players go on using the folder,
+    // and a copy made by then would lack their later changes.
     await migrate(opened.db, new Set(['hosted.sql']))
     await joinPlayers(opened.db)
     const secret = await importFolder(opened.db, folder)

@@ -51,7 +51,10 @@ type Message = [
   payload: Payload | object,
 ]
 
-/** Limits for the server's memory that a socket may use: strangers open sockets too. */
+/**
+ * Limits on what the server keeps in memory for each socket, since strangers can open sockets, too. The first is for
+ * unread messages, in bytes.
+ */
 const MOST_UNREAD = 4 << 20
 const MOST_CHANNELS = 64
 const LONGEST_NAME = 256

@@ -65,7 +65,8 @@ describe('accounts', () => {
     const second = await refresh(first)
     const third = await refresh(second!)
     expect(third).toBeTruthy()
-    // Within a minute, an old token is taken for a late duplicate of a request, so the session goes on.
+    // Within a minute of the last refresh, an old token is refused, but the session goes on: the request may just have
+    // been slow.
     expect(await refresh(first)).toBeUndefined()
     expect(await refresh(third!)).toBeTruthy()
     await server.db.query(`update auth.sessions set renewed_at = now() - interval '1 hour'`)

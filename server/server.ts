@@ -25,7 +25,7 @@ export interface ServerOptions {
   port?: number
   /** The folder for accounts and rows; without it they exist only in memory. */
   dataDir?: string
-  /** The address of a PostgreSQL that stores the data instead of the folder. */
+  /** The address of a separate PostgreSQL, which then stores the data instead of `dataDir`. */
   databaseUrl?: string
   /** The built web app. */
   webDir?: string
@@ -67,13 +67,13 @@ const SMALL_BODY = 64 << 10
  * the disk until the next clean-up.
  */
 const MOST_SENT = { account: 1 << 20, caller: 5 << 20 }
-/** A connection counts as dead if the client neither sends nor reads for this long, although it should. */
+/** A connection counts as dead if the client stops sending its request, or stops reading the answer, for this long. */
 const DEAD_AFTER_MS = 20_000
 /** Shorter answers aren't compressed: they fit into a packet or two as they are. */
 const PACKED_FROM = 2000
 /**
- * How many requests a separate PostgreSQL handles at once, each from another network address. Its other two connections
- * are for accounts.
+ * How many requests a separate PostgreSQL handles at once, at most one per network address. Two of the pool's 8
+ * connections stay free for requests about accounts.
  */
 const AT_ONCE = 6
 /**
@@ -446,8 +446,8 @@ export async function startServer(options: ServerOptions = {}) {
 
   async function answer(request: IncomingMessage, response: ServerResponse) {
     const url = acceptedUrlOf(request, hostNames)
-    // Refuse an unknown host name with 503. It may only be missing from the HOST_NAMES setting, and after any other
-    // status, the app would sign its players out.
+    // Refuse an unknown host name with 503. Perhaps it was only forgotten in the HOST_NAMES setting, and any other
+    // status would make the app sign its players out.
     if (!url)
       return sendText(
         response,

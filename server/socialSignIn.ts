@@ -47,9 +47,8 @@ const ATTEMPT_MS = 600_000
 const MOST_ATTEMPTS = 300
 
 /**
- * Whether an address leads to the app. Only then is the sign-in code sent there, since whoever has it and its verifier
- * can open the account. Any page at the address of this request, or at one of the server's host names, counts as the
- * app, also over https, if there is a proxy in front.
+ * Whether an address leads to the app. The sign-in code must not be sent anywhere else, since another site could open
+ * the account with it. Both http and https count, since a proxy may be in front.
  */
 function leadsToApp(address: string, asked: URL, names: readonly string[]): boolean {
   const url = URL.canParse(address) ? new URL(address) : undefined

@@ -55,7 +55,9 @@ const PHONE = { localAddress: '127.0.0.8' }
 const STRANGER = { localAddress: '127.0.0.9' }
 
 let counted = 0
-/** A sender whose requests no other test has counted. */
+/**
+ * A sender with an address that no other test uses, so that only its own requests count towards the server's limits.
+ */
 const newCaller = (): Sender => ({ localAddress: `127.0.1.${++counted}` })
 
 /** Opens a connection for live messages, and tells whether the server accepted it. */
@@ -211,7 +213,7 @@ test('after one file, a client gets the next on the same connection, even while 
   await Promise.all(busy)
 })
 
-test('a client that accepts any type gets the app’s page at every address of the app, but not for a missing file', async () => {
+test('a request that accepts any type gets the app’s page at an address such as /join/ABCD, but 404 for a missing file', async () => {
   await writeFile(join(webDir, 'index.html'), '<html>')
   const anything = { headers: { accept: '*/*' } }
   for (const path of ['/', '/join/ABCD']) {
@@ -250,9 +252,12 @@ test('signed-out senders can send only little, and are told if it was too much',
 test.each([
   'event_players?select=events(event_players(events(name)))',
   'events?select=a:description,b:description',
-])('a query that would multiply its answer is refused: %s', async (address) => {
-  expect(await statusOf(`/rest/v1/${address}`)).toBe(400)
-})
+])(
+  'a query with related tables nested in each other, or with the same column twice, is refused, since its answer could become huge: %s',
+  async (address) => {
+    expect(await statusOf(`/rest/v1/${address}`)).toBe(400)
+  },
+)
 
 test.each([
   { messages: [null] },
@@ -281,7 +286,7 @@ test('a caller who tries the codes of other rooms is stopped, and nobody else is
   for (const { socket } of [stranger, phone]) socket.terminate()
 })
 
-test('a request learns of at most 200 linked games, however it lists their keys', async () => {
+test('one request gets the reported results of at most 200 games, even if it hides more game keys in a nested list', async () => {
   await server.db.exec(`insert into public.game_claims (game_key, claim_a, created_at)
     select 'room:' || n, '{}', now() from generate_series(0, 200) n`)
   const keys = Array.from({ length: 6000 }, (_, n) => `room:${n}`)
@@ -312,7 +317,7 @@ test('60 phones from one address can follow an event and play in it, even if all
   expect(answers).toEqual(new Set(['ok', 200]))
 })
 
-test('a player’s device on a slow connection receives every message, since the device that sends them waits for it', async () => {
+test('messages to a device on a slow connection aren’t lost, since the sender has to wait until the device has received them', async () => {
   const { socket } = await dial(newCaller())
   await joinAs(socket, 'photos')
   let pieces = 0
@@ -343,8 +348,8 @@ test('an unreachable device soon stops holding up messages between the player’
   const clock = vi.spyOn(performance, 'now')
   onTestFinished(() => clock.mockRestore())
   let now = performance.now()
-  // Sends again with the clock moved on by 20 seconds, after which the server no longer waits for the paused device.
-  // One step may not be enough, since on a busy machine its connection fills up late.
+  // Moves the clock on by 20 seconds and sends another message: by then, the server no longer waits for the paused
+  // device. This can take several tries, since on a busy machine the device's connection fills up late.
   const answerLater = () => {
     now += 20_000
     clock.mockReturnValue(now)
@@ -439,8 +444,8 @@ test.each<
   const socket = new WebSocket(`${server.url}/realtime/v1/websocket`, newCaller())
   socket.on('error', () => {})
   await new Promise((resolve) => socket.on('open', resolve))
-  // How long to leave the socket unread, in ms. Each attempt doubles it, since a busy server notices late, and reading
-  // between attempts empties the server's buffer.
+  // How long each attempt leaves the socket unread, in ms, until the server should have closed it. The time doubles,
+  // since a busy server needs longer, and reading between attempts empties its buffer.
   let patience = 500
   const isCutOff = async () => {
     patience *= 2

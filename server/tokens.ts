@@ -32,8 +32,8 @@ const signature = (text: string, secret: string) =>
   createHmac('sha256', secret).update(text).digest('base64url')
 
 /**
- * The refresh token that replaces this one. It is always the same, so that a client that missed the answer gets it
- * again. The part before the dot names the session.
+ * The refresh token that replaces `token`. The same `token` always gives the same result, so a client that missed the
+ * answer can ask again. The part before the dot is the session's id.
  */
 export const nextRefreshToken = (token: string, secret: string) =>
   `${sessionIdIn(token)}.${signature(`refresh ${token}`, secret)}`

@@ -12,7 +12,8 @@ const SharedList = parts.sharedList.page('SharedListScreen')
 export default function LinkLandingPage() {
   const { '#': rest = '' } = useLocalSearchParams<{ '#'?: string }>()
   const link = readLink(`#${rest}`)
-  // Leave a cut-off "#/pretty…" to the list page, since it was a link to a list.
+  // An unreadable link is an unknown address, unless it begins like a link to a list ("#/pretty…"): the list page then
+  // says that the link is broken.
   if (!link && /^\/[^p]/.test(rest)) return <UnknownAddress />
   return link && link.kind !== 'list' ? <Redirect href={link.route} /> : <SharedList />
 }

@@ -100,7 +100,7 @@ test('if a sign-up’s code is accepted but the answer gets lost, the next try s
   expect(await confirm('secret-1')).toEqual({})
 })
 
-test('a player who has left the Wi-Fi to read the email can get a new code for the sign-up', async () => {
+test('a sign-up code only works on the network on which it was requested; on another one, the player can get a new code', async () => {
   const email = 'moved@example.com'
   await realFetch(`${server.url}/auth/v1/signup`, {
     method: 'POST',
@@ -231,7 +231,7 @@ test('after signing out offline of an account that was deleted elsewhere, the pl
   expect(await storage.keys('quorvel.ended')).toEqual([])
 })
 
-test('what the device keeps for a deleted account is handed to the signed-out user', async () => {
+test('after an account is deleted, its data on the device stays available without signing in', async () => {
   const id = await signedUp('deleted@example.com')
   const notes = userItemStorageKeys('quorvel.notes', 'active')(id)
   await storage.setMany([

@@ -153,7 +153,10 @@ async function endSession(): Promise<void> {
   await (backend.auth as unknown as { _removeSession(): Promise<void> })._removeSession()
 }
 
-/** Ends the player's sessions on all devices. Renews the token first if it has expired, as after a pause of the app. */
+/**
+ * Ends the player's sessions on all devices. Renews the token first if it has expired, for example while the app was
+ * closed.
+ */
 async function endEverywhere(session: Session): Promise<Answer> {
   const isOver = (session.expires_at ?? 0) * 1000 < Date.now()
   const { data } = isOver ? await proofClient().auth.refreshSession(session) : { data: { session } }

@@ -29,9 +29,9 @@ const entriesOf = (stored: unknown): unknown[] | undefined => {
 }
 
 /**
- * Merges a value stored for an account with the signed-out user's. Joins lists and collections, with the account's
- * entries first, and keeps the account's version of anything else. If a collection then has a unit twice, its reader
- * keeps the newer entry.
+ * Merges a value stored for an account with the one stored while signed out. Lists and collections are joined, with the
+ * account's entries first; of anything else, only the account's value is kept. If a collection then has a unit twice,
+ * `readCollection` keeps the newer entry.
  */
 function joined(account: string, anon: string | null): string {
   const [own, others] = [read(account), read(anon)]

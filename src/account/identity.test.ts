@@ -153,7 +153,7 @@ test('if the device’s storage fails for a moment at the start, nobody is signe
   vi.useRealTimers()
 })
 
-test('a window restarts after another window has moved an account’s lists to the signed-out user, unless somebody else is signed in', async () => {
+test('if another window has moved a deleted account’s data to the signed-out user, this window restarts, unless a different player is signed in', async () => {
   await deviceStorage.remove(lastUserKey)
   fake.cachedUserId.mockResolvedValue(null)
   const stop = watchAccount()

@@ -50,7 +50,10 @@ export const signedOutAccountKey = 'quorvel.left.v1'
  */
 const deletedAccountKey = 'quorvel.ended.v1'
 
-/** The last account that was still new when its player signed in here. */
+/**
+ * Storage key for the last account created on this device, that is, less than 10 minutes before signing in. Such an
+ * account takes over signed-out data without asking.
+ */
 const createdHereKey = 'quorvel.began.v1'
 let began: string | null = null
 
@@ -58,7 +61,8 @@ let began: string | null = null
 async function readLastUser(): Promise<string | null> {
   const [last, ended, first = null] = await storage.getMany([lastUserKey, deletedAccountKey, createdHereKey])
   began = first
-  // If moving the data fails, the next start tries again.
+  // `ended` is a deleted account: keep its data on this device for use without an account. If that fails, the next
+  // start tries again.
   if (ended)
     await moveDataToSignedOut(ended, [deletedAccountKey]).then(
       () => tellOtherWindows({ store: deletedAccountKey, userId: ended }),
@@ -127,8 +131,8 @@ export function watchAccount(): () => void {
   }
 
   /**
-   * Called if the client has no session. Somebody may have signed out, here or in another window before this one
-   * listened, or the device's storage failed when the client asked for the session.
+   * Reads the stored session after the client has reported none. The player may have signed out, here or in another
+   * window, or the client merely failed to read the device's storage.
    */
   async function checkStored(): Promise<void> {
     try {
@@ -168,14 +172,16 @@ export function watchAccount(): () => void {
     unsubscribe = () => data.subscription.unsubscribe()
   }
 
-  // Restart, or this window would overwrite what another one has added to the signed-out user's data.
+  // Restart the app after another window has moved a deleted account's data to the signed-out user. Otherwise, this
+  // window would overwrite that data.
   const endWindows = onOtherWindow((message) => {
     const { store, userId } = message as { store?: unknown; userId?: unknown }
     const identity = identityOf(account.getState())
     if (store === deletedAccountKey && (identity === 'anon' || identity === userId)) void restartApp()
   })
 
-  // Don't listen at once: that runs the client's code, which would delay the first page.
+  // Subscribe to sign-ins and sign-outs a little later: this runs code of the backend's client, which would delay the
+  // first page.
   if (account.getState().cachedId === undefined) void loadCachedAccount().then(listen)
   else whenIdle(listen)
   return () => {

@@ -42,7 +42,8 @@ test('what was entered is restored until it is saved', async () => {
   const next = await opened()
   expect([next.begun, next.form]).toEqual([true, { foe: 'Anas', size: undefined }])
   next.forget()
-  // A number field that is still open reports its value only after `forget`, which must not bring the draft back.
+  // A number field that is still open reports its value when the form closes, after `forget`. That must not save the
+  // draft again.
   await act(async () => next.change({ size: 750 }))
   expect(await opened()).toMatchObject({ begun: false, form: { foe: '', size: 500 } })
 })

@@ -74,7 +74,7 @@ test.each([
   expect(isNetworkFailure(failure)).toBe(true)
 })
 
-test('if a gateway refuses a row, the status is kept, so that the other rows are still sent', async () => {
+test('if a gateway refuses a row, the answer keeps its HTTP status: without one, the app would stop sending the other rows', async () => {
   const page = new Response('<h1>Forbidden</h1>', { status: 403, headers: { 'Content-Type': 'text/html' } })
   const answer = await boundedFetch(async () => page)('https://x/rest/v1/rosters')
   expect(answer.status).toBe(403)

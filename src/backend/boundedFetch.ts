@@ -35,7 +35,8 @@ function fromService(response: Response, url: string): Response {
   const { headers, status } = response
   if (!headers.get('content-type')?.startsWith('text/html')) return response
   const message = 'Failed to fetch: a page came instead'
-  // A gateway may refuse a row for its size or its content. Keep the status, so that the other rows are still sent.
+  // A gateway may refuse a row for its size or its content. Return its status: without one, the app would take this for
+  // a lost connection, and stop sending the other rows.
   if (url.includes('/rest/v1/') && status >= 400 && status < 500)
     return new Response(JSON.stringify({ message }), { status })
   throw new TypeError(message)

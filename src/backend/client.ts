@@ -59,7 +59,7 @@ export const backend: SupabaseClient = connect(
 export const proofClient = (): SupabaseClient =>
   connect({ persistSession: false, autoRefreshToken: false, storageKey: 'quorvel-proof' })
 
-/** Resolves to a function that tells whether the backend is set up for an outside provider. */
+/** Resolves to a function that tells whether players can sign in through a provider, such as "google". */
 export async function fetchProviderAvailability(): Promise<(provider: string) => boolean> {
   const answer = await boundedFetch()(`${address}/auth/v1/settings`, { headers: { apikey: accessKey } })
   const { external } = (await answer.json()) as { external: Record<string, unknown> }

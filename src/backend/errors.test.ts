@@ -40,7 +40,7 @@ test('an error message written for the user is shown as it is, even if it mentio
     undefined,
     'Email not confirmed',
   ])
-  // How the client for tables reports that the app has given up waiting.
+  // The error that the database client returns if the app has stopped waiting for an answer.
   const givenUp = { code: '', message: `AbortError: ${timeoutError(25_000).message}` }
   expect(accountProblem(givenUp)).toMatch(/^Couldn’t reach Quorvel/)
   // The service's message is in English; the app shows its own text, in the player's language.

@@ -32,7 +32,7 @@ export interface CancellableJob<T> {
 
 interface WatchOptions {
   stallMs?: number
-  /** Runs after a stall. */
+  /** Called if the job has stalled, which means that it showed no progress for `stallMs`. */
   cleanup?: () => unknown
 }
 

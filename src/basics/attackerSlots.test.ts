@@ -13,9 +13,12 @@ test.each([
   ['from before it to behind it', moveSlot(abc(1), 0, 2), 'BCA B'],
   ['from behind it to before it', moveSlot(abc(1), 2, 0), 'CAB B'],
   ['a place beyond the others is the last', slotsWithEdited(['A', 'B'], 'C', 9), 'ABC C'],
-])('the order of the attackers, and which of them is edited, after a change: %s', (_, slots, expected) => {
-  expect(told(slots)).toBe(expected)
-})
+])(
+  'after a change, the attackers are in the right order, and the right one is being edited: %s',
+  (_, slots, expected) => {
+    expect(told(slots)).toBe(expected)
+  },
+)
 
 test('a change that has no effect on the attackers returns the same object', () => {
   const now = abc(1)

@@ -14,12 +14,12 @@ export function slotsWithEdited<T>(others: readonly T[], edited: T, at = 0): Att
   return { slots: [...others.slice(0, place), edited, ...others.slice(place)], at: place }
 }
 
-// Each of these functions returns the same object if nothing changes.
+// The functions below select, add, remove and move attackers. If nothing changes, they return the same object.
 
 export const editSlot = <T>(now: AttackerSlots<T>, at: number): AttackerSlots<T> =>
   at === now.at || !now.slots[at] ? now : { ...now, at }
 
-/** The new attacker comes last and is edited. */
+/** Adds an attacker at the end, and selects it for editing. */
 export const addSlot = <T>(now: AttackerSlots<T>, slot: T): AttackerSlots<T> =>
   now.slots.length < MAX_ATTACKERS ? { slots: [...now.slots, slot], at: now.slots.length } : now
 

@@ -37,7 +37,7 @@ export const isRecords = (value: unknown): value is object[] => Array.isArray(va
 export const finiteNumber = (value: unknown, otherwise = 0): number =>
   Number.isFinite(value) ? (value as number) : otherwise
 
-/** A whole number within bounds. */
+/** Rounds a number, and limits it to the range. If the value isn't a number, `otherwise` takes its place. */
 export const within = (value: unknown, from: number, to: number, otherwise = from): number =>
   Math.min(to, Math.max(from, Math.round(finiteNumber(value, otherwise))))
 

@@ -39,6 +39,9 @@ export function nameMatchesPlural(name: string, typed: string): boolean {
   return other !== undefined && ` ${name} `.includes(` ${other} `)
 }
 
-/** Whether a name matches what was typed, both in search form. */
+/**
+ * Whether a name matches what was typed. Both must already be normalised: `name` with `searchable`, `typed` with
+ * `normalizeSearch`.
+ */
 export const nameMatches = (name: string, typed: string): boolean =>
   name.includes(typed) || nameMatchesPlural(name, typed)

@@ -21,7 +21,7 @@ export interface ReminderRow {
   key: string
   name: string
   tags?: readonly ReminderTag[]
-  /** Names of the models that it concerns. */
+  /** Names of the models that the reminder concerns. */
   who?: readonly string[]
   line: string
   more?: string
@@ -126,7 +126,10 @@ interface ReminderProps {
   onOpen: () => void
 }
 
-/** Ignores functions, which do the same as long as the rest of the row is equal. */
+/**
+ * Whether a reminder can skip re-rendering. Its functions aren't compared: they do the same as long as its texts are
+ * equal.
+ */
 const sameReminder = (before: ReminderProps, now: ReminderProps) =>
   before.isOpen === now.isOpen && JSON.stringify(before.row) === JSON.stringify(now.row)
 

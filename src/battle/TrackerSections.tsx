@@ -45,7 +45,7 @@ interface TrackerSection<View> {
 type ArrangeSheetProps = ComponentProps<typeof ArrangeSheet>
 
 interface TrackerSectionsProps<Key extends string, View> {
-  /** Key under which the preferences keep the player's order. */
+  /** Key under which the player's own order of the sections is stored in the preferences. */
   tracker: string
   /**
    * Keys of the sections in their default order. Keys without a section are skipped, and those in `absent` have nothing

@@ -13,8 +13,8 @@ interface Activations {
   /** Activations in order: the ids of our models, and "" for each enemy. */
   acted?: string[]
   /**
-   * For each enemy that has fallen this round, in order: whether it had activated before. If some enemies activate
-   * twice, this can be a number: the activations to add to those of the enemies still standing.
+   * For each enemy that fell this round, in order: whether it had already activated. If some enemies activate twice,
+   * this can be a number: how many activations the fallen enemy adds to those of the enemies still standing.
    */
   theirFallen?: (boolean | number)[]
 }
@@ -30,8 +30,8 @@ export const theirReadyCount = (battle: Activations, theirs: number): number =>
   theirs - theirActivatedCount(battle, theirs)
 
 /**
- * Our models that can still activate, and the number of all enemy activations in this round. Only the function
- * `currentTurn` expects the number of enemy activations still to come.
+ * `ready`: our models that can still activate. `theirs`: how many activations the enemy has in the whole round, or, for
+ * `currentTurn` only, how many are left.
  */
 interface Models {
   ready: readonly unknown[]
@@ -81,7 +81,10 @@ export function countTheirActivation<T extends Activations>(battle: T, models: M
   return passTurn({ ...battle, theirActivations }, '', models)
 }
 
-/** The last entry of `acted`. Battles that were begun without that list only count enemy activations. */
+/**
+ * Who activated last: the id of our model, or "" for an enemy. If the battle has no list `acted`, only enemy
+ * activations are known.
+ */
 const lastActed = (battle: Activations, theirs: number): string | undefined =>
   battle.acted?.at(-1) ?? (theirActivatedCount(battle, theirs) ? '' : undefined)
 
@@ -123,8 +126,8 @@ export const theirActivationsInRound = ({ theirFallen = [] }: Activations, stand
 export function hadActivated(battle: Activations, standing: number, turn: ActingSide): boolean | undefined {
   const ready = theirReadyCount(battle, theirActivationsInRound(battle, standing))
   if (!ready) return true
-  // In our turn, the fallen enemy hadn't activated if no enemy on the table has. In the enemy's turn, it may have been
-  // activating just now, so only the player can tell.
+  // In our turn, if no enemy on the table has activated, the fallen one hadn't either. Otherwise, only the player can
+  // tell: in its own turn, an enemy may even fall while activating.
   return turn === 'us' && ready === standing ? false : undefined
 }
 

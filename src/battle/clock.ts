@@ -31,7 +31,9 @@ const LONGEST_MS = 4 * 60 * 60_000
 export const clockFor = (clock: BattleClock | null, battle: string): BattleClock =>
   clock?.battle === battle ? clock : { battle, used: { me: 0, opponent: 0 } }
 
-/** Whether the phone's own clock can tell how much time has passed since the last count. */
+/**
+ * Whether the time since `since` is plausible. If it is negative or over four hours, the phone's own clock was changed.
+ */
 const canCount = ({ since = 0 }: BattleClock, now: number): boolean => isRecent(since, LONGEST_MS, now)
 
 export function usedNow(clock: BattleClock, side: Side, now: number): number {

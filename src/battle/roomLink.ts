@@ -56,7 +56,7 @@ export interface RoomProtocol {
   onWant(): void
   /** Called when the channel has been joined, for the first time or again. */
   onJoined?(): void
-  /** Gets what another phone has sent about itself with a heartbeat. */
+  /** Called with what another phone tells about itself in its heartbeat. */
   onHere?(about: UnknownRecord, from: string): void
   /** Called when the number of other phones changes. */
   onPeers?(count: number): void
@@ -183,7 +183,8 @@ export function createRoomLink(client: ChannelClient, protocol: RoomProtocol) {
     const other = message as { inRoom?: string; frontAt?: number; asks?: boolean }
     if (other.inRoom !== room) return
     othersFrontAt = Math.max(othersFrontAt, other.frontAt ?? 0)
-    // A window with an earlier version of the app doesn't send `frontAt`, and may be the one in front.
+    // Note if the other window was in front more recently than this one. An earlier version of the app sends no
+    // `frontAt`, so its window may be in front right now.
     if ((other.frontAt ?? Date.now()) > frontAt) setShared(true)
     if (other.asks) lookForWindows(false)
   }

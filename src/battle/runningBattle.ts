@@ -33,7 +33,10 @@ export interface RunningBattleState<Session> {
 
 /** How a game stores its battles. */
 export interface BattleStoreConfig<Session> {
-  /** The name of the store, used in messages to other windows and in the keys of further battles. */
+  /**
+   * The name of the store, used in messages to other windows and in the storage keys of additional battles, such as
+   * those on hold.
+   */
   name: string
   keyOf(identity: string): string
   /** Storage key of the undo steps of the battle that is stored under `key`. */
@@ -227,7 +230,7 @@ export function createRunningBattle<Session extends object>(
     },
     /** With `isStep` false, the change doesn't become an undo step. */
     update,
-    /** Changes all unfinished battles that are waiting. */
+    /** Changes all battles on hold, which the player can resume. */
     updateWaiting(next: (session: Session) => Session): void {
       const { waiting } = data.getState()
       const changed = waiting.map((battle) => ({ ...battle, session: next(battle.session) }))

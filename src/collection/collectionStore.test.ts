@@ -158,7 +158,7 @@ test('counts made on another phone arrive while the shelves are open', async () 
   expect(a.models()).toEqual({ boyz: 30 })
 })
 
-test('a phone doesn’t overwrite what others have added since its last sync, even if the merged collection has no later time', async () => {
+test('a phone doesn’t overwrite what another phone has added since its last sync, even if the collection’s `updatedAt` is still the same', async () => {
   const [a, b, c] = [phone(), phone(), phone()]
   windows.listeners.clear()
   await a.signIn()
@@ -213,7 +213,7 @@ test('signing in on a new phone adds its models to the account, and each unit ke
   for (const { models } of [restarted, back]) expect(models()).toEqual({ boyz: 20, nobz: 10, gretchin: 10 })
 })
 
-test('accepting signed-out models while offline doesn’t lower a greater count made on another phone', async () => {
+test('if an offline player adds models entered while signed out to the account, a greater count made on another phone is kept', async () => {
   const [a, b] = [phone(), phone()]
   windows.listeners.clear()
   await a.signIn()

@@ -27,7 +27,10 @@ const NAME = 'quorvel.collection'
 const PUSH_TRIES = 3
 
 const keyOf = (identity: string) => `${NAME}.v1:${identity}`
-/** Key for the time up to which the account has declined entries made while signed out. */
+/**
+ * Storage key for a time. Entries made while signed out, and last edited no later than this, aren't offered to the
+ * account again.
+ */
 const declinedKeyOf = (identity: string) => `${NAME}.declined.v1:${identity}`
 /** Key for the signed-out entries that the account has taken over, kept until they have reached the cloud. */
 const takenKeyOf = (identity: string) => `${NAME}.taken.v1:${identity}`
@@ -202,8 +205,8 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     // they would be offered once the account has fewer.
     if (!offer && ownedModelCount(anon.collection))
       changes.push([declinedKeyOf(identity), anon.collection.updatedAt])
-    // Don't take over signed-out entries yet if they add no models, such as wishes, or if the player has to be asked
-    // first.
+    // Leave the signed-out entries where they are if they add no models to the account (wishes alone add none), or if
+    // the player has to be asked first.
     if (!offer || !autoAdoptsSignedOutData(identity, ownedModelCount(collection)))
       return { collection, changes, offer, taken }
     changes.push([keyOf(ANON), rest], [keyOf(identity), serializeCollection(all)])
@@ -330,8 +333,8 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     const known = taken.filter((entry) => entryFor(collection, entry)?.updatedAt === entry.updatedAt)
     if (!known.length) change(mergeCollections(collection, pulled.collection))
     else {
-      // For entries that the account has taken over, keep the greater count instead of the newer one, which isn't
-      // necessarily right.
+      // `known` are entries made while signed out, which the account has taken over. For these, keep the greater of
+      // this phone's and the cloud's count: the newer one may be too low.
       const keys = new Set(known.map(entryKey))
       const own = collection.entries.filter((entry) => !keys.has(entryKey(entry)))
       const all = mergeCollections({ ...collection, entries: own }, pulled.collection)

@@ -25,7 +25,7 @@ const sizesOf = ({ pricing = [] }: CountableUnit) => pricing
 
 export const soldByMakeup = (unit: CountableUnit): boolean => sizesOf(unit).some(({ counts }) => counts)
 
-/** Names of the unit's models, in the order of the size that has the most kinds of model. */
+/** Names of the unit's models, each once. Models of the unit size with the most kinds of model come first. */
 export function makeupRowsOf(unit: CountableUnit | undefined): string[] {
   const sizes = unit ? sizesOf(unit).map((size) => tierMakeupParts(unit, size)) : []
   const ordered = sizes.sort((a, b) => b.length - a.length)

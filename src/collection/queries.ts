@@ -87,7 +87,10 @@ const byUnit = memoize((collection: Collection) => {
 const ofUnit = <T>(index: ReadonlyMap<string, T[]>, ids: UnitIds, edition: CollectionEdition): readonly T[] =>
   [ids].flat().flatMap((id) => index.get(unitKey(id, edition)) ?? [])
 
-/** The entries of the unit's own models, on all shelves. */
+/**
+ * The entries that hold models of this unit, on all shelves. Models of other datasheets that can be fielded as the unit
+ * aren't included.
+ */
 export const entriesOfUnit = (
   collection: Collection,
   unitId: UnitIds,

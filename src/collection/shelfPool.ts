@@ -9,7 +9,7 @@ interface Stock {
   painted: number
   built: number
   isTracked: boolean
-  /** What is left of each model. Set once a unit has asked for models by name. */
+  /** How many of each model are left, by the model's name. Missing until a unit asks for models by name. */
   makeup?: Map<string, number>
 }
 

@@ -119,7 +119,7 @@ export async function readVenuePage(
   return { data: { venue, ...parts, ...told() }, error: null }
 }
 
-// ---- The reader of a club's page ----
+// ---- Membership and ownership of a club ----
 
 export interface ClubMembership {
   /** The reader's membership, even if they are still waiting to be let in. */

@@ -21,7 +21,7 @@ export interface PageLoader<T> {
   load: () => Promise<void>
   /** Runs an action and then reloads the page. While one is running, any other is ignored and returns undefined. */
   act: <R>(action: Action<R>) => Promise<CommunityResult<R> | undefined>
-  /** Like `act`, but shows a refusal as the message. Returns whether it worked. */
+  /** Runs an action, reloads the page, and shows the error text if the action has failed. Returns whether it worked. */
   run: (action: Action<unknown>) => Promise<boolean>
   tell: (message: string | undefined) => void
 }

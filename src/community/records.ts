@@ -208,7 +208,7 @@ export interface FeedItem {
   createdAt: string
 }
 
-/** The card with which the player has shared a game. */
+/** The feed item with which the user has shared a game, and who can see it. */
 export interface MyShare {
   id: string
   visibility: Audience

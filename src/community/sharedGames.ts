@@ -91,7 +91,10 @@ export function readGamePayload(value: unknown): SharedGamePayload {
 /** The card of a shared game; cached, so that each is read only once. */
 export const gamePayloadOf = memoize((item: FeedItem): SharedGamePayload => readGamePayload(item.payload))
 
-/** Name of the venue, or the place that was typed in; undefined if the reader may not know the venue. */
+/**
+ * Name of the venue where a shared game was played, or the place that the player typed in. Undefined if the user may
+ * not see the venue.
+ */
 export const venueNameOf = (item: FeedItem): string | undefined =>
   item.venueName ?? (item.kind === 'game' && !item.venueId ? gamePayloadOf(item).venueName : undefined)
 

@@ -31,6 +31,6 @@ test.each<[string, Rect | null, Partial<CardLayer>, object]>([
     {},
     { top: 668, maxHeight: 120 },
   ],
-])('a rule card stays within its layer: %s', (_, anchor, more, place) => {
+])('a pop-up rule card stays on the screen: %s', (_, anchor, more, place) => {
   expect(placeCard(anchor, { ...layer, ...more })).toMatchObject(place)
 })

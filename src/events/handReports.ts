@@ -35,15 +35,15 @@ export function readScore(typed: string, most = HAND_SCORE_MAX): number | undefi
 }
 
 /**
- * Whether the result needs no correction: unless it is disputed, a score has no typing errors if it was tracked or
+ * Whether the result is certain enough to need no correction: it isn't disputed, and the game was tracked in the app or
  * reported by both players.
  */
 const isSettled = ({ disputed, battleId, p1Report, p2Report }: Pairing): boolean =>
   !disputed && Boolean(battleId || (p1Report && p2Report))
 
 /**
- * The game that a typed result belongs to: the newest one that only the opponent has reported, else the players' game
- * in the latest round, until its result is settled. Undefined if the report creates a new game.
+ * Finds the game for a result that a player types in: the newest one that only the opponent has reported, else the two
+ * players' game in the latest round if its result isn't settled yet. Undefined if the report creates a new game.
  */
 export function gameToReport(
   pairings: readonly Pairing[],

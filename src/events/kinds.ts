@@ -56,7 +56,10 @@ export const pairingForKind = (kind: EventKind): PairingMethod => KINDS[kind].pa
 
 export const pointsLimitForKind = (kind: EventKind): number | undefined => BY_NAME.get(kind)?.points
 
-/** Whether the organizer chooses the pairing method. League players always log their games; teams meet in rounds. */
+/**
+ * Whether the organizer can choose how players are paired. Not in leagues, where players log their own games, nor in
+ * team events, which are always paired in rounds.
+ */
 export const hasPairingChoice = (kind: EventKind): boolean =>
   kind !== 'league' && teamFormatFor(kind) === 'none'
 

@@ -26,7 +26,7 @@ test('an elimination pairs the winners of each round until there is one champion
   expect(roundObstacle(knockout, bundle([...half, game(2, 'a', 'c', 'p1')]))).toBe('champion')
 })
 
-test('a player who leaves a drawn bracket is no longer paired, and their next opponent gets a bye', () => {
+test('a player who leaves an elimination bracket after it was drawn isn’t paired again, and their next opponent gets a bye', () => {
   const games = [game(1, 'a', 'b', 'p1'), game(1, 'c', 'd', 'p1'), game(1, 'e', null), game(1, 'f', null)]
   const without = (...left: string[]) => ({
     ...bundle(games),

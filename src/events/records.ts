@@ -66,7 +66,7 @@ export interface Event {
   private?: true
 }
 
-/** An entry in an event. */
+/** A player who takes part in an event, also called an entry. */
 export interface EventPlayer {
   id: string
   eventId: string

@@ -26,7 +26,7 @@ export const PAIRING_ROLE_LABEL: Readonly<Record<NonNullable<Pairing['role']>, s
   champion: trk('champion'),
 }
 
-/** A choice that a team has committed: entries, or a layout. */
+/** A team's choice for one step of the pairing ritual: one or two players, or a terrain layout. */
 export interface RitualBid {
   teamId: string
   moduleIndex: number
@@ -58,7 +58,7 @@ export interface RitualState {
   awaiting: Sides<boolean>
   /** The players whom each team can still choose. */
   available: Sides<string[]>
-  /** The Defender of each team in the current module. */
+  /** The player whom each team has chosen as its Defender for the games that are being paired now. */
   defending: Partial<Sides<string>>
   games: RitualGame[]
   complete: boolean

@@ -355,7 +355,7 @@ describe('reported results', () => {
     expect(gameToReport([older, theirs, done], 'B', 'A')).toBeUndefined()
   })
 
-  test('equal scores confirm the opponent’s report, swapped ones dispute it', () => {
+  test('a report with the same scores as the opponent’s report confirms it, and one with the two scores swapped disputes it', () => {
     expect(reportEffect(theirs, 'A', { mine: 85, theirs: 70 })).toBe('confirms')
     const swapped = { mine: 70, theirs: 85 }
     expect(reportEffect(theirs, 'A', swapped)).toBe('disputes')

@@ -185,7 +185,10 @@ const LETTER_RANK = new Map([
 ])
 const rankAt = (path: string, at: number): number => LETTER_RANK.get(path[at] ?? '') ?? 0
 
-/** Sorts the better path of results first. A missing game counts as lost. */
+/**
+ * Sorts results such as "WDL" (a win, a draw, a loss) best first: the first game that differs decides. A missing game
+ * counts as lost.
+ */
 function comparePaths(a: string, b: string): number {
   for (let at = 0; at < Math.max(a.length, b.length); at++) {
     const difference = rankAt(b, at) - rankAt(a, at)

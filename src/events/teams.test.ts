@@ -105,7 +105,10 @@ test.each([
 
 const names = (side: string, size: number) => Array.from({ length: size }, (_, at) => `${side}${at + 1}`)
 
-/** Both teams make the same choices, given as positions in their lists of members. */
+/**
+ * Builds the choices with which two teams pair their players. Both choose players at the same positions in their teams,
+ * counted from 1.
+ */
 function ritual(size: number, modules: [defender: number, attackers: [number, number]][], round = 1) {
   const members = { t1: names('a', size), t2: names('b', size) }
   const bids = modules.flatMap(([defender, attackers], moduleIndex) =>
@@ -153,7 +156,7 @@ test('in teams of four, the last two players meet in the champion’s game, on t
   expect(validateBid(state, 't1', 'defender', ['a1'])).toBe('Waiting on the next step, not defender.')
 })
 
-test('a choice is checked against the step that both teams have reached', () => {
+test('in the pairing ritual, a team can only make a choice that is valid in the current step', () => {
   const whole = ritual(3, [[1, [2, 3]]])
   const at = (count: number) =>
     ritualState({

@@ -157,8 +157,9 @@ function note(row: TeamStanding, outcome: GameResult, points = POINTS_BY_RESULT[
 type Team = Pick<EventTeam, 'id' | 'dropped'>
 
 /**
- * Takes battle points from a match's games once all are played, else from the match's score. `ofPairs`: the match is a
- * single game, so its scores are converted to battle points first.
+ * Returns the standings, best team first. Battle points come from a match's games if all have a result or the match has
+ * no score of its own, else from that score. `ofPairs`: each match is a single game, so its score is converted to
+ * battle points first.
  */
 export function computeTeamStandings(
   teams: readonly Team[],

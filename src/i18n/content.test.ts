@@ -60,7 +60,7 @@ afterEach(() => {
   installContent(null)
 })
 
-test('the app computes the same content keys as the packs', () => {
+test('the key of a game text is the one under which the language packs store its translation', () => {
   expect(contentKey('a')).toBe('262p94epp1d')
   expect(contentKey(' Oath\u00a0 of\nMoment ')).toBe('612fy91qwd')
 })

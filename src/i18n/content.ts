@@ -222,7 +222,8 @@ function suffixedText(text: string): string | null {
 const eachOf = (names: string): string => names.split(', ').map(tg).join(', ')
 
 /**
- * Translates a text sentence by sentence, or not at all: "Strike: Re-roll Wound rolls of 1. It ends with the phase."
+ * Translates a text such as "Strike: Re-roll Wound rolls of 1. It ends with the phase." sentence by sentence. Returns
+ * null if it can't translate every sentence.
  */
 function sentencedText(text: string): string | null {
   if (text.includes('\n') || !/[.!?:]$/.test(text)) return null
@@ -301,8 +302,8 @@ export const hasTranslatedUnitNames = (): boolean => content.hasNames
 export interface ContentOptions {
   englishNames?: boolean
   /**
-   * Only for English game data in a translated app: a pack whose keys tell game texts, which stay in English, from
-   * other texts.
+   * Translations of the game texts, passed here if the app is translated but its game data stays in English. Their keys
+   * show which texts must stay in English.
    */
   index?: ContentPack | null
 }

@@ -70,7 +70,7 @@ test('a variable called "__proto__" is treated like any other', () => {
   expect(read && say(read)).toBe('x {key}')
 })
 
-test('values that are nested too deeply are refused', () => {
+test('a phrase’s value is rejected if its lists are nested more than five levels deep', () => {
   const nested = (levels: number): PhraseValue => (levels === 0 ? 'text' : { list: [nested(levels - 1)] })
   expect(phraseValueOf(nested(5))).toEqual(nested(5))
   expect(phraseValueOf(nested(6))).toBeNull()

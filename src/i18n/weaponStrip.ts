@@ -52,7 +52,7 @@ export function weaponStripLabels(): WeaponStripLabels {
   }
 }
 
-/** A weapon's profile on one line, as the reader's cards print it: `18"  A W6  BF3+  S5  DS-1  SW1`. */
+/** A weapon's profile on one line, in the player's language: in German `18"  A W6  BF3+  S5  DS-1  SW1`. */
 export function weaponStrip(weapon: WeaponStripProfile): string {
   const figures = (['range', 'a', 'skill', 's', 'ap', 'd'] as const).map((key) => [
     key,

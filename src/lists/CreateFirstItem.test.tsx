@@ -16,7 +16,7 @@ function Side({ name, lists }: { name: string; lists: readonly string[] }) {
   return null
 }
 
-test('if both sides ask for a first list, only the one that asked last gets it', async () => {
+test('if the panels of both sides open the page for a first list, only the panel that did so last picks the new list', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   const root = createRoot(document.createElement('div'))
   const draw = (lists: readonly string[]) =>

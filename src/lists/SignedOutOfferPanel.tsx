@@ -8,8 +8,8 @@ import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 
 /**
- * Offer to an account that has nothing on this device yet. It says "If it is yours", since a friend may have signed in
- * here only for a moment.
+ * Asks the player to add what they made while signed out, if the account has nothing on this device yet. It says "If it
+ * is yours", since a friend may have signed in here only for a moment.
  */
 export const madeBeforeSignInText = () =>
   tr('This was made on this device before you signed in. If it is yours, add it to your account.')
@@ -21,7 +21,7 @@ interface SignedOutOfferPanelProps {
    */
   forBattle?: boolean
   title: string
-  /** The text if the account already has other items on this device. */
+  /** The text if the account already has items on this device; otherwise, `madeBeforeSignInText` is shown. */
   caption: string
   /** True takes the items into the account, false leaves them with the signed-out user. */
   onAnswer: (yes: boolean) => void

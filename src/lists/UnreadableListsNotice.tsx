@@ -1,7 +1,10 @@
 import { tr } from '@/i18n/tr'
 import { Text } from '@/ui/Text'
 
-/** Tells the player that the stored lists can't be read. A failure to store them is shown above every page. */
+/**
+ * Tells the player that the stored lists can't be read ('unread'). For 'unsaved', `PagesWithSaveNotice` shows a notice
+ * above every page instead.
+ */
 export function UnreadableListsNotice({ trouble }: { trouble: 'unread' | 'unsaved' | null }) {
   if (trouble !== 'unread') return null
   return (

@@ -33,7 +33,7 @@ const PRICE = new RegExp(`\\d ?${POINTS}`, 'i')
 /** The points of a unit: anything that costs 500 or more may be a whole list. */
 const UNIT_PRICE = new RegExp(`(?<![\\d.,])[1-4]?\\d\\d ?${POINTS}`, 'i')
 /**
- * Points at the end of a line: "Boyz (85 pts)" is complete, so the next line isn't joined to it, unless it is an
+ * Matches a line that ends with its points, as in "Boyz (85 pts)". The next line is only joined to it if it is an
  * addition such as "(big choppa)".
  */
 const PRICE_LAST = new RegExp(`\\d ?${POINTS}\\p{L}*[.)\\]]*$`, 'iu')

@@ -57,7 +57,8 @@ function movesWith<T extends SmallGameItem, B extends SmallGameBattle & { id: st
       known.push(...(game.games?.(store.get(id)!) ?? []))
       for (const [one, item] of played)
         if (known.includes(one) || (item === originOf(id) && deleted.has(item))) played.delete(one)
-      // Removed games may come back: a device that has logged another game brings back its own version of the roster.
+      // No longer expect games that were removed as mistakes to stay removed: another device may bring them back with
+      // its own version of the deleted roster.
       mistaken.clear()
       deleted.add(originOf(id))
       store.remove(id)
@@ -204,7 +205,7 @@ describe('cases that the random tests meet only once in thousands of runs', () =
     rosters.clear({ apps })
   })
 
-  test('all versions of a gang are kept, even if two devices whose clocks are behind give theirs the same time', async () => {
+  test('all versions of a gang are kept, even if two devices with slow clocks give their edits the same time', async () => {
     const { apps } = await gangs.begin(FIXED_RANDOM_SOURCE)
     const [first, second, ahead] = apps as [TestApp<GangShelf>, TestApp<GangShelf>, TestApp<GangShelf>]
     const rename = ({ store }: TestApp<GangShelf>, name: string) =>
@@ -333,7 +334,7 @@ describe('cases that the random tests meet only once in thousands of runs', () =
     gangs.clear({ apps })
   })
 
-  test('a gang made signed out is kept even if only another window was open long enough to store it', async () => {
+  test('a gang made while signed out is kept even if its window restarts before storing it, since another window stores it', async () => {
     const { apps } = await gangs.begin(FIXED_RANDOM_SOURCE)
     const [first, second] = apps.slice(2) as [TestApp<GangShelf>, TestApp<GangShelf>]
     const { device } = first

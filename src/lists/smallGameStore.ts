@@ -103,7 +103,10 @@ export type SmallGameStore<T extends SmallGameItem, B extends SmallGameBattle> =
   typeof createSmallGameStore<T, B>
 >
 
-/** The player's items of one game, the one in use and the running battle, on the device and in the account. */
+/**
+ * Creates the store of one game: the player's rosters or gangs, which of them is in use, and unfinished battles. Only
+ * the rosters and gangs are synced with the account.
+ */
 export function createSmallGameStore<T extends SmallGameItem, B extends SmallGameBattle>(
   storage: TextStore,
   config: SmallGameStoreConfig<T, B>,
@@ -115,8 +118,8 @@ export function createSmallGameStore<T extends SmallGameItem, B extends SmallGam
 ) {
   const { read, setApart, withRest, system } = config
   const kind: ItemKind<T, SmallGameExtraTextName> = {
-    // Must not begin with `quorvel.killteam.` or `quorvel.necromunda.`: only keys with these beginnings contain no user
-    // id when signed out.
+    // Temporary storage keys begin with this name, and end in `:anon` for the signed-out user. `signedOutKey` would
+    // leave out this ending if the name began with `quorvel.killteam.` or `quorvel.necromunda.`.
     name: `quorvel.shelf.${system}`,
     read,
     setApart,
@@ -210,8 +213,8 @@ export function createSmallGameStore<T extends SmallGameItem, B extends SmallGam
 
   const battleStore = `${kind.name}.battle`
   /**
-   * The user whose battles this window has received or changed itself. This window then gets every change, and needn't
-   * read the stored battles again.
+   * The user whose battles are up to date in this window, because it has changed them or received them from another
+   * window. `readBattles` then needn't read them again.
    */
   let follows: string | null = null
 
@@ -265,12 +268,13 @@ export function createSmallGameStore<T extends SmallGameItem, B extends SmallGam
     const { store: from, identity, battle, waiting = null } = message as BattleMessage
     if (from !== battleStore) return
     const { identity: own, loaded, trouble } = data.getState()
-    // Read the stored battles again if the message contains none, or if they are still being read: they may be older
-    // than the message.
+    // Read the battles from storage if the message contains none. Also do so while this window is still loading, since
+    // it may load older battles than the message has.
     if (battle === undefined || !loaded || trouble === 'unread') void readBattles().catch(() => {})
     else if (identity === own) {
       follows = identity
-      // Store the battle from this window too, since this window may still be writing an older one.
+      // Store the received battle from this window too. Otherwise, an older battle that this window is still writing
+      // could replace it.
       change(extrasWith({ battle, waiting }), true)
     }
   })

@@ -1,6 +1,8 @@
 interface Stamped {
   updatedAt?: string
-  /** When the content was last edited, if something else has changed since. */
+  /**
+   * Time of the player's last edit. Only set after a change that doesn't count as an edit, such as locking the list.
+   */
   editedAt?: string
 }
 

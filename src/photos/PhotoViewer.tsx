@@ -33,7 +33,7 @@ interface PhotoViewerProps {
   onRemove: () => void
 }
 
-/** Height of the dialog's other content, and the least height of the picture. */
+/** Height of everything in the dialog except the picture, for which at least `LEAST_HEIGHT` is left. */
 const OTHER_CONTENT_HEIGHT = 340
 const LEAST_HEIGHT = 160
 

@@ -181,7 +181,7 @@ export function createPhotoStore({
       data.setState({ settled: true })
     } else if (whole === false) {
       reportDamagedData()
-      // Puts the damaged index aside.
+      // Make an empty change, since any change moves a damaged index to another key and begins a new one.
       await inTurn(() => change(() => {})).catch(() => {})
     }
   }
@@ -292,7 +292,7 @@ export function createPhotoStore({
 
   const forgetDeletions = (): Promise<void> => inTurn(() => change(({ gone }) => gone.clear()))
 
-  // ---- Pictures of single copies of a unit, which change with their lists ----
+  // ---- Copying and deleting pictures when army lists change ----
 
   async function carry(from: string, to: string): Promise<void> {
     const photo = get(from)

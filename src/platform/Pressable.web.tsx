@@ -162,8 +162,8 @@ const hasMoved = ({ x, y }: Press, { pageX, pageY }: Place) =>
   Math.hypot(pageX - x, pageY - y) > LONG_PRESS_PX
 
 /**
- * Id under which the pressed element takes part in the library's gesture system, so that the sheets and rows around it
- * only take over once the finger drags.
+ * The pressed element is registered under this id in react-native-web's gesture system. A sheet or row around it then
+ * takes over the gesture only once the finger drags.
  */
 const HELD = 'held'
 const GESTURE = {
@@ -182,8 +182,8 @@ const GESTURE = {
   },
 }
 
-// Keep a tap from selecting text: the browser would look for the words around the finger before it clicks. A finger
-// that is still resting may select some, even if the page has scrolled under it.
+// Keep a tap from selecting text: the browser would look for the word under the finger before it reports the click. A
+// resting finger can still select text, even after the page has scrolled.
 document.addEventListener('selectstart', (event) => {
   if (!press?.hasLeft || press.byMouse || !press.element.contains(event.target as Node)) return
   if (getSelection()?.isCollapsed) event.preventDefault()
@@ -192,8 +192,8 @@ document.addEventListener('selectstart', (event) => {
 const pointOf = ({ clientX: x, clientY: y }: Pick<MouseEvent, 'clientX' | 'clientY'>) => ({ x, y })
 
 /**
- * When the finger last came down, and when it came down for its last tap. These are the events' own times, since a busy
- * page handles events late.
+ * `came` is when the finger last touched the screen, `tapped` when it did so for its last completed tap. Both are the
+ * events' own times, since a busy page handles events late.
  */
 const finger = { came: 0, tapped: 0, isMouse: false }
 addEventListener(

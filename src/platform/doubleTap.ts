@@ -43,8 +43,8 @@ const placeOf = (button: TappedButton, { x, y }: TapPoint): Place => {
 }
 
 /**
- * Whether the second tap of a double tap hits something that the first has only just brought under the finger: it is in
- * the area of the button that took the first tap, but not on that button.
+ * Whether to ignore the second tap of a double tap: it lands where the first tap pressed a button, but that button has
+ * gone or now does something else.
  */
 export const isStrayDoubleTap = (isOn: (button: TappedButton) => boolean, { x, y }: TapPoint): boolean =>
   last !== undefined &&
@@ -60,8 +60,8 @@ export function noteTap(button: TappedButton, point: TapPoint): void {
 }
 
 /**
- * Forgets the last tap. Call this at each tap that counts, before its button calls `noteTap`: if the tap misses all
- * buttons, a quick second try then counts, too.
+ * Forgets which button was pressed last. Call this for each tap that isn't ignored, before `noteTap`: otherwise, after
+ * a tap that misses all buttons, a quick second try could be ignored.
  */
 export function forgetTap(): void {
   last = undefined

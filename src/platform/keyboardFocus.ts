@@ -4,8 +4,8 @@ export const trapFocus = (_layer: unknown): (() => void) => releaseNothing
 const releaseNothing = () => {}
 
 /**
- * Returns a function that restores the keyboard focus if it has been lost by then: to the element that has it now or,
- * if that is gone, to one that followed it.
+ * Remembers which element has the keyboard focus; only browsers need this. If the focus is lost, the returned function
+ * gives it back to that element, or to a nearby one if that element is gone.
  */
 export const saveFocus = (): (() => void) => releaseNothing
 

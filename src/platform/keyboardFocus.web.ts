@@ -104,7 +104,8 @@ export function moveFocusIntoPane(pane: unknown): () => void {
     const inside = [...pane.querySelectorAll<HTMLElement>(FOCUSABLE_SELECTOR)].filter(canBeReached)
     const atEnd = shiftKey ? target === pane || target === inside[0] : target === inside.at(-1)
     if (!atEnd) return
-    // Without Shift, the browser itself then moves the focus from the row to the next element.
+    // On Shift+Tab, the focus stays on the row that opened the pane. On Tab, the browser then moves the focus on to the
+    // element after that row.
     if (shiftKey) event.preventDefault()
     row.focus()
   }

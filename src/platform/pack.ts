@@ -11,7 +11,7 @@ export interface PackFiles {
   meta: string
 }
 
-/** A pack's entry in a manifest. */
+/** A data pack, such as the translations for one language, as listed in the web service's manifest. */
 export interface PackEntry {
   /** The pack's path on the web service. */
   url: string

@@ -1,2 +1,5 @@
-/** For an element that lies over a page: passes the mouse wheel on to the page. Only browsers have one. */
+/**
+ * For an element that lies over a page: lets the mouse wheel scroll that page. Empty on phones, which have no mouse
+ * wheel.
+ */
 export const scrollPageBelowProps = {}

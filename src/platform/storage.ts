@@ -12,7 +12,7 @@ function database(): Promise<SQLiteDatabase> {
     )
     return db
   })
-  // If opening it fails, the next call tries again.
+  // If the database can't be opened, the next call tries again.
   opening.catch(() => {
     opening = null
   })

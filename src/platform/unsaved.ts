@@ -6,7 +6,10 @@ export const unsaved = createStore(() => ({ isRefused: false }))
 /** Parts of the app whose last write was refused by the device. */
 const refused = new Set<object>()
 
-/** Records whether the last write of a part succeeded; `part` is any object that identifies it. */
+/**
+ * Records whether a part of the app, such as the preferences, could store its last changes. `part` is any object that
+ * belongs to that part alone, and identifies it.
+ */
 export function noteSaveResult(part: object, stored: boolean): void {
   if (stored) refused.delete(part)
   else refused.add(part)

@@ -5,8 +5,8 @@ import { scrollerOf } from './browser/scrollerOf'
 const HOLD_MS = 1000
 
 /**
- * Events that mean the player has moved on, so the button is no longer held in place. `wheel` is one because its
- * scrolling looks the same as the browser's own scroll anchoring.
+ * Events after which the pressed button is no longer kept in its place on the screen. The mouse wheel is one, since its
+ * scrolling can't be told apart from the browser's own scroll anchoring.
  */
 const RELEASE_EVENTS = ['pointerdown', 'wheel']
 

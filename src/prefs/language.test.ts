@@ -77,7 +77,7 @@ test('Polish app with English game data: a game name that is also an interface w
   expect([app.installed, app.data, app.shown]).toEqual(['pl', 'en', 'Język Warlord Move'])
 })
 
-test('with English game data, a Polish game name turns English once the delayed list of game names has arrived', async () => {
+test('Polish app with English game data: a game name shown in Polish changes to English once the late list of game names has loaded', async () => {
   device.stalled = true
   const { language, shown } = await start({ language: 'pl', dataLanguage: 'en', waitedInVain: '1' })
   expect(shown).toBe('Język Herszt Move')
@@ -91,7 +91,7 @@ test('unit names can stay in English', async () => {
   expect((await start({ language: 'pl', englishNames: '1' })).shown).toBe('Język Warlord Ruch')
 })
 
-test('without its catalog the interface is English and the game data keeps its language', async () => {
+test('if the Polish interface texts can’t be loaded, the interface is in English, but game names are still in Polish', async () => {
   device.failing = 'pl'
   const app = await start({ language: 'pl' })
   expect([app.installed, app.data, app.shown]).toEqual(['en', 'pl', 'Language Wódz Move'])

@@ -115,7 +115,8 @@ async function patiently<T>(get: (onAsking: () => void) => Promise<T>): Promise<
 let missingNamesLanguage: Lang | null = null
 
 /**
- * Installs the translated names of the game. With English game data, they only identify the texts that stay in English.
+ * Installs a pack of translated game names. With English game data, it translates nothing: it only tells game texts,
+ * which stay in English, from other texts.
  */
 function installNames(names: ContentPack | null): void {
   const english = dataLanguage() === 'en'

@@ -23,7 +23,7 @@ async function start(texts: Record<string, string> = {}) {
   return { ...prefs, pref, storage, sent, unitSort, legendsShown, trackerOrder }
 }
 
-test('a start stores nothing, since defaults are not choices', async () => {
+test('starting the app doesn’t store preferences that the player hasn’t changed', async () => {
   const { whenPrefsLoaded: prefsRead, reloadAndSavePrefs, storage, sent } = await start({ [ORDER]: '{}' })
   await import('@/w40k/screens/shared/sheetPrefs')
   await prefsRead()

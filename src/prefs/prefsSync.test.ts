@@ -98,7 +98,7 @@ test('the newest change is kept if the answer to an earlier one was lost', async
   expect(one.store.texts.get(SORT)).toBe('category')
 })
 
-test('a phone with a full disk sends nothing that could come back as a newer change', async () => {
+test('a phone with a full disk sends no settings, so that an old value can’t come back and replace a newer one', async () => {
   await signUp(server, connect(server), 'full@example.com')
   const one = await phone('full@example.com', { [SORT]: 'alpha' })
   one.store.texts.set(SORT, 'points')
@@ -175,7 +175,8 @@ describe('when a sync runs', () => {
     await vi.advanceTimersByTimeAsync(10_000)
     expect(reads).toHaveBeenCalledTimes(3)
     device.setPrefsUser(null)
-    // On a busy machine, the client may have a timer running as well.
+    // Compare later with this number of timers, not with 0: on a busy machine, the backend client may have a timer
+    // running.
     const timers = vi.getTimerCount()
     device.touchPrefs()
     expect(vi.getTimerCount()).toBe(timers)

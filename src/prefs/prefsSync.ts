@@ -84,7 +84,10 @@ export function rowValue({ value }: Pick<PrefRow, 'value'>): string | null {
   return typeof value === 'string' ? value : JSON.stringify(value)
 }
 
-/** This value counts as no choice: devices have sent it before their players had arranged anything. */
+/**
+ * An empty arrangement of a screen's sections. It doesn't count as the player's choice, since devices have sent it even
+ * if the player had arranged nothing.
+ */
 const UNTOUCHED = '{}'
 
 export function mergeOne(
@@ -100,13 +103,13 @@ export function mergeOne(
     const agreed = { v: value, at: row.updated_at }
     return value === local ? { meta: agreed } : { take: value, meta: agreed }
   }
-  // The service once had a newer value, so it was restored from a backup.
+  // Whether the account's value is older than at the last sync, as happens if the service was restored from a backup.
   const isOutdated = row !== undefined && instantOf(row.updated_at) < instantOf(meta?.at)
-  // Don't send a value that hasn't changed since the last sync, unless the account no longer has it. If that sync was
-  // with another user's account, only a changed value is sent.
+  // Don't send a value that hasn't changed since the last sync, unless this account has lost it since. A value last
+  // synced with another user's account is only sent once the player changes it.
   if (meta && meta.v === local && !isOutdated && (row || local === null || !meta.at)) return {}
-  // If neither side has a value, don't record an agreement, so that the first value to arrive is taken, whatever its
-  // time.
+  // If neither this device nor the account has a value, record nothing. Otherwise, another device's value that arrives
+  // later could look older than this sync, and be ignored.
   const isUnset = local === null || (local === UNTOUCHED && !meta)
   return isUnset && !row ? {} : { send: local, meta: { v: local, at: now } }
 }
@@ -140,9 +143,9 @@ function timeOfRun(rows: readonly PrefRow[]): string {
 }
 
 /**
- * Stores the account's new values. Returns their keys, and this device's new values, which have to be sent. The same
- * write records that they are being sent, since the app may be closed before the answer arrives. If the device refuses
- * the write, nothing is sent.
+ * Stores the account's newer values on this device; returns their keys, and this device's values to send. The same
+ * write records the time of sending, in case the app closes before the service answers; if the write fails, nothing is
+ * sent.
  */
 async function mergeRows(storage: PrefsStorage, userId: string, found: readonly PrefRow[], now: string) {
   const rows = new Map(found.map((row) => [row.key, row]))

@@ -85,7 +85,7 @@ test('the valid parts of a damaged stored text are kept', () => {
   expect(readThreatMemory('not json')).toEqual({ favourites: [] })
 })
 
-test('saving the state of the screen leaves the favourites the same array', () => {
+test('saving the state of the threat screen doesn’t replace the array of favourite targets', () => {
   const { favourites } = threatMemory.get()
   rememberThreatState({
     attacker: side('a'),

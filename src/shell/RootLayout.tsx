@@ -80,8 +80,8 @@ const readDatasheets = async () => {
 /** Reads the stores of the first tab before it renders: otherwise it would re-render for each of them. */
 async function readStoresAtStart(): Promise<void> {
   await Promise.all([loadCachedAccount(), whenPrefsLoaded()])
-  // In a browser, no splash screen covers the wait, so the battles load a moment later, unless one is waiting to be
-  // shown at the top of the HQ.
+  // In a browser, where no splash screen covers the wait, the app starts before the battles have loaded. It only waits
+  // for them if the home page (HQ) has to show an unfinished battle besides the running one.
   await Promise.all([whenListsLoaded(), isWebApp ? whenWaitingBattlesLoaded() : whenLoaded(battles.data)])
 }
 
@@ -99,11 +99,14 @@ setTimeout(() => SplashScreen.hideAsync().catch(() => {}), SPLASH_AT_MOST_MS)
 async function readForStart(): Promise<void> {
   const helpful = Promise.allSettled([initLanguage(), primeLastSystem()])
   await fetchArmiesAtStart()
-  // Only now, since stored lists are updated to the datasheets of their armies as they are read.
+  // Read the stored army lists only after the game data, since reading updates them to the datasheets of their armies.
   await Promise.all([readStoresAtStart(), helpful])
 }
 
-/** Started before the first render. Trying again after a failure reads everything again. */
+/**
+ * Begins to read the first page's data before the first render. This promise is used only once: a retry after a failure
+ * reads the data again.
+ */
 let reading: Promise<void> | undefined = readForStart()
 reading.catch(() => {})
 
@@ -138,7 +141,9 @@ export function RootLayout() {
   return <View style={[styles.fill, !isWebApp && { backgroundColor: Palette.background }]} />
 }
 
-/** Memoised, so that it doesn't re-render when `usePreparations` gets another address. */
+/**
+ * Memoised, so that the whole app doesn't re-render each time another page is opened: its parent, `RootLayout`, does.
+ */
 const App = memo(function App() {
   return (
     <View style={styles.fill}>

@@ -117,7 +117,8 @@ export function SectionTabs({ tabs }: { tabs: readonly SectionTab[] }) {
       screenLayout={({ route, children }) => <TabPage id={route.key}>{children}</TabPage>}
       screenOptions={{
         headerShown: false,
-        // Transparent, so that the newly opened page shows through pages that the router hasn't put beneath it yet.
+        // Make the pages' containers transparent. A tap on a tab shows the new page at once, while the previous page's
+        // container lies above it until the router has caught up.
         sceneStyle: !DRAWS_COVERED_PAGES && { backgroundColor: 'transparent' },
         tabBarActiveTintColor: faction.accent,
         tabBarInactiveTintColor: Palette.textMuted,

@@ -9,7 +9,8 @@ import { redirectSystemPath } from './redirectSystemPath'
 /** Shown for a link that names no page of the app; its header leads home. */
 export function UnknownAddress() {
   const path = usePathname()
-  // Only needed in a browser, which opens every address as it is. On a phone, the router has already redirected it.
+  // Finds the page that a link from outside the app means. Only browsers need this here: on a phone, the router has
+  // already redirected the link.
   const meant = redirectSystemPath({ path })
   if (meant !== path) return <Redirect href={meant} />
   return (

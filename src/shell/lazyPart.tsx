@@ -24,14 +24,14 @@ type AnyPage = ComponentType<any>
 type Pages = Readonly<Record<string, AnyPage>>
 type Frame = ComponentType<{ children: ReactNode }>
 
-/** Pages in a script of their own, which the start neither fetches nor runs. */
+/** A group of pages whose code is in a separate script, so that the app can start without loading it. */
 export interface LazyPart<P extends Pages = Pages> {
   /**
    * Fetches the script; after a failure, calling it again retries in the background. Never rejects: the pages
    * themselves report a failure.
    */
   fetch(): Promise<void>
-  /** The names of its pages; empty until the script is there. */
+  /** Names of the pages in the script; empty until the script has been loaded. */
   names(): string[]
   /** Runs the code of a page in advance, so that it opens faster the first time. */
   read(name: string): void
@@ -78,7 +78,8 @@ export function lazyPart<P extends Pages>(load: () => Promise<P>, Frame: Frame =
     names: () => Object.keys(pages ?? {}),
     read: (name) => void pages?.[name],
     page: (name) =>
-      // Not React's `lazy`: once the script is loaded, its pages have to open in the same step.
+      // React's `lazy` can't be used: if the script is already loaded, its pages have to render at once, without a
+      // moment's wait.
       // biome-ignore lint/correctness/noComponentHookFactories: a route asks once, when its file is read
       function LatePage(props) {
         const now = useSyncExternalStore(changed.on, state, state)

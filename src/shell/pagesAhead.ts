@@ -27,8 +27,8 @@ export function partToFetchFirst([section]: readonly string[], system: GameSyste
 const onDemand = () => process.env.EXPO_PUBLIC_GALLERY === '1' && 'pagesOnDemand' in globalThis
 
 /**
- * Fetches the parts that the start has left out, and runs the code of their pages, so that the first tap on a link need
- * not wait for it and the app needs no network once it is open. What can't be fetched is tried again, ever more rarely.
+ * Loads all pages in the background, so that links open at once and the app then works without a network. Failed
+ * downloads are retried at growing intervals.
  */
 export function prefetchPages(): void {
   if (onDemand()) return

@@ -3,8 +3,8 @@ import { useEdition } from '@/w40k/data/edition'
 import { PRESENT_EDITION } from '@/w40k/data/editionIds'
 
 /**
- * Returns a function that switches to the present edition, also for the next start. For game systems that have nothing
- * to show.
+ * Returns a function that switches to the present edition, and remembers this for the next start. It lets players leave
+ * an edition whose datasheets aren't available.
  */
 export function useBackToPresentEdition(): () => void {
   const { setEdition } = useEdition()

@@ -133,8 +133,8 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
   }
 
   /**
-   * Returns the items merged with changes from other devices and windows. An item in `lost` is replaced even by a
-   * version with the same time.
+   * Returns the items merged with changes from other devices and windows. An item is replaced by a newer version or, if
+   * the item is in `lost`, also by one with the same time.
    */
   function merged(rows: readonly PulledRow[], lost?: readonly T[]): T[] {
     const before = data.getState()
@@ -216,7 +216,8 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
         meanwhile,
       })
       if (own !== loads) return
-      // Read again if the previous user's items have changed since they were read: this account may be taking them in.
+      // Load again if the previous user's items have changed during loading: if that user was signed out, this account
+      // may be taking over their items.
       if (!same && data.getState().items !== before.items) return load(identity)
       unreadKey = null
       if (damaged) reportDamagedData()

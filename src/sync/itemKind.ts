@@ -16,8 +16,8 @@ export interface UserItemStorageKeys<Extra extends string> {
 }
 
 /**
- * All storage keys of a new kind of item that syncs with the account. Keep their form: when an account is deleted, it
- * decides which data stays on the device.
+ * Makes the storage keys for a new kind of item that syncs with the account. Don't change the form of the keys: when an
+ * account is deleted, it tells the app which data to keep on the device.
  */
 export const userItemStorageKeys =
   <Extra extends string = never>(name: string, ...extras: Extra[]) =>
@@ -44,8 +44,8 @@ export interface ItemKind<T extends SyncedItem, Extra extends string> {
   /** Where the items were stored before each user had keys of their own; the first user takes them over. */
   oldKeys?: { items: string; extras: Partial<Record<Extra, string>> }
   /**
-   * Merges the signed-out user's extra texts, such as the id of the active item, into those of an account that takes in
-   * all signed-out items. By default, a text that the account already has is kept.
+   * When an account takes over all items made while signed out, merges the short texts stored beside both users' items,
+   * such as the id of the active item. By default, a text that the account already has is kept.
    */
   joinExtras?(
     own: Record<Extra, string | null>,

@@ -6,7 +6,7 @@ type SendLast = () => Promise<boolean>
 
 const stores = new Set<SendLast>()
 
-/** Registers a store; returns the function that removes it again. */
+/** Registers the function that sends a store's last changes before sign-out; returns a function that unregisters it. */
 export function onBeforeSignOut(send: SendLast): () => void {
   stores.add(send)
   return () => void stores.delete(send)

@@ -73,15 +73,15 @@ export function mergeItem<T extends SyncedItem>(
   if (!mine || !(instantOf(row.updated_at) >= instantOf(mine.updatedAt))) return mine
   const from = textIn(theirs.from)
   if (deleteMayRemove(mine, from) && !outlives?.(mine, from)) return undefined
-  // With a new time, the item is sent again and survives the deletion on the other devices too. The time is as early as
-  // possible, so that an edit made elsewhere since is later.
+  // This item survives its deletion elsewhere. A time just after the deletion's lets the item win on every device, but
+  // still lose to any later edit.
   const updatedAt = earliestTimeAfter(row.updated_at)
   return stampAside ? stampAside(mine, updatedAt) : { ...mine, updatedAt }
 }
 
 /**
- * Merges changes made elsewhere into the items; returns the same array if nothing changes. `lost` items give way to a
- * version with the same time.
+ * Merges changes made elsewhere into the items; returns the same array if nothing changes. An item in `lost` is
+ * replaced even by a version with the same time.
  */
 export function mergeItems<T extends SyncedItem>(
   kind: MergedKind<T>,
@@ -93,8 +93,8 @@ export function mergeItems<T extends SyncedItem>(
     ...kind,
     outlives(item, version) {
       if (!kind.outlives?.(item, version)) return false
-      // The item needn't survive if this version exists as a separate copy: the device that deleted the item without
-      // having seen this version has already saved it.
+      // Accept the deletion if `rows` include a separate copy of this version. A device makes that copy if it deleted
+      // the item before seeing this version.
       return !rows.some(({ id, deleted }) => !deleted && isConflictCopyId(id, item))
     },
   }

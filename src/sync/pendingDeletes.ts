@@ -4,8 +4,8 @@ import { earliestTimeAfter, instantOf } from './times'
 
 export const deletionOf = ({ id, updatedAt }: SyncedItem): PendingDelete => ({
   id,
-  // If the clock is behind, the deletion is stamped just after the item, so that it loses to unseen edits and to the
-  // item's return.
+  // Now or, if the clock is behind, just after the item's last change. The deletion then still loses to later changes
+  // that this device hasn't seen.
   at: earliestTimeAfter(updatedAt, Date.now()),
   from: updatedAt,
 })
@@ -39,14 +39,14 @@ export const serializePending = (pending: readonly PendingDelete[]): string | nu
 type Version = Pick<SyncedItem, 'updatedAt' | 'locked'>
 
 /**
- * Whether a deletion may remove the item: a locked one only if `from`, the version that was deleted, is the present
- * one.
+ * Whether a deletion may remove the item. A locked item is removed only if it hasn't changed since `from`, the time of
+ * the version that was deleted.
  */
 export function deleteMayRemove(item: Version, from?: string): boolean {
   return item.locked !== true || (!!from && instantOf(from) >= instantOf(item.updatedAt))
 }
 
-/** Whether the deletion outweighs the cloud's copy; a tie goes to the deletion. */
+/** Whether the deletion may remove the cloud's copy of the item, and is at least as recent as that copy. */
 export function pendingHolds(entry: PendingDelete, copy?: Version | null): boolean {
   const item = copy ?? {}
   return deleteMayRemove(item, entry.from) && instantOf(entry.at) >= instantOf(item.updatedAt)

@@ -20,7 +20,7 @@ export function readArray(text: string | null | undefined): unknown[] {
 export interface SavedItems<T> {
   items: T[]
   text: string | null
-  /** True if the text contains more than could be read into `items`. */
+  /** True if part of `text` couldn't be read into `items`. Keep a copy of the text then, before it is overwritten. */
   needsSideCopy: boolean
   /** True if the text already matches `items`, so it needn't be written again. */
   current: boolean

@@ -53,7 +53,7 @@ export const readSeenVersions = (text: string | null | undefined): SeenVersions 
 
 export const serializeSeenVersions = (seen: SeenVersions): string => JSON.stringify([...seen])
 
-/** Adds newer knowledge about the cloud's versions; ignores entries older than what is already known. */
+/** Records which version of each item the cloud holds. An entry older than the recorded one is ignored. */
 export function withSeenVersions(
   seen: SeenVersions,
   more: readonly (readonly [id: string, SeenVersion])[],

@@ -7,14 +7,14 @@ export const ANON = 'anon'
 const LATE_MS = 2000
 
 /**
- * Whether another window's change to signed-out items arrived so late, as in a suspended window, that an account may
- * have taken in the items by now. This window then mustn't store them again. It does store changes that arrive in time,
- * since the other window may close before it has saved them.
+ * Whether another window's change to signed-out items arrives so late, as in a suspended window, that an account may
+ * have taken over the items by now. This window then mustn't store them again, as it otherwise does in case the other
+ * window closes too early.
  */
 export const accountMayHaveAdoptedItems = (identity: string | null, toldAt = Date.now()): boolean =>
   identity === ANON && Math.abs(Date.now() - toldAt) > LATE_MS
 
-/** Accounts that were already in use when they signed in on this device. */
+/** Ids of accounts that were no longer new when the player signed in to them on this device. */
 const inUse = new Set<string>()
 export const noteAccountInUse = (identity: string): void => void inUse.add(identity)
 

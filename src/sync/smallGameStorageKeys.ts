@@ -42,8 +42,8 @@ export function signedOutKey(key: string, userId: string): string {
 }
 
 /**
- * Given the key of the signed-out user's running battle, returns the key of the unfinished battles that the player can
- * resume; undefined for any other key.
+ * Given the key of the signed-out user's running battle, returns the key of the battles that wait to be resumed;
+ * undefined for any other key.
  */
 export const waitingBattlesKeyOf = (key: string): string | undefined =>
   SYSTEMS.map(extrasOf).find(({ battle }) => battle === key)?.waiting

@@ -434,7 +434,8 @@ test('signed out, an item deleted in one window is not brought back by an earlie
   }
   const [one, other] = [await open(), await open()]
   one.change({ items: [ITEM_KINDS[1]!.make({ id: 'a' })] })
-  // Delete the item before the first window repeats its message about adding it, which it does once the item is stored.
+  // The first window reports the new item twice: at once, and again when the item is stored. Delete the item between
+  // these messages.
   other.remove(other.get('a')!)
   await vi.advanceTimersByTimeAsync(100)
   expect([one, other].map((store) => store.data.getState().items)).toEqual([[], []])

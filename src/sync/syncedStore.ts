@@ -47,11 +47,11 @@ export interface ItemCloud<T> {
    */
   push(userId: string, items: readonly T[], seen?: SeenVersions, accepted?: T): Promise<PushAnswer>
   /**
-   * Marks the row as deleted, unless it is newer than `upTo`: the next sync decides whether the deletion wins against a
-   * version that this device hasn't seen. True if the cloud has done it.
+   * Marks the item's row as deleted, unless the row is newer than `upTo`, the last version that this device has seen:
+   * the next sync then decides about the deletion. Resolves to whether the row was marked.
    */
   softDelete(userId: string, entry: PendingDelete, upTo?: string): Promise<boolean>
-  /** Forgets refused items that are no longer among these. */
+  /** Of the items that the cloud has refused, remembers only those still in `items`. */
   keepRefused(items: readonly T[]): void
 }
 

@@ -42,8 +42,8 @@ const isItem = (entry: unknown): boolean => {
 }
 
 /**
- * The entries after the damage: the longest end of the text that can be read as the end of an array. If the text was
- * cut off, that may be an array inside an item, which is ignored.
+ * The intact items after the damaged one. In a text that was cut off, this may find an array inside an item instead,
+ * and ignores it.
  */
 function trailing(text: string, from: number): unknown[] {
   if (!text.endsWith(']')) return []

@@ -77,7 +77,8 @@ export const newTemporaryKey = (name: string, identity: string): string =>
 
 const EXTRAS = '.extras'
 /**
- * Storage key for the extra texts, such as the id of the active item, that belong to the items under a temporary key.
+ * While the stored items can't be read, new ones are saved under a temporary key (`lateKey`). This is the key for their
+ * extra texts, such as the id of the active item.
  */
 export const temporaryExtraTextsKey = (lateKey: string): string => lateKey.replace(':', `${EXTRAS}:`)
 const isOfExtras = (lateKey: string) => lateKey.includes(`${EXTRAS}:`)
@@ -102,7 +103,10 @@ function withLate<T extends SyncedItem>(
   return { items, pending: late.pending.reduce(addPending, stored.pending) }
 }
 
-/** The writes that leave the signed-out user only the items in `stay`, once an account has taken the others. */
+/**
+ * Storage changes after which the signed-out user has only the items in `stay`, for example because an account has
+ * taken over the rest.
+ */
 export function writesForSignedOutItems<T extends SyncedItem>(
   keys: UserItemStorageKeys<string>,
   stay: readonly T[],
@@ -113,8 +117,8 @@ export function writesForSignedOutItems<T extends SyncedItem>(
 }
 
 /**
- * An account's extra texts, such as the id of the active item, after it has taken in signed-out items. The signed-out
- * user's texts are included only if that user has no items left, since they may refer to one.
+ * Merges the signed-out user's extra texts, such as the id of the active item, into the account's. Does nothing if that
+ * user keeps some items (`stay`), since the texts may refer to them.
  */
 export function withSignedOutExtraTexts<Extra extends string>(
   { keys, joinExtras }: Pick<ItemKind<never, Extra>, 'keys' | 'joinExtras'>,

@@ -101,8 +101,8 @@ const newContexts = (): ThemeContexts => ({
 const ofApp = newContexts()
 
 /**
- * The contexts that hold the theme for this subtree. Each page has its own: React re-renders every reader of a context
- * that changes, even on a covered page that keeps the old value a moment longer.
+ * The contexts that hold the theme for this subtree. Each page has its own, so that a new theme re-renders the page in
+ * front first, and covered pages a moment later.
  */
 const Contexts = createContext(ofApp)
 
@@ -121,7 +121,10 @@ export const useAppearance = (): AppearanceState => use(use(Contexts).Appearance
 /** A context of its own, so that only its readers re-render when another text size is chosen. */
 export const useTextScale = (): TextScale => use(use(Contexts).TextSize)
 
-/** Re-renders the caller when mode, look, art or texts change: for components that draw with live tokens. */
+/**
+ * Re-renders the calling component when mode, look, art or texts change. Components that draw with `Palette`, `Spacing`
+ * or a `themedSheet` need this.
+ */
 export function useThemeRepaint(): void {
   useAppearance()
 }
@@ -193,7 +196,10 @@ export function FactionThemeProvider({ children, initialFactionId, faction, colo
   )
 }
 
-/** Sets what tokens, style sheets and banners read, before anything is drawn with it. */
+/**
+ * Applies the colour mode, look and art setting to the palette, style sheets and banners. Call it before anything is
+ * drawn with them.
+ */
 function applyAppearance(mode: ColourMode, look: Look, artOn: boolean): void {
   setPaletteMode(mode, isPlainLook(look))
   setArtOff(!artOn)
@@ -224,7 +230,8 @@ const setters = {
 }
 
 /**
- * Gives a page its faction's colours while it is still covered. Once in front, the page sets them for the whole app.
+ * Sets the theme of a page while another page covers it. Once the page is in front, it sets the theme of the whole app
+ * instead.
  */
 const WearAhead = createContext((_faction: FactionTheme) => {})
 export const useSetCoveredPageTheme = () => use(WearAhead)

@@ -21,7 +21,7 @@ test.each<[number, Density, boolean, number, number]>([
   },
 )
 
-test('the look that a player chose can be told from the settings stored for it', () => {
+test('the player’s choice of look can be recognised from the stored settings', () => {
   expect(lookChoiceSets('minimalist')).toEqual({ look: 'minimalist' })
   for (const choice of ['default', 'noart'] as const) {
     const { look, artOn = false } = lookChoiceSets(choice)

@@ -23,9 +23,12 @@ test.each([
   ['two blues of different hue', '#1565c0', '#42a5f5', false],
   ['two greys', '#8796a8', '#7f8ea0', true],
   ['what is no colour', 'red', 'red', false],
-])('two accents are too close only if they are hard to tell apart: %s', (_, one, other, close) => {
-  expect(accentsTooClose(one, other)).toBe(close)
-})
+])(
+  'similar accents are detected, while different or invalid ones are accepted: %s',
+  (_, one, other, close) => {
+    expect(accentsTooClose(one, other)).toBe(close)
+  },
+)
 
 test('every accent has a bright variant', () => {
   expect(['#37C6E8', '#FFFFFF', '#000000', '#808080', 'none'].map(deriveBright)).toEqual([

@@ -90,7 +90,10 @@ export function opponentOwnAccent(
 
 const CUSTOM_PREFIX = 'custom:'
 
-/** The accent that a player shares with their army, by their choice of theme. */
+/**
+ * The accent sent along when a player shares their army with the opponent's phone. `choice` is the player's theme
+ * setting.
+ */
 export function sharedThemeAccent(
   choice: string | undefined,
   accentOfFaction: (factionId: string) => string | undefined,

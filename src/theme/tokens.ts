@@ -243,7 +243,10 @@ export const inkOn = (fill: string): string =>
     ? DarkPalette.void
     : DarkPalette.onArt
 
-/** The colour of a changed characteristic; a red accent would read as a loss. */
+/**
+ * Improved characteristics get the accent colour, worsened ones red. If the accent itself looks red, improved
+ * characteristics are green instead.
+ */
 export function buffColor(direction: 'up' | 'down', accent: string): string {
   if (direction === 'down') return Palette.danger
   return accentReadsAsRed(accent) ? Palette.success : accent

@@ -15,8 +15,8 @@ export interface AttachOption {
   name: string
   upgrade?: string
   /**
-   * What tells the unit apart from others of its kind: its nickname, the units attached to it, and its wargear, such as
-   * "5× Bolt rifle".
+   * Texts below the unit's name that tell it apart from other units of that name: its nickname, the units attached to
+   * it, and its wargear, such as "5× Bolt rifle".
    */
   weapons?: readonly string[]
 }

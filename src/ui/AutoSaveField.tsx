@@ -16,7 +16,7 @@ export function AutoSaveField({ stored, longest, onSave, ...field }: AutoSaveFie
   const save = (pausing = false) => {
     if (latest.current === held.current) return
     const text = latest.current.trim()
-    // Put the old text back once the player stops editing: the field then shows whatever text `onSave` stores.
+    // When the player stops editing, return to the stored text. The field then follows whatever text `onSave` stores.
     if (!pausing) setTyped(held.current)
     if (text !== held.current) onSave(text)
   }

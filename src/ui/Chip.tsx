@@ -30,7 +30,7 @@ export interface ChipProps extends PressHandlers {
   small?: boolean
   icon?: IconName
   accent?: string
-  /** Colour of the label while the chip is off, for a chip that opens a page. */
+  /** Colour of the icon and label while `on` is false. Used for chips that open a page, which are never on. */
   ink?: string
   variant?: TextVariant
   style?: StyleProp<ViewStyle>

@@ -11,7 +11,10 @@ export const FADE_MS = 200
 /** True inside a layer that is fading out. */
 export const OverlayLeavingContext = createContext(false)
 
-/** True if a child that fills its parent covers the whole page. */
+/**
+ * True inside a container that covers the whole page: an `Overlay` can then be drawn there, without a window of its
+ * own.
+ */
 export const FillsPageContext = createContext(false)
 
 /** Called by a layer when it covers the page below; the layer calls the returned function when it no longer does. */
@@ -74,7 +77,7 @@ function OpenLayer({ visible, children, onRequestClose }: LayerProps) {
   useEffect(() => {
     if (!visible) return
     const releaseFocus = trapFocus(layer.current)
-    // While another page lies over this one, the back action belongs to that page.
+    // Unregisters the layer from the back action, which it handles only while its page is in front.
     let giveBack = () => {}
     const stopFollowing = followFront(navigation, (front) => {
       giveBack()

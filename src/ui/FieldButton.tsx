@@ -7,7 +7,7 @@ import { Text } from './Text'
 import type { PressHandlers } from './wayTo'
 
 interface FieldButtonProps extends Partial<PressHandlers> {
-  /** A name above the label that shows what the field is for. */
+  /** What the field is for, shown above `label`. */
   name?: string
   label: string
   /** Maximum lines of the label; when absent, it shrinks to fit one. */

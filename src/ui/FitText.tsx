@@ -30,8 +30,8 @@ const hasTextsWithin = (content: ReactNode): boolean =>
   Array.isArray(content) ? content.some(hasTextsWithin) : isValidElement(content)
 
 /**
- * One fitted line. Android's own shrinking cuts texts off, so an invisible copy is used to measure the natural width.
- * Each scale mounts new views, which report new measurements.
+ * Shrinks one line of text until it fits. Android's own shrinking cuts texts off, so this measures an invisible copy,
+ * which is mounted again at each new size.
  */
 function PhoneFitText({
   adjustsFontSizeToFit: _,

@@ -70,7 +70,8 @@ test('choosing a language stores it, fetches its pack and restarts the app; if t
 
   await act(async () => restart.back())
   expect(page()).toContain('Changing the language restarts the app.')
-  // With English game data, a Polish app still needs the Polish pack, which shows which texts belong to the game.
+  // Choose English for the game data. The app still fetches the Polish pack, which tells it which texts belong to the
+  // game and stay in English.
   await press('English', 1)
   expect(prefetched).toEqual(['pl', 'pl'])
 })

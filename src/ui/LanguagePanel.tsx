@@ -51,8 +51,8 @@ export function LanguagePanel() {
   }
 
   /**
-   * The language pack to download. For English game data, it is the pack of the app's language: the app needs it to
-   * recognise game texts, which stay in English.
+   * Language of the game texts to download. If the game data is in English, this is the app's language: its pack tells
+   * the app which texts not to translate.
    */
   const packFor = (nextData: DataLangPref, nextLanguage: LangPref) => {
     const wanted = resolveDataLanguage(nextData, nextLanguage)

@@ -76,7 +76,7 @@ function OpenModal(props: ModalProps & { visible: boolean }) {
   const granted = useSyncExternalStore(changed.on, () => entry.holding)
   const [layer, setLayer] = useState<ReactNode>(null)
   const showing = visible && granted
-  // In a browser, the window is hidden at once and its content unmounted later, so that a page opened from it needn't
+  // In the web app, hide a closing modal at once and unmount its content later, so that a page opened from it needn't
   // wait.
   const goesAtOnce = isWebApp && !options.animationType
   const lingers = useDeferredValue(showing) && !showing && goesAtOnce

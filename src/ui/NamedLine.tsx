@@ -3,12 +3,15 @@ import { FitScaleContext } from './fitStyle'
 import { Text, type TextProps } from './Text'
 
 const SMALLEST = 0.8
-/** A name up to this length fits beside the other words, if need be at the smallest scale. */
+/**
+ * If a line is too long, a name with more characters than this is cut off. With a shorter name, the whole line shrinks
+ * instead.
+ */
 const LONG_NAME = 14
 
 interface NamedLineProps extends Pick<TextProps, 'variant' | 'tone' | 'color'> {
   text: string
-  /** The name, as written in `text`. */
+  /** The player's name, as it appears in `text`. */
   name?: string
   heading?: boolean
   style?: FlexStyle

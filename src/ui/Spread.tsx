@@ -77,6 +77,6 @@ const styles = themedSheet(() => ({
   dense: { gap: 1 },
   column: { flex: 1, minWidth: 0, maxWidth: 40, alignItems: 'center' },
   bar: { alignSelf: 'stretch', borderRadius: 3 },
-  // Wider than a thin column, and centred on it.
+  // The texts above and below a column of the chart can be wider than the column, and are centred on it.
   text: { minWidth: 48, textAlign: 'center' },
 }))

@@ -71,7 +71,7 @@ function end(request: ConfirmRequest, answer?: ConfirmButton): void {
   request.onEnd?.()
 }
 
-/** Draws the questions of its page. */
+/** Shows the dialogs that `confirm` opens while the surrounding page is in front. */
 export const ConfirmHost = memo(function ConfirmHost() {
   useThemeRepaint()
   const navigation = use(NavigationContext)
@@ -80,7 +80,7 @@ export const ConfirmHost = memo(function ConfirmHost() {
   const open = useRef<ConfirmRequest>(undefined)
 
   const [{ show, close, putAway, moveOn }] = useState(() => {
-    /** Removes the request before it is ended, so that it is ended only once. */
+    /** Closes the dialog and returns its request, but only once, so that the request can't be answered twice. */
     const take = () => {
       const request = open.current
       open.current = undefined
@@ -127,7 +127,7 @@ export const ConfirmHost = memo(function ConfirmHost() {
       const request = open.current
       open.current = undefined
       if (!request) return
-      // If a modal window has closed over a page that is still in front, show its open question on that page.
+      // If the page is still in front, only a modal on it has closed: show the modal's open question on the page.
       if (page.current?.isFocused()) confirm(request)
       else leave(request)
     },

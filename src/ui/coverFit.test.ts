@@ -26,7 +26,7 @@ test('the player only has to choose the visible part of pictures that a banner c
   expect(sizes.map(([width, height]) => needsBand(width, height))).toEqual([false, true, false, true, false])
 })
 
-test('the picture follows the finger, within its edges', () => {
+test('dragging a picture in a banner moves its visible part, but never beyond the picture’s edges', () => {
   expect([bandAfterDrag(0.5, 40, 0), bandAfterDrag(0.5, 40, 80), bandAfterDrag(1, 80, 80)]).toEqual([
     0.5, 0, 0,
   ])

@@ -9,7 +9,7 @@ test.each([
   ['grows back into a wider box', 0.665, 199.5, 260, 0.865],
   ['does not grow for little', 0.665, 199.5, 210, 0.665],
   ['an empty text decides nothing', 1, 0, 200, 1],
-])('the next scale of a line that is fitted into its box: %s', (_, scale, drawn, box, expected) => {
+])('a line of text is scaled to fit its box: %s', (_, scale, drawn, box, expected) => {
   expect(nextFitScale({ scale, drawn, box, floor: 0.5, tolerance: 0.05 })).toBe(expected)
 })
 

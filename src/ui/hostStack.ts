@@ -5,8 +5,8 @@ export interface PageNavigation {
 }
 
 /**
- * Finds the host that gets a request, such as a question to the player: the one of the page in front. Every mounted
- * page has a host; a host without a page is above or outside the pages, and counts as in front.
+ * Finds the component that has to show a request, such as a question to the player: the host on the page in front. A
+ * host outside all pages counts as in front.
  */
 export function createHostStack<Deliver>() {
   let hosts: { deliver: Deliver; navigation?: PageNavigation }[] = []

@@ -49,7 +49,7 @@ test('a window hidden while it waits never opens', () => {
   expect(slots.open()).toBe(0)
 })
 
-test('the window that has waited longest opens next, whichever of them retries in between', () => {
+test('of several windows waiting to open, the one that has waited longest opens next', () => {
   const [first, second, third] = [entry(), entry(), entry()]
   first.setVisible(true)
   second.setVisible(true)

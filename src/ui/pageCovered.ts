@@ -5,7 +5,7 @@ import { createStore } from 'zustand/vanilla'
 export const createPageCoveredStore = (covered: boolean) => createStore(() => ({ covered }))
 
 /**
- * The state of the surrounding page. The store itself never changes, so that no consumer re-renders when a page opens
- * or closes.
+ * Holds a store that tells whether the surrounding page is covered by another one. The store object stays the same, so
+ * components needn't re-render when a page opens or closes.
  */
 export const PageCoveredContext = createContext(createPageCoveredStore(false))

@@ -64,7 +64,8 @@ test('a sheet is rendered out of sight while a finger rests on its button, and r
   await act(async () => void vi.advanceTimersByTime(PRERENDER_KEPT_MS))
   expect(seen()).toBeNull()
 
-  // A second touch that turns into a scroll mustn't keep the hidden sheet longer: its content could become outdated.
+  // Render the hidden sheet, then start a scroll on the button that opens it. The scroll mustn't delay the sheet's
+  // removal, or its content could become outdated.
   await act(async () => onPressIn!())
   finger.scrolls = true
   await act(async () => onPressIn!())

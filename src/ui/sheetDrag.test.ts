@@ -26,7 +26,7 @@ test('the sheet slides out at the speed of the finger, within bounds', () => {
   expect(closeDuration(400, { dx: 0, dy: 200, vy: 1 })).toBe(200)
 })
 
-test('a list that was scrolled by more than 2 points keeps its sheet open', () => {
+test('a drag doesn’t close a sheet whose list was scrolled by more than 2 points', () => {
   expect([0, 2, 2.5].map(isScrolled)).toEqual([false, false, true])
 })
 

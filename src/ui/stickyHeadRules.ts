@@ -1,6 +1,6 @@
 /**
- * Height of the pinned bar. A head is pinned only while its section fills more than this height below the line where
- * heads pin.
+ * Height of the bar that shows a section's heading at the top of the page. The bar disappears once the whole section
+ * has scrolled up behind it.
  */
 export const STICKY_HEAD_HEIGHT = 44
 

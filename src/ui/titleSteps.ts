@@ -19,8 +19,8 @@ export const TITLE_STEPS: readonly TitleFitStep[] = [
 export const TITLE_SCALES: readonly number[] = [...new Set(TITLE_STEPS.map((step) => step.scale))]
 
 /**
- * Index of the step to draw, from the line counts measured at each of `TITLE_SCALES`; undefined while a count that it
- * depends on is missing.
+ * Index of the first of `TITLE_STEPS` at which the title fits, judged by its number of lines at each of `TITLE_SCALES`.
+ * Undefined while a number that it needs is still being measured.
  */
 export function settleStep(
   lineCounts: readonly (number | undefined)[],

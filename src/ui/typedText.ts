@@ -37,7 +37,8 @@ export function useTypedText(stored = '') {
 export const FieldsToSaveContext = createContext<Set<() => void> | undefined>(undefined)
 
 /**
- * Returns the value of `FieldsToSaveContext` for the fields, and a wrapper for the action of the button beside them.
+ * Lets a sheet's button save the sheet's text fields before its own action runs. Provide `fields` through
+ * `FieldsToSaveContext`, and wrap the action in `afterFields`.
  */
 export function useFieldsToSave() {
   const [fields] = useState(() => new Set<() => void>())

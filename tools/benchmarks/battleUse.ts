@@ -69,7 +69,9 @@ const priorities = rows.reduce(
   { ...NO_PRIORITIES, on: true },
 )
 
-/** The battle after another tap: a new session, for whose ledger nothing is cached yet. */
+/**
+ * The battle with one more entry in its log of command points. The log is a new list, so nothing is cached for it yet.
+ */
 const changed = (turn: number) => {
   const cpLog = [...start.cpLog, entry(turn)]
   return { ...battleOf(applySessionPatch(start, { cpLog })), priorities }

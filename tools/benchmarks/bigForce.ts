@@ -9,7 +9,7 @@ import { detSlots } from '@/hh3/lists/slots'
 const UNITS = 25
 export const LEGION = 'sons-of-horus'
 
-/** Chooses the first option in every other group of a unit's options. */
+/** Chooses the first option in every second group of a unit's options. */
 export function armedConfig(unit: HH3Unit): HH3FillConfig {
   const offers = offeredGroups(unit, undefined, { legion: LEGION }).filter((_, at) => at % 2 === 0)
   return {

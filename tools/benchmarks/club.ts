@@ -1,5 +1,5 @@
-// `npx tsx --tsconfig tools/tsconfig.json tools/benchmarks/club.ts`: measures opening a club with 300 members and 60
-// house armies from the hub, on a processor that is 4 times slower. Run it on the built app (`node
+// `npx tsx --tsconfig tools/tsconfig.json tools/benchmarks/club.ts`: measures how long it takes to open a club with 300
+// members and 60 army lists, on a processor that is 4 times slower. Run it on the built app (`node
 // tools/workshop/buildWeb.mjs --test`).
 import { archiveRoster } from '../../src/w40k/lists/archive'
 import { benchmarkPageActions, storedList, timeTap } from './taps'

@@ -113,7 +113,10 @@ async function tracker(run: BenchmarkRun) {
   await tap('their activation', shows('Your Turn to Activate'), named('They Activated'))
 }
 
-/** Taps through the steps. The sheet of reminders would cover the page, but those in `seen` don't come up again. */
+/**
+ * Taps through a battle, from the gambits to the next turning point. All reminders are marked as seen, since their
+ * sheet would cover the page.
+ */
 async function steps(run: BenchmarkRun) {
   const { page } = run
   const tap = tapper(run)

@@ -1,7 +1,7 @@
 // Measures how long the list store keeps the main thread busy. On a desktop, but in the JavaScript engine that the app
 // has on phones, loading 300 lists takes 21 ms. Writing them takes 17 ms after the first edit and 0.4 ms after each
-// further one, since only the changed list is serialized again. A cheap phone takes about eight times as long. One edit
-// sends 6 of the 1,716 kB.
+// further one, since only the changed list is serialized again. A cheap phone takes about eight times as long. After an
+// edit, only the changed list is sent to the server: 6 kB, while all lists together have 1,716 kB.
 
 import { readSavedItems, serializeItems } from '@/sync/savedItems'
 import { readRoster } from '@/w40k/lists/savedLists'

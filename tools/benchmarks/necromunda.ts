@@ -1,6 +1,6 @@
-// `npx tsx --tsconfig tools/tsconfig.json tools/benchmarks/necromunda.ts`: measures taps on a fighter's page and in a
-// battle with a crew of 15, and the statistics, beside ten gangs with 100 battles each, on a processor that is 4 times
-// slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
+// `npx tsx --tsconfig tools/tsconfig.json tools/benchmarks/necromunda.ts`: measures taps on a fighter's page, in a
+// battle with a crew of 15 and on the statistics. The device has ten gangs with 100 battles each, and a processor that
+// is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
 import type { Locator } from 'playwright-core'
 import { NECRO_SKILLS } from '@/necromunda/data/skills'
 import { settleBattle } from '@/necromunda/lists/gang'

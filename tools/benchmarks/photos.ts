@@ -1,6 +1,6 @@
-// `npx tsx tools/benchmarks/photos.ts`: measures opening the Lists tab, the editor and the battle sheets with the
-// player's own pictures of 30 units and 30 lists, each of 3000 × 3000 pixels, and without, on a processor that is 4
-// times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
+// `npx tsx tools/benchmarks/photos.ts`: measures how long the Lists tab, the editor and the battle sheets take to open,
+// first without pictures, then with the player's own pictures of 30 units and 30 lists. Each picture has 3000 × 3000
+// pixels, and the processor is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
 import type { Locator, Page } from 'playwright-core'
 import { listCoverKey, singleUnitPhotoKey } from '../../src/basics/photoKeys'
 import { PHOTO_INDEX_KEY } from '../../src/photos/photoStore'

@@ -29,7 +29,10 @@ async function way({ page, note }: BenchmarkRun) {
   const choose = (name: string) => tap(`choose "${name}"`, radio(page, name).first(), checked(name))
   let step = 1
   const stands = () => seen(`BATTLE SETUP · STEP ${step} OF 7`)
-  /** Opens the next step twice: once until its title is shown, and once until its sections are. */
+  /**
+   * Opens the next step of the battle setup twice, to measure how long its title takes to appear, and how long its
+   * sections take.
+   */
   async function next(to: string, sign: string) {
     step++
     await tap(`to "${to}"`, button(page, `Next · ${to}`), stands())

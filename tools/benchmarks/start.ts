@@ -75,7 +75,7 @@ async function visit(browser: Browser, url: string, mbit?: number): Promise<[Fir
     await page.send('Network.emulateNetworkConditions', { offline: false, latency: 2, ...rate })
   }
   const first = await untilFirstTab(page, url)
-  // Wait for what the app loads after the first tab, which shouldn't count for the next visit.
+  // Let the app load and cache the rest in the background, so that this doesn't slow down the next visit.
   await wait(3000)
   const again = await untilFirstTab(page, url)
   await wait(3000)

@@ -9,8 +9,8 @@ import { findChromium } from '../workshop/chromium.mjs'
 const { TEST_BUILD, AGAINST, RUNS = AGAINST ? 5 : 3, BUSY } = process.env
 const SLOWED = 4
 /**
- * With BUSY=1, work is measured at full speed and multiplied, since the browser's throttling isn't exact. Turns
- * microseconds into milliseconds, too.
+ * Turns measured microseconds into milliseconds on a processor that is 4 times slower. With BUSY=1, the page runs at
+ * full speed and its times are multiplied, since the browser's throttling isn't exact.
  */
 const WORK_TIMES = SLOWED / 1000
 /** How long a person's finger rests during a tap. */
@@ -38,9 +38,10 @@ function watchPage() {
               requestAnimationFrame(look)
               return
             }
-            // The time that this check takes, which isn't part of the player's wait.
+            // The time taken by searching the page for the effect. It is subtracted, since a player doesn't wait for
+            // the search.
             const looked = performance.now() - start
-            // Runs before any other waiting task, but after this frame.
+            // Ends the measurement. Scheduled to run right after this frame, before any other waiting task.
             const end = () => {
               console.timeStamp('end')
               resolve(performance.now() - timeStamp - looked)
@@ -105,7 +106,7 @@ function workOf(events: TraceEvent[], from: number, to: number): Record<string, 
     if (time <= 0) continue
     while (around.length && around.at(-1)!.end <= tts) around.pop()
     const outer = around.at(-1)?.name
-    // Scripts count towards the event that they handle.
+    // Count the time of a script under the name of what runs it, such as the event "click".
     const own = name === 'EventDispatch' ? args.data!.type! : name === 'FunctionCall' && outer ? outer : name
     if (outer) add(outer, -time)
     add(own, time)

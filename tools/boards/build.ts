@@ -39,8 +39,8 @@ const parts = new Map(
 const plate: LayoutContext['plate'] = (printed) => plates.get(printed.class)!
 
 /**
- * The outlines of terrain pieces, by the hash under which the app looks them up. `castings.json` is written before the
- * layouts are made, since that reads outlines from it.
+ * Lists the outlines of terrain pieces by the hash under which the app looks them up. `castings.json` has to be written
+ * first, since making the layouts below reads outlines from that file.
  */
 const castingsOf = (pieces: Iterable<Piece>) =>
   Object.fromEntries([...pieces].map(({ hash, casting }) => [hash, casting]))

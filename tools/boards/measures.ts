@@ -76,8 +76,8 @@ function gapBetweenZones([one, other]: readonly DeploymentZone[]): Line[] {
 const apart = (a: { x: number; y: number }, b: { x: number; y: number }) => Math.hypot(a.x - b.x, a.y - b.y)
 
 /**
- * Both halves of a board are alike, so each piece is measured on only one of them: the one where its measurement is
- * farther from the others.
+ * Keeps only one of each two matching measurements, since both halves of a board are alike. Prefers the one that is
+ * farther from the measurements kept so far.
  */
 function onceForEachPair(lines: readonly EdgeMeasure[], [long, short]: Board): EdgeMeasure[] {
   const chosen: EdgeMeasure[] = []
@@ -98,7 +98,10 @@ function onceForEachPair(lines: readonly EdgeMeasure[], [long, short]: Board): E
   return chosen
 }
 
-/** Measures from the outer corner of each plate to the two nearest edges of the board. */
+/**
+ * Measures from the outer corner of each terrain plate, the footprint on which terrain stands, to the two nearest edges
+ * of the board.
+ */
 function fromPlates(layout: TerrainLayout, count: number): EdgeMeasure[] {
   const board = boardOf(layout)
   const lines = layout.areas.map((plate): EdgeMeasure[] => {

@@ -90,8 +90,8 @@ interface Half {
 }
 
 /**
- * Places something on a terrain plate, the footprint of a piece of terrain. `dx` and `dy` are distances from the
- * plate's centre along its sides.
+ * The position on the board of a wall or obstacle that stands on this terrain plate. `dx` and `dy` are its distances
+ * from the plate's centre, along the plate's sides.
  */
 function on({ x, y, rotation }: Placement, dx: number, dy: number, turn = 0): Placement {
   const angle = (rotation * Math.PI) / 180

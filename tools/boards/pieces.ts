@@ -29,7 +29,10 @@ const areaOf = (ring: Ring) =>
     return sum + x * ny - nx * y
   }, 0) / 2
 
-/** Breaks the sides of an outline inwards. Its corners stay: distances are measured from them. */
+/**
+ * Makes the sides of an outline jagged, as if bits had broken off. Its corners stay in place, since distances are
+ * measured from them.
+ */
 function broken(ring: Ring, seed: string, depth: number): Ring {
   const draw = seeded(seed)
   const sides = ring.map((from, index) => [from, ring[(index + 1) % ring.length]!] as const)
@@ -65,7 +68,8 @@ function wallAlong(line: readonly Point[], [width, height]: readonly [number, nu
     points.map(([x, y], index): Point => {
       const before = unit(points[Math.max(0, index - 1)]!, points[Math.max(1, index)]!)
       const after = unit(points[Math.min(last - 1, index)]!, points[Math.min(last, index + 1)]!)
-      // Extend both ends of the wall to the border of the box.
+      // -1 at the start of the wall and 1 at its end: the direction in which to lengthen it there, so that it reaches
+      // the edge of the piece.
       const out = index === 0 ? -1 : index === last ? 1 : 0
       const [nx, ny] = out ? [-before[1], before[0]] : [-before[1] - after[1], before[0] + after[0]]
       const half = (WALL / 2) * sign
@@ -90,7 +94,7 @@ export function terrainPlatePiece(plateClass: TerrainPlateType, { size, outline 
 
 /** Shapes that are more than a wall along a line; some consist of several pieces. */
 const SPECIAL: Record<string, readonly Ring[]> = {
-  // The tower has a doorway.
+  // The walls of a tower, with a gap for the doorway.
   tower: [
     wallAlong(
       [

@@ -40,7 +40,7 @@ export interface PrintedObjective {
   side?: 'attacker' | 'defender'
   x: number
   y: number
-  /** Indices into the list of plates. */
+  /** The terrain plates that belong to the objective, as indices into the layout's `plates`. */
   plates: readonly number[]
 }
 
@@ -51,7 +51,10 @@ export interface PrintedLayout {
   deployment: string
   objectives: readonly PrintedObjective[]
   plates: readonly PrintedTerrainPlate[]
-  /** Distances from a plate's corner to an edge of the board. */
+  /**
+   * Printed distances from the corner of a terrain plate, the footprint on which terrain stands, to an edge of the
+   * board.
+   */
   measures: readonly (readonly [
     x: number,
     y: number,

@@ -182,7 +182,10 @@ const accepts = (row: Accepted, faction: string, { owner, kind, text }: CardDiff
   (row.kind ?? kind) === kind &&
   (row.text ?? text) === text
 
-/** Differences from the cards without an accepted reason, by faction, and accepted rows that match nothing any more. */
+/**
+ * Finds where the game data differs from the printed cards without an accepted reason, by faction. Also finds accepted
+ * differences that no longer exist.
+ */
 export function unacceptedDifferences(
   factions: Faction[],
   cards: ReadonlyMap<string, PrintedFaction>,
@@ -199,8 +202,8 @@ export function unacceptedDifferences(
     })
     open.set(id, left)
   }
-  // Whether the printed cards of a codex are missing, as in some copies of the cards. Accepted differences may be about
-  // these cards, so they aren't reported as needless then.
+  // Whether the printed cards lack a codex, as some copies of them do. Its accepted differences can't be found then, so
+  // no accepted difference is reported as needless.
   const lacksCodex = factions.some(
     ({ id, units }) => units.every(({ codexOf }) => codexOf) && !cards.get(id)?.codex,
   )

@@ -232,7 +232,7 @@ function checkDefault(composition: Composition, tier: PricingTier): string[] {
   return out
 }
 
-/** Checks the Combat Patrol boxes together: their cards only name units from boxes. */
+/** Checks the data of all Combat Patrol boxes. Their cards may only name units from these boxes. */
 export function checkPatrols(patrols: Faction): string[] {
   const out: string[] = []
   const everyUnit = new Set(patrols.units.map((unit) => fold(unit.name)))

@@ -238,7 +238,8 @@ export function checkAgainstSources(
   }
   const open = new Set(accepted)
   const seen = new Set<string>()
-  // Identifies a rules text, to skip older wordings of texts that are on today's cards: `compare.ts` compares those.
+  // Identifies a rules text, whatever its wording. If a text is on today's cards, its older wordings are skipped here,
+  // since `compare.ts` compares it with the cards.
   const keyOf = (each: TextPlace) =>
     JSON.stringify([each.faction, each.kind, fold(each.owner), fold(each.name)])
   const carded = new Set(printed.flatMap((text) => text.places.map(keyOf)))
@@ -291,8 +292,8 @@ export function checkTextForms(texts: RulesTexts): TextFinding[] {
       for (const owner of entry.owners.length ? entry.owners : ['']) {
         const key = `${entry.file}|${name}|${owner}`.toLowerCase()
         const twin = keys.get(key)
-        // Every name is combined with every owner, so two entries may share a key by chance. They are surely duplicates
-        // if one of them has a single name.
+        // An entry with several names and owners has a key for each combination, even for those that don't exist in the
+        // game. So report two entries with the same key only if one of them has a single name.
         if (twin && twin !== entry && (twin.names.length === 1 || entry.names.length === 1))
           findings.push({ where: place(entry), fault: `stands already at line ${twin.line}` })
         keys.set(key, entry)

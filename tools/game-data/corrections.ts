@@ -653,7 +653,7 @@ export const CORRECTIONS: Record<string, SheetCorrection> = {
     for (const option of groupOf(sheet, sheet.name, 'Melee weapon').options)
       if (option.name.startsWith('Paired')) option.clearsGroups = ['Pistol']
   },
-  // Items that the catalogue only offers once another model has them.
+  // Units that can always take weapons which the catalogue only offers once another model has them.
   'einhyr-hearthguard': (sheet) => {
     const hesyr = kind(sheet, 'Hesyr')
     hesyr.weaponGroups = hesyr.weaponGroups.filter((group) => group.name === 'Crest')

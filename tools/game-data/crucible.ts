@@ -137,8 +137,8 @@ export function joinCrucibleTexts({ books }: CrucibleSources, texts: RulesTexts)
       const found = textFor(leaderNote ? `${node.name}: Leader` : profile.name)
       if (found && !found.fields.omit) told[(key ?? leaderNote)!] = found.text
       else if (!found && !(profile.name === node.name && changesTheCharacter(node))) missing.add(profile.name)
-      // Leave out an ability without a text; a Leader ability only loses its note. The app itself describes options
-      // that only change the datasheet.
+      // Leave out an ability that has no text of its own, for example because another text covers it (`omit`) or the
+      // app describes the option itself. A Leader ability only loses its note.
       return found && !found.fields.omit
         ? [profile]
         : leaderNote
@@ -213,7 +213,7 @@ export function builtinCrucibles(): Map<string, PackedCrucibleBook> {
   return new Map((JSON.parse(ids) as string[]).map((id, place) => [id, JSON.parse(books[place]!)]))
 }
 
-// ---- What the app relies on ----
+// ---- Checks of the option trees ----
 
 /** The first legal build found by taking the cheapest options. */
 export function cheapestLegalBuild(root: CrucibleNode, picks: PickMap = {}, depth = 8): PickMap | undefined {
@@ -306,7 +306,10 @@ export function checkCrucibles(
   return out
 }
 
-/** Keywords that a list of units to lead may refer to, although the character only gets them from a later choice. */
+/**
+ * Keywords of the Chaos gods, which a character only gets from a later choice. They are assumed when checking which
+ * units the character can lead.
+ */
 const GODS = ['Khorne', 'Nurgle', 'Slaanesh', 'Tzeentch']
 
 const leaderTexts = (order: readonly CrucibleNode[]): string[] =>

@@ -13,7 +13,8 @@ export function specialismText(
 ): string | undefined {
   const severalModels = root.children.some(({ type }) => type === 'model')
   const { key, children, profiles } = option
-  // Some catalogues store an option's changes on the character, with the option as a condition.
+  // Changes that the option makes to the character. Some catalogues store them with the character instead of the
+  // option, and name the option as their condition.
   const ofRoot = [root, ...root.profiles]
     .flatMap(({ modifiers = [] }) => modifiers)
     .filter(({ when }) => asksFor(when, key))

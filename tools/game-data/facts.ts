@@ -2,7 +2,8 @@ import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { FactionFacts } from './source/factions'
 
-// The committed facts: one file for each faction and one line for each unit or detachment, so that diffs stay readable.
+// Stores what the build has taken from the sources, in the folder `facts`: one file for each faction, with one line for
+// each unit or detachment, so that diffs stay readable.
 
 const factsDir = join(import.meta.dirname, 'facts')
 

@@ -39,7 +39,7 @@ test('a corrected price stays in the same update, but a newer points document be
   expect(next.latest.factions).toHaveLength(1)
 })
 
-test('a codex is only announced once, even if a unit is added from elsewhere later', () => {
+test('the latest update doesn’t announce a codex again when one of its units is added later', () => {
   const dir = mkdtempSync(join(tmpdir(), 'codex-'))
   for (const [folder, t] of Object.entries({ '11e-before': '4', '11e-codex': '5' })) {
     const stats = [{ name: 'Boyz', m: '6"', t, sv: '5+', w: '1', ld: '7+', oc: '2' }]

@@ -43,7 +43,7 @@ const priceRows = (tiers: PricingTier[], later?: { from: number; tiers: PricingT
 const pricesInForce = ({ pricing, requisition }: Pick<Datasheet, 'pricing' | 'requisition'>) =>
   priceRows(pricing, requisition && { from: requisition.from, tiers: requisition.pricing })
 
-/** The prices in one version of the points document, as far as updates report them. */
+/** The parts of a points document that are compared with those of its previous version. */
 export interface PriceList {
   units: { name: string; prices: PriceRow[] }[]
   detachments: {
@@ -206,7 +206,7 @@ interface CodexChanges {
   alsoFor: string[]
 }
 
-/** The changes that the codexes in SOURCES made to the earlier cards, by faction. */
+/** What each new codex in `sourceDir` has changed, compared with the faction's earlier cards, by faction id. */
 function codexChanges(sourceDir: string, factions: Faction[]): Map<string, CodexChanges> {
   const [older, cards] = [readOlderCards(sourceDir), readCards(sourceDir)]
   return new Map(
@@ -263,8 +263,8 @@ const printedDate = (facts: FactionFacts[]): string => {
 }
 
 /**
- * The latest update in the app's data, with today's prices, since some may have been corrected. If the points document
- * is newer than that of `former`, returns a new update instead. Rule changes of a new codex in `sourceDir` are added.
+ * The changes that the app shows under "Latest Update": the current list with corrected prices, or a new list if the
+ * points document is newer than in `former`, the previous data. Adds the rules changed by new codexes in `sourceDir`.
  */
 export function latestUpdateFrom(
   former: FactionFacts[],

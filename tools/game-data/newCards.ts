@@ -28,7 +28,8 @@ export function readNewCards(dir: string, former: FactionFacts[]): FactionFactsU
   const cards = readCards(dir)
   const printed = [...cards.values()].flatMap(({ sheets }) => sheets.map(({ name }) => name))
   const { facts, changed, left: unsettled } = readNewPoints(join(dir, 'mfm'), former, printed)
-  // Count new and removed units as changes that are settled, since the cards confirm them.
+  // Whether a line only reports that something is new or gone. The cards confirm this, so nobody has to check it by
+  // hand.
   const isSettled = (line: string) => /" is (?:new|gone)$/.test(line)
   changed.push(...unsettled.filter(isSettled))
   const left = unsettled.filter((line) => !isSettled(line) && !cards.get(line.split(':')[0]!)?.codex)
@@ -54,7 +55,8 @@ export function readNewCards(dir: string, former: FactionFacts[]): FactionFactsU
     pointsFor: (id) => readPoints(join(dir, 'mfm'), id)!,
     known: (id, unit) => known.get(`${id} ${unitKey(unit)}`),
   }
-  // The app's data until now, whose names saved lists use.
+  // The units in the app's current data, by faction id. Saved lists contain their names for wargear, so these names
+  // have to be matched with the new cards.
   const carried = new Map(builtinEdition(() => {}).factions.map(({ id, units }) => [id, units]))
   const refused = new Set<string>()
   const laid = facts.map((faction): FactionFacts => {

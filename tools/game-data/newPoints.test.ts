@@ -37,7 +37,7 @@ units:
 detachments:
   - { name: War Horde, dp: 2, objective: DISRUPTION, enhancements: [{ name: Klaw, points: 15 }] }`)
 
-test('a newer points document changes prices, and reports what only a datasheet can settle', () => {
+test('a newer points document changes prices; new units, missing units and new unit sizes are reported', () => {
   const { facts, changed, left } = applyPoints([orks], () => document('1.10'))
   const [boyz, nobz, warboss] = facts[0]!.units
   expect(boyz).toMatchObject({

@@ -27,7 +27,7 @@ function patrolOf(facts: BoxFacts, all: Faction, factions: Faction[]): CombatPat
   const detachment = all.detachments?.find(({ name }) => name === box.name)
   if (!mission || !detachment) throw new Error(`${box.id} has no mission or no detachment`)
   const { rules, enhancements, stratagems } = detachment
-  // An older box keeps the army rules on its own cards, even if its faction's codex has others.
+  // Prefer the army rules on the box's own cards. Only boxes that came out with a codex use the codex's rules instead.
   const kept = WITH_CODEX.includes(box.id) ? [] : (all.armyRules ?? [])
   const played = [...kept, ...(factions.find(({ id }) => id === box.factionId)?.armyRules ?? [])]
   const ruleOf = ({ name }: { name: string }) =>

@@ -39,7 +39,7 @@ export function readSameMeaningRules(file: string): (ask: Pick<TextQuery, 'name'
 }
 
 /**
- * An edition's own texts, completed with another edition's for rules that both word alike or that mean the same. In the
+ * Completes an edition's texts with another edition's, for rules whose wording or meaning is the same in both. In the
  * other edition, the rule may belong to another unit.
  */
 export function textsWordedAlike(

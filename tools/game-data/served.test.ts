@@ -85,7 +85,7 @@ test('Legends that no newer codex prints have the weapons of their last printed 
       .filter(({ legends, codexOf }) => legends && !codexOf)
       .flatMap((unit) => {
         const same = older.find((other) => other.id === unit.id)
-        // Units that became Legends later have their last card in the newer edition, so they aren't compared.
+        // Skip units that became Legends only in the 11th edition: their last printed card is from that edition.
         return same?.legends && `${weaponsOf(same)}` !== `${weaponsOf(unit)}` ? `${id}: ${unit.name}` : []
       })
   })
@@ -119,7 +119,7 @@ test('detachments change datasheets in the same way in the 10th edition, apart f
   ])
 })
 
-test('wargear changes datasheets in the same way in the 10th edition; only two texts are worded differently', () => {
+test('wargear that changes datasheets has the same text in both editions, except for Vexilla and Icon of Flame', () => {
   const { factions }: Edition = JSON.parse(served('10e.json'))
   const textsOf = (faction: Faction | undefined, name = '') =>
     (faction?.units ?? [])

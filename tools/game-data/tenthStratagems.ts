@@ -37,9 +37,8 @@ const inTenth = (stratagem: Stratagem): Stratagem => ({
 })
 
 /**
- * Finds the stratagems of the 10th edition's detachments, with the texts written for that edition or, if both editions'
- * cards say the same, with those for the 11th. `untold` collects stratagems without a text, and `lent` detachments
- * whose 10th edition cards are in no table.
+ * Finds the texts of 10th edition stratagems, or uses the 11th edition's text if both editions' cards say the same.
+ * `untold` collects stratagems without a text, and `lent` detachments that the 10th edition's table lacks.
  */
 export function tenthStratagems(
   dir: string,

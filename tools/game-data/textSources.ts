@@ -55,7 +55,10 @@ const withoutPunctuation = (wording: string) =>
     .replace(/[^a-z0-9"+]+/g, ' ')
     .trim()
 
-/** Reads the wordings in the sources' folder and finds their places in the data by hash. */
+/**
+ * Reads the original wordings of the rules from the sources, and finds the datasheets, detachments and armies that use
+ * each.
+ */
 export function readSourceTexts(dir: string): SourceText[] {
   const alike = new Map<string, SourceText>()
   const byMark = new Map<string, SourceText>()
@@ -209,7 +212,8 @@ export function wantedTexts(sources: SourceText[]): WantedText[] {
     source.places.flatMap((place) => [
       `${place.faction}|${place.kind}|${foldName(place.name)}`,
       `${fileFor(source)}|${foldName(place.name)}`,
-      // A shared text would also apply to factions that have their own rule of this name.
+      // A text in a file for several factions would apply to all of them. So also look for other rules with this name
+      // in any faction.
       ...(SHARED.test(fileFor(source)) ? [`${place.kind}|${foldName(place.name)}`] : []),
     ])
   for (const source of perKind) {

@@ -37,7 +37,7 @@ test.each([
   ],
   ['INFANTRY model with a Storm Shield only.', 'infantry +storm shield', undefined],
   ["T'AU EMPIRE VEHICLE unit only.", 't au empire vehicle', true],
-])('the units that can take a card are read from "%s"', (text, clause, onUnit) => {
+])('the models or units that can take an Enhancement are read from "%s"', (text, clause, onUnit) => {
   expect(only('orks', 'enhancement', text)).toEqual({ restrictedTo: [clause], ...(onUnit && { onUnit }) })
 })
 
@@ -157,7 +157,7 @@ test('the text check finds a sentence copied from a source, but ignores standard
   ).toBeUndefined()
 })
 
-test('values of the source that the text lacks are found', () => {
+test('the text check finds values in the source’s wording that are missing from our text', () => {
   expect(
     lostValues(
       'Within 12", on a 4+, it suffers D3+3 mortal wounds.',

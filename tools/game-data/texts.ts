@@ -73,7 +73,10 @@ export interface RulesTexts {
   stratagemsFor(ask: { faction: string; detachment: string }): Stratagem[]
   /** Rules that the sources only have as part of another rule: entries marked `{"added":true}`. */
   addedRulesFor(ask: { faction: string; detachment: string }): DetachmentRule[]
-  /** The army rules of a faction: those in its own file, then those of its family. */
+  /**
+   * The army rules of a faction: first its own, then those that it shares with related factions, such as all Space
+   * Marine Chapters.
+   */
   armyRulesFor(faction: string): ArmyRule[]
   /** Texts that nothing has asked for yet, as "file:line name". */
   unused(): string[]

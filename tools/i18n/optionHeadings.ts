@@ -22,7 +22,7 @@ const HEADING = /^(.*?)((?: \([^()]*\))*)\s*:?$/
 
 export interface Headings {
   texts: ReadonlySet<string>
-  /** Puts the names in a phrase in braces. */
+  /** Puts the names of wargear and models in a heading in braces: "May exchange {bolter} for". */
   spoken: (said: string) => MarkedText
 }
 
@@ -56,7 +56,10 @@ const piecesOf = (heading: string): [said: string, behind: string] => {
   return [said, behind]
 }
 
-/** All phrases in the headings, with those in parentheses separately. */
+/**
+ * The phrases in the headings that need a translation, with names in braces. Words in parentheses are phrases of their
+ * own.
+ */
 export const markedHeadings = ({ texts, spoken }: Headings): MarkedText[] =>
   [...texts]
     .flatMap((heading) => {

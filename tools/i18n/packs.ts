@@ -184,7 +184,8 @@ export function translatableRulesTexts(root: string) {
   const boxes = patrolBoxes()
   const withoutDetachments = boxes.map(({ detachment: _, ...box }) => box)
   const sentences = [...ruleSentences([factions, withoutDetachments, crucibles, heresy, HH3_TRIGGERS])]
-  // If a sentence is in the rules of both a box and an army, the army's entry, which comes later, wins.
+  // Sentences of the Combat Patrol boxes' detachments, then of all other rules. If a sentence occurs in both, the later
+  // version is used.
   const spoken = [
     ...boxes.flatMap((box) => boxSentences(box, isName)),
     ...sentences.map((text) => markedSentence(text, isName)),

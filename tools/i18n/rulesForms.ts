@@ -1,14 +1,18 @@
 // Rules texts often differ only in units, ranges and keywords. These are put in braces: "One {NECRONS} unit within {6"}
 // of it". The rest is the sentence's form, which has to be translated only once.
 
-/** A text of the rules, with the forms under which the table of translations may list it. */
+/** A rules text to translate. In the translators' table, its variable parts are in braces. */
 export interface MarkedText {
   text: string
   /**
-   * The text with its variable parts in braces, in one or more ways. If the table has none of them, the first is added.
+   * Versions of the text with its variable parts in braces. The translators' table contains one of them; for a new
+   * text, the first is added.
    */
   marked: readonly string[]
-  /** Set for the rules of a Combat Patrol box, whose units have long names. */
+  /**
+   * Set for rules of a Combat Patrol box. The box's units have long names, so a German translation puts the noun before
+   * them.
+   */
   boxed?: true
 }
 
@@ -70,7 +74,7 @@ export function replaceLongestPhrases(text: string, change: (phrase: string) => 
 export interface SentenceForm {
   /** The text with numbers in its braces: "One {0} unit within {1} of it". */
   form: string
-  /** The contents of the braces, without repeats. */
+  /** The contents of the braces in the original text, each listed once. The numbers in `form` are their indices. */
   slots: string[]
 }
 

@@ -4,7 +4,10 @@ import { diceInLanguage, type Lang, TRANSLATED } from '../../src/i18n/tr'
 import { withLocalSpacing } from './entryFaults'
 import { type MarkedText, replaceLongestPhrases, sentenceFormOf } from './rulesForms'
 
-/** The translators' table of rules texts: one row for each form, with the variable parts in braces. */
+/**
+ * The translators' table of rules texts. Sentences that differ only in names and values share one row, with these parts
+ * in braces.
+ */
 const tableOf = (root: string) => join(root, 'tools', 'i18n', 'content', 'rules.tsv')
 
 export type RulesRow = Partial<Record<Lang, string>>
@@ -25,7 +28,10 @@ export function readRulesTable(root: string): Map<string, RulesRow> {
   )
 }
 
-/** Adds an empty row for each new form and returns all rows. With `prune`, unused rows are dropped. */
+/**
+ * Adds an untranslated row for each rules text that no row fits, and returns all rows. With `prune`, rows that fit no
+ * text are deleted.
+ */
 export function updateRulesTable(
   root: string,
   spoken: readonly MarkedText[],
@@ -53,7 +59,7 @@ export function updateRulesTable(
 
 const bracesOf = (text: string) => sentenceFormOf(text).slots.sort().join(' ')
 
-/** Finds contents of braces that translators have lost or misspelt, without which a rule would lack its range. */
+/** Finds translations in which something in braces is lost or misspelt, such as the range in a rule. */
 export const rowFaults = ({ en = '', ...locals }: RulesRow): string[] =>
   Object.entries(locals)
     .filter(([, local]) => local && bracesOf(local) !== bracesOf(en))
@@ -117,7 +123,8 @@ export function placeholderTranslator(
   const unitKeywords = new Set(units.map((name) => name.toUpperCase()))
   const onCards = new Map([...units, ...keywords].map((name) => [name.toUpperCase(), name]))
   const named = (name: string) => nameOf(name)?.replace(/\s*\n\s*/g, ' ')
-  // "GREY KNIGHTS INFANTRY" is two keywords; "VEHICLES" is the plural of one.
+  // Translates a single keyword, even in the plural, such as "VEHICLES". Undefined for "GREY KNIGHTS INFANTRY", which
+  // is two keywords.
   const localKeyword = (keyword: string) => {
     if (unitKeywords.has(keyword)) return `<${keyword}>`
     const card = onCards.get(keyword)

@@ -28,7 +28,7 @@ const proseOf = (text: string): string[] =>
     .map((sentence) => sentence.text)
     .filter((sentence) => /[a-z]{2}/.test(sentence) && (/[.!?:]$/.test(sentence) || PHRASE.test(sentence)))
 
-/** Matches list items that are phrases, not names: "6" of a friendly unit". */
+/** Matches list items that are phrases, not names, such as `6" of a friendly unit`. */
 const PHRASE = /^[a-z\d]| models? /
 
 /** Names that sentences also use as ordinary words. */

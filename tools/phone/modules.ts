@@ -160,7 +160,7 @@ function expoModules(
   }
 }
 
-/** The global `expo`. */
+/** The global `expo` on the simulated phone, through which the app finds Expo's native modules. */
 export function expoGlobal(disk: Disk, network: Network) {
   const modules = expoModules(disk, network)
   return {

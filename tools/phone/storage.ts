@@ -13,7 +13,10 @@ const READ = /^SELECT ([a-z, ]+) FROM texts WHERE (key = |key IN |substr\(key, 1
 const PUT = /^INSERT INTO texts \(key, value\) VALUES \(\?, \?\) ON CONFLICT \(key\) DO UPDATE /
 const REMOVE = /^DELETE FROM texts WHERE key = \?$/
 
-/** The system's database, as far as src/platform/storage.ts uses it. Any other statement is refused. */
+/**
+ * Simulates the phone's SQLite database, with only the statements that src/platform/storage.ts uses. Any other
+ * statement throws an error.
+ */
 export function databaseClassesFor({ texts }: Disk) {
   let before: [string, string][] = []
 

@@ -1,5 +1,5 @@
-// `npm run android` builds and starts the app on a device; with --bundle it only compiles the app's code, with --script
-// into the form that the tests run without a device (tools/phone).
+// `npm run android` builds and starts the app on a device. With --bundle, it only compiles the app's code; with
+// --script, it compiles the code for the tests that simulate a phone (tools/phone).
 import { spawnSync } from 'node:child_process'
 import { join } from 'node:path'
 import { installPackages, runProgram } from './setup.mjs'

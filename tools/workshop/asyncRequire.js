@@ -14,8 +14,8 @@ const addressOf = (path) => (path && pages ? `${path}?${pages}` : path)
 const here = new Set()
 
 /**
- * Returns the shared scripts that a module needs. If the module has no script of its own, it is in one of those listed
- * under `start`.
+ * Returns the shared scripts that a module needs. For a module without a script of its own, these are the ones that the
+ * page lists under `start`: one of them contains the module.
  */
 function sharedBy(path) {
   const needed = JSON.parse(globalThis.document?.documentElement.dataset.shared ?? '{}')

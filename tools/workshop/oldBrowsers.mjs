@@ -12,8 +12,9 @@ const TOO_OLD = {
 }
 
 /**
- * Older browsers can't parse some regular expressions in the app's scripts, or lack functions that these call, and
- * would show the spinner for ever. This script uses only what they know, and stops the page before the others run.
+ * Shows a message in browsers that can't parse some regular expressions in the app's scripts, or lack functions that
+ * these call. They would otherwise show the spinner for ever. This script only uses what old browsers know, and stops
+ * the page before the app's scripts run.
  */
 export const OLD_BROWSERS = `<script>
     try {

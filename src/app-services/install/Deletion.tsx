@@ -27,8 +27,8 @@ export function useDataAtRisk(): readonly DataLocation[] {
 }
 
 /**
- * Texts that warn players that the browser deletes their data. If the app can be added to the home screen (not on a
- * home network), they say that it starts there without this data.
+ * Texts that warn players that the browser deletes their data. If the app can be added to the home screen, which needs
+ * https, they also say that the added app starts without this data.
  */
 const texts = () =>
   installOffer.get().kind === 'none'

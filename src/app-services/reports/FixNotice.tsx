@@ -40,7 +40,7 @@ function useNews() {
   return { reports: userId ? reports : [], setReports }
 }
 
-/** Shows on the HQ that reports were fixed, declined, or need an answer. */
+/** A notice on the HQ, 40k's home page: bug reports of the player were fixed or declined, or need an answer. */
 export function FixNotice() {
   const router = useRouter()
   const { reports, setReports } = useNews()

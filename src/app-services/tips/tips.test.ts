@@ -25,12 +25,15 @@ test.each([
   ['loses its answer', storeThat(() => Promise.reject(new Error('network'))), 'unconfirmed'],
   ['falls silent', storeThat(() => new Promise(() => {})), 'unconfirmed'],
   ['is not there', null, 'unavailable'],
-])('a purchase ends with the right result in a store that %s', async (_, store, result) => {
-  shop.store = store
-  const bought = buyTip({ id: 'tip', kind: 'tip', size: 'small' })
-  await vi.advanceTimersByTimeAsync(3_600_000)
-  expect(await bought).toBe(result)
-})
+])(
+  'buying a tip reports the right outcome, such as “done”, “failed” or “unconfirmed”, if the store %s',
+  async (_, store, result) => {
+    shop.store = store
+    const bought = buyTip({ id: 'tip', kind: 'tip', size: 'small' })
+    await vi.advanceTimersByTimeAsync(3_600_000)
+    expect(await bought).toBe(result)
+  },
+)
 
 test('invalid entries in the file that offers tips are ignored', () => {
   const tip = { id: 'tip.small', kind: 'tip', size: 'small' }

@@ -1,6 +1,6 @@
 import { asRecord } from '@/basics/readers'
 
-/** The lowest versions of the installed build that still get updates. */
+/** For each phone system, the lowest version of the installed app that still gets updates. */
 export interface RequiredVersions {
   ios: string
   android: string

@@ -51,7 +51,8 @@ export function useRestartOffer() {
     }
   }, [])
 
-  // Forget a dismissed update without an id once no update is waiting: the next one may have no id either.
+  // Once no update is waiting, forget that the player dismissed one without an id. Otherwise, the next update without
+  // an id would stay hidden.
   useEffect(() => {
     if (!pending) setGone((ids) => ids.filter((id) => id !== NO_UPDATE_ID))
   }, [pending])

@@ -15,8 +15,8 @@ const readTime = (text: string | null): number | undefined => {
 }
 
 /**
- * Holds back the notice of a new version during battles, and for 12 hours after the player has closed one. The 12 hours
- * are checked again whenever `key` changes.
+ * Holds back the notice of a new version during battles, and for 12 hours after the player has closed that notice.
+ * Whenever `key` changes, it checks again whether the 12 hours are over.
  */
 export function useUpdateHold(key: string) {
   const [later, setLater] = useState<{ at?: number }>()

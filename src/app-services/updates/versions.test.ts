@@ -19,7 +19,7 @@ test.each([
   expect(updateRequired(installed, required)).toBe(due)
 })
 
-test('a file of required versions is ignored unless both versions are valid', () => {
+test('a file of required versions is ignored unless it has valid versions for both iOS and Android', () => {
   expect(parseRequired({ required: { ios: '1.0', android: '1.0.5' } })).toEqual({
     ios: '1.0',
     android: '1.0.5',

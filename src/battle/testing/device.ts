@@ -34,7 +34,7 @@ export function createDevice<I extends SmallGameItem, B extends SmallGameBattle>
   }
 
   const device = {
-    /** The game's store of lists and battles, as the window in front has it. */
+    /** The store of lists and battles in the window that is in front. */
     get shelf() {
       return windows[front]!
     },

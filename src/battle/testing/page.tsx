@@ -112,8 +112,8 @@ const LEADS_ON = /^(Start |Next |End |You$|Action Phase|Close)|Activat/
 const WANTED = [LEADS_ON, LEADS_ON, LEADS_ON, /^Undo/, /./, /./]
 
 /**
- * Names of buttons that are never pressed. They unfold options or the Bottle check, which a newly opened page doesn't
- * show, so comparing the two pages would fail.
+ * Names of buttons that the test never presses, since they unfold options or the Bottle check. After each press, it
+ * compares the page with a newly opened one, where these parts are still folded.
  */
 const OF_THIS_PAGE = /^SHOW|^End Round$/
 

@@ -79,8 +79,8 @@ export function findCsvFaction<F extends Named>(factions: readonly F[], text: st
 }
 
 /**
- * Names for the 40k shelves in a sheet. If a faction's further shelf has no name, or one that is taken, it gets a
- * number; otherwise an import would put everything on the first shelf.
+ * Names of the 40k shelves in a spreadsheet, by the shelf's id. A shelf that the player has added gets a number if its
+ * name is missing or taken, so that an import can tell the shelves apart.
  */
 export function spreadsheetShelfNames(collection: Collection): ReadonlyMap<string, string> {
   const factions = new Set(collection.entries.map(({ factionId }) => shelfFaction(factionId)))

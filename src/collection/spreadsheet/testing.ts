@@ -116,8 +116,8 @@ export function importRandomSheets(
       const text = textOf(sheet)
       const { rows, problems } = readCollectionCsv(text, names, edition)
       const told = new Set(problems.map(({ faction, unit }) => `${faction}/${unit}`))
-      // Rows that have to be imported: those with the unit's own name, and all others that weren't reported as a
-      // problem.
+      // Rows whose models the import has to add: all rows with the unit's own name, and rows with another name unless
+      // they were reported as a problem.
       const unheard = sheet.lines.filter(
         ({ cells, unit }) => cells.unit === unit.names[0] || !told.has(`${cells.faction}/${cells.unit}`),
       )

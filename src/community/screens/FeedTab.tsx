@@ -40,7 +40,7 @@ interface FeedTabProps {
   onProblem: (error: string, retry: () => void) => void
 }
 
-/** The games that players have shared with this reader. */
+/** The feed of games that players have shared, as far as the user may see them. */
 export function FeedTab({ head, search, onProblem }: FeedTabProps) {
   const { FeedCard } = useCommunityGameAdapter()
   const { user, loading } = useAuth()

@@ -44,7 +44,7 @@ export function PlayerScreen() {
 interface PlayerProps {
   handle: string
   userId: string | undefined
-  /** True until it is known who the reader is. */
+  /** True until the app knows whether a user is signed in, and who it is. */
   waits: boolean
 }
 

@@ -45,7 +45,7 @@ export function homesInCommon(homes: readonly HomeBase[], mine: readonly HomeBas
 
 // ---- Games against each other ----
 
-/** A game in the reader's own log. */
+/** A game in the user's own battle log. */
 export interface LoggedGame {
   myFactionId?: string
   opponentFactionId?: string

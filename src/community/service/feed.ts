@@ -50,7 +50,7 @@ export const fetchNearby = ({ lat, lng }: Coordinates, radiusKm: number) =>
     return recordsOf<NearbyPlace>(await dataOrThrow(answer))
   })
 
-// ---- One's own cards ----
+// ---- Games that the user shares ----
 
 export interface GameShare {
   gameKey: string
@@ -103,7 +103,7 @@ interface ShareRow {
   club_id: string | null
 }
 
-/** The player's own cards, by `gameKey`. */
+/** The games that the user has shared in the feed, by `gameKey`. */
 export const listMyShares = (userId: string) =>
   resultOrError(async () => {
     const page = (from: number, to: number) =>

@@ -322,7 +322,7 @@ test('wildcards in typed text are taken literally', async () => {
   expect(await got(searchPlayers('te%t'))).toEqual([])
 })
 
-test('those who run a page see what others suggest, and each player has one open suggestion', async () => {
+test('a club’s owner sees the changes that players suggest, other players don’t, and a player’s second suggestion replaces the first', async () => {
   const [ann, bob, cem] = [await player('page_ann'), await player('page_bob'), await player('page_cem')]
   const club = await found(ann, 'pages')
   as(bob)

@@ -25,7 +25,7 @@ export interface EventView extends FollowedEvent {
   runners: readonly EventRunner[]
   /** Whether the reader runs the event. */
   runs: boolean
-  /** Whether players log their games themselves. */
+  /** Whether players log their own games, instead of playing only in the organizer's rounds. */
   isOpen: boolean
   /** Name of an entry; "BYE" for null. */
   nameOf: (entry: string | null) => string
@@ -61,7 +61,7 @@ function useRunners(event: Event | undefined): readonly EventRunner[] {
   )
   const id = event?.id
   usePageEffect(() => (id ? subscribeEventAdmins(id, reload) : undefined), [id, reload])
-  // After a change of organizer, return the previous list of runners until the new one has loaded.
+  // While the list for a new organizer is loading, `latest` still has the previous list.
   return latest ?? unnamed
 }
 
@@ -172,5 +172,5 @@ export function useEventAction() {
  */
 export type EventAction = ReturnType<typeof useEventAction>
 
-/** Passed to parts of the page, whose errors are shown above them. */
+/** What a section of the page needs to change the event. The page itself shows the error text, above the section. */
 export type EventActionRunner = Pick<EventAction, 'busy' | 'run'>

@@ -74,7 +74,10 @@ function Created({ event: { code, name, private: hidden } }: { event: Event }) {
 // ---- The form ----
 
 interface NewForm extends EventForm {
-  /** Stays the same until the form changes, so that an event whose answer was lost isn't created again. */
+  /**
+   * The new event's code. It stays the same until the form changes: if the service's answer was lost, trying again
+   * finds the event instead of creating a second one.
+   */
   code: string
 }
 

@@ -34,7 +34,7 @@ interface ResultSheetProps extends EventAction, SheetProps {
   captainOf?: 't1' | 't2'
 }
 
-/** The reader's changes; until there are any, the sheet shows the recorded result. */
+/** The result as the user has changed it. The sheet shows the recorded result until they change anything. */
 interface ResultForm {
   typed: string[]
   /** The winner, if the organizer has chosen one: a player who concedes can lose with the higher score. */

@@ -253,7 +253,8 @@ function PairAgainButton({ match: { id }, module = 0, onDone }: PairAgainButtonP
     await run(change)
     onDone?.()
   }
-  // Delete the games last: if that fails, they can still be played without the choices behind them.
+  // Delete the teams' choices first, then the games paired from them. If deleting the games fails, they can still be
+  // played.
   const all = async () => {
     const choices = await clearRitual(id)
     return choices.error === null ? deleteMatchGames(id) : choices

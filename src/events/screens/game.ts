@@ -19,7 +19,10 @@ interface OwnLists {
   loaded: boolean
   rosters: readonly EventList[]
   activeRoster: EventList | null
-  /** Locks lists that were entered in events for as long as the organizers lock them. */
+  /**
+   * Locks the lists that the player has entered in events whose organizers don't allow changes, and unlocks them
+   * afterwards. `events` limits this to the events with these ids.
+   */
   syncSubmissions(registrations: readonly Registration[], events?: readonly string[]): void
 }
 

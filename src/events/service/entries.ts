@@ -7,7 +7,7 @@ import type { CrusadeSnapshot } from '../crusadeSnapshot'
 import { type EventPlayer, toPlayer } from '../records'
 import { type EventServiceResult, guestClaimRefusal, requireChangedRow, resultOrError } from './answers'
 
-// Joins events, and changes entries.
+// Lets players join events, and changes or removes their entries.
 
 export interface EntryDetails {
   name: string

@@ -34,7 +34,10 @@ export async function submitGameStats(rows: readonly GameStatsRow[]): Promise<bo
 export const postGameClaim = (row: GameStatsRow): Promise<boolean> =>
   send('post_game_claim', { in_key: row.gameKey, in_claim: toStatsDbRow(row) })
 
-/** The results that the two phones of a linked game sent, each from its own side and in the service's columns. */
+/**
+ * The results that the two phones of a linked game have sent, one in `claim_a` and one in `claim_b`. In each, side A is
+ * the player whose phone has sent it, and the fields have the names of database columns.
+ */
 export interface GameClaims {
   game_key: string
   claim_a: unknown
@@ -42,7 +45,10 @@ export interface GameClaims {
   status: string
 }
 
-/** Only games for which this account or a signed-out phone has sent a result. Empty if the request fails. */
+/**
+ * Fetches the results that phones have sent for linked games with these keys. Leaves out games for which neither this
+ * account nor a signed-out phone has sent one. Returns an empty list if the request fails.
+ */
 export async function fetchGameClaims(keys: readonly string[]): Promise<GameClaims[]> {
   if (!keys.length) return []
   const { data } = await resultOrError(() =>

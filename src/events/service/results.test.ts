@@ -250,7 +250,8 @@ test.each<[string, (round: string) => Promise<unknown>]>([
     pass(-3)
     await track(first, 62, 5)
     expect(await games(event.id)).toMatchObject([{ id: first, p1Report: { p1: 62 } }])
-    // Rounds later, a game may end with the same scores as an earlier one that only the opponent has reported.
+    // Bob or the organizer reports round 2, but Ann doesn't. Ann later reports the same scores for round 3: her report
+    // must count for round 3.
     const second = await newPairing(event, 2)
     await tell(second)
     pass(100)

@@ -400,7 +400,7 @@ test('captains choose step by step, and can’t choose a player who already has 
   expect(await refused(host, pick('t1', 'attackers', own.slice(1)))).toBe('This event is not active.')
 })
 
-test('two teams can go on pairing until both report the same result, and completing the pairing clears earlier reports', async () => {
+test('captains can go on pairing their players until both have reported the same result of the match, and completing the pairing deletes earlier reports', async () => {
   const { id, entries, members, teams, match } = await newMatch(3)
   for (const [at, side] of (['t1', 't2'] as const).entries()) {
     await got(host, () => assignPlayerToTeam(entries[at]!, teams[side]))

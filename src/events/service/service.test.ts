@@ -268,7 +268,7 @@ test('a player can leave an event, but once paired can only drop out, until the 
   await got(host, () => updatePlayer(again.id, { dropped: false }))
 })
 
-test('an adjustment that is sent again after a lost answer counts once, in its last version', async () => {
+test('if an adjustment of a player’s league points is sent again, it counts only once, with the latest value', async () => {
   const event = await newEvent({ kind: 'league', pairing: 'open' })
   const { id: playerId } = await got(ann, join(ann, event))
   const add = (key: string, points: number) => () =>
@@ -548,7 +548,7 @@ function answering(errors: (string | null)[]) {
 const missing = (column: string) => `Could not find the '${column}' column of 'events' in the schema cache`
 const plain: NewEvent = { name: 'Open', kind: 'league', pairing: 'open', pointsLimit: 1000, rounds: 0 }
 
-test('an older service is sent only the columns that it knows, and a code that is taken is replaced', async () => {
+test('saving an event is tried again without columns that an older service lacks, and with a new event code if the code is already in use', async () => {
   let sent = answering([missing('club_id'), null])
   expect((await createEvent('me', plain)).error).toBeNull()
   expect([sent[0], sent[1]].map((row) => 'lat' in row!)).toEqual([true, false])

@@ -179,7 +179,10 @@ export function createHH3BattleLink(client: ChannelClient, battle: LinkedBattle)
     return true
   }
 
-  /** Called when another phone is playing the battle, so that this one no longer waits for it. */
+  /**
+   * Called when another player's phone is playing the battle: if this phone was waiting for the other player to return,
+   * it stops waiting.
+   */
   function onPlaying(): void {
     if (!waitsForOther) return
     waitsForOther = false

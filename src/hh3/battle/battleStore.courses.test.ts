@@ -48,8 +48,8 @@ interface Table {
   losses: Map<string, string>
   noted: number
   /**
-   * By side, the expected state of what only that side's player changes in these tests: one unit and one objective
-   * marker.
+   * For each player, the expected state of one unit and one objective marker that only this player changes in these
+   * tests.
    */
   own: [unknown, unknown]
 }
@@ -134,7 +134,7 @@ const player =
     return did && `${at.name} ${did}`
   }
 
-/** Whether this phone is out of the battle because one of the players ended it by mistake. */
+/** Whether this phone is out of the room because one of the two players has ended the battle. */
 const hasLeft = ({ session, state: { link, endedByOther } }: Phone) => !link && (!session || endedByOther)
 
 function comesBack({ store }: Phone, code: string): string {

@@ -577,7 +577,8 @@ test('a window behind another one with the same battle neither takes nor request
   const asked = () => channels.sent.filter(({ event }) => event === 'hh3want').length
   const askedBefore = asked()
   activity.now = 'background'
-  // Both windows are in the background, and this one was in front last.
+  // Announce a second window that was last in front at time 0. The tested window was in front later, so it still
+  // accepts updates.
   hearWindow(0)
   await step(one, setMarkerControl('m3', 0))
   await wait(2000)
@@ -605,7 +606,7 @@ test('a window behind another one with the same battle neither takes nor request
   expect(lines(two.records.two!)).toContain('Late.')
 })
 
-test('the window that was last in front follows the other phone, even if the clock was set back before', async () => {
+test('of two windows in the background, the one that was in front last still shows the other phone’s changes, even if the clock has been set back', async () => {
   const { one, two, code } = await linked()
   const hearWindow = (frontAt: number) => {
     for (const hear of windows) hear({ inRoom: code, frontAt })
@@ -672,7 +673,7 @@ test('only one phone can play a side, and another one that joins on the same sid
   expect([one, two, friend].map(({ session }) => session.mission.control.m3)).toEqual([1, 1, 1])
 })
 
-test('a player who reconnects with the battle keeps their side, even if a phone without the battle has joined on it meanwhile', async () => {
+test('a player who goes offline keeps their side, even if a phone that doesn’t have the battle joins the room on that side meanwhile', async () => {
   const { channels, one, two, code } = await linked()
   const friend = phone(channels)
   await wait()
@@ -703,7 +704,7 @@ test('a spectator who has missed a change gets it after the next heartbeat', asy
   await wait()
   watcher.store.joinLink(code, 'watch')
   await wait(2000)
-  // The change reaches only the first of the other phones.
+  // Delays of the next message: 1 ms to the other player's phone, and no delivery to the spectator's.
   const ways = [[1], []]
   channels.weather = () => ways.shift() ?? RELIABLE_DELIVERY()
   await step(one, advance(TEST_PACK))
@@ -827,7 +828,7 @@ test('the next battle in a room doesn’t change the record of the previous one'
   expect(two.session.id).not.toBe(id)
 })
 
-test('a room’s next battle that was begun offline continues once the phone is connected', async () => {
+test('a player who begins the room’s next battle while offline can go on playing it once connected', async () => {
   const { one, two, code } = await linked()
   await step(one, suddenDeath(1))
   await wait(500)
@@ -882,7 +883,7 @@ test('a battle that was recorded right before the app was killed is closed at th
   expect(two.state).toMatchObject({ endedByOther: true, session: { turn: { over: true } } })
 })
 
-test('a phone knows for a moment that the other one has just moved the battle on', async () => {
+test('right after one player has moved the battle on, `hasJustMoved` is true on the other player’s phone, but not for long', async () => {
   const { one, two } = await linked()
   await wait(1000)
   await step(one, advance(TEST_PACK))

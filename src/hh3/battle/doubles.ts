@@ -69,7 +69,7 @@ export const mergeForces = (first: HH3Roster, second: HH3Roster): HH3Roster => (
   name: first.name + AND + second.name,
   pointsLimit: first.pointsLimit + second.pointsLimit,
   partners: [partnerOf(first), partnerOf(second)],
-  // Only Solar Auxilia forces have a designation.
+  // Take the second force's designation if the first force isn't Solar Auxilia: only Solar Auxilia forces have one.
   ...(first.legion !== 'solar-auxilia' && second.designation && { designation: second.designation }),
   detachments: [
     ...first.detachments,

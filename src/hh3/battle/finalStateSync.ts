@@ -78,8 +78,8 @@ export function createHH3FinalStateSync(queue: TextQueue, client: ChannelClient,
   })
 
   /**
-   * Keeps the battle until its time is up. The timer isn't restarted for the same `until`, so later changes to the
-   * phone's clock don't matter.
+   * Stores the ended battle until the time in `next.until`, or deletes it if `next` is undefined. The timer isn't
+   * restarted while `until` stays the same, so later changes to the phone's clock don't matter.
    */
   function keep(next: Last | undefined): void {
     const isTimed = next !== undefined && next.until === last?.until
@@ -118,7 +118,9 @@ export function createHH3FinalStateSync(queue: TextQueue, client: ChannelClient,
     },
     /** The battle that this phone has ended in this room, while it still waits there for the other player. */
     endedIn: (room: string): EndedBattle | undefined => (last?.room === room ? last : undefined),
-    /** Stops waiting in this room. Call this before the phone enters it again. */
+    /**
+     * Stops syncing the battle that this phone has ended in the room. Call this before the phone enters the room again.
+     */
     leave(room: string): void {
       if (last?.room === room) leave()
     },

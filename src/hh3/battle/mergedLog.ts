@@ -29,8 +29,8 @@ export const linesOnlyIn = (log: readonly HH3LogEntry[], other: readonly HH3LogE
   log.filter((line) => !other.some(isSameLineAs(line)))
 
 /**
- * Whether the other player has already taken back the change that this step takes back, and then made it again. The log
- * then has the same line with another time.
+ * For a step that undoes a change: whether the other player has already undone that change, and has then made it again.
+ * The change's log line then has another time.
  */
 export const isUndoneChangeRepeated = (
   { before, after }: HH3RecordedStep,
@@ -52,8 +52,8 @@ function withMore(line: HH3LogEntry, more: Readonly<Record<string, number>>): HH
 }
 
 /**
- * Merges the log after both phones have changed the battle. The first parameter has its lines before this phone's step,
- * after the step, and as they are now.
+ * Repeats what this phone's step has changed in the log, after the other phone has changed the log too. The first
+ * parameter has the log before the step, after the step, and now.
  */
 export function mergedLog(
   [old, next, present]: readonly [HH3LogEntry[], HH3LogEntry[], HH3LogEntry[]],

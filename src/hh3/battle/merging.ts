@@ -95,8 +95,8 @@ const OBSOLETE: { readonly [How in Rule]?: (field: Field, redoing: StepMergeCont
   },
   turn(field) {
     const [was, became, is] = field as Field<HH3TurnState>
-    // A step that ends or resumes the battle is obsolete only if the battle is already over, or already resumed. Any
-    // other change of the turn is obsolete if the turn has changed since.
+    // `over` tells whether the battle has ended. A step that changes `over` is obsolete if the battle already has the
+    // new value; any other step is obsolete if the turn has changed since.
     return was.over === became.over ? !isSameJson(was, is) : is.over === became.over
   },
   lastScored: ([, became, is]) => isSet(became) && became === is,
@@ -109,7 +109,10 @@ const OBSOLETE: { readonly [How in Rule]?: (field: Field, redoing: StepMergeCont
 
 export type MergePart = readonly [key: string, how: HH3MergeRule, field: Field]
 
-/** Splits a map or record into its parts. A missing value counts as empty: a unit without an entry is unharmed. */
+/**
+ * Splits a field that holds several values, such as one for each unit, into these values, each with its merge rule. A
+ * missing field counts as empty: a unit without an entry is unharmed.
+ */
 function partsOf(how: Exclude<HH3MergeRule, string | { inTurn: HH3MergeRule }>, field: Field): MergePart[] {
   const [was, became, is] = field.map((value) => (Array.isArray(value) ? value : asRecord(value)) ?? {}) as [
     UnknownRecord,
@@ -138,7 +141,7 @@ export function isStepObsolete(how: HH3MergeRule, field: Field, redoing: StepMer
   )
 }
 
-/** The single fields that a step has changed, each with its rule. */
+/** Lists the values within a field that a step has changed, each with its merge rule. */
 export function changedFields(how: HH3MergeRule, field: Field): (readonly [Rule, Field])[] {
   const [was, became] = field
   // The first mark on a unit also adds its empty list of statuses, which is no change.

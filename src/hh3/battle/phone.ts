@@ -21,11 +21,14 @@ export interface HH3Phone {
   /** `seat` and `sync` as they were last stored. */
   kept?: { seat: HH3Seat | undefined; sync: HH3Sync }
   /**
-   * The latest state of the battle whose changes have been counted in `sync`. A newer state has changes that still need
-   * counting.
+   * The state of the battle up to which `sync` has counted each side's changes. If the battle has changed since, the
+   * newer changes still have to be counted.
    */
   known: HH3BattleSession | null
-  /** The last step counted. Further changes from the same event are added to it, as in the undo history. */
+  /**
+   * The last step that was added to `sync`. Further changes made by the same tap become part of this step, as in the
+   * undo history.
+   */
   counted?: { past: object; before: HH3BattleSession | null; from: HH3Sync; to: HH3Sync }
   /** The last change received from another phone, as the states before and after it, and when it came. */
   heard?: { at: number; states: readonly [HH3BattleSession, HH3BattleSession] }
@@ -65,7 +68,7 @@ export const initialPhoneState = (): HH3Phone => ({
   movedAt: 0,
 })
 
-/* ---- On the device ---- */
+/* ---- Reading and storing the phone's state ---- */
 
 /**
  * Restores what this device has stored: the phone's id, the side that it plays (`seat`) and its sync state. Returns
@@ -106,9 +109,9 @@ export const seatIn = ({ seat }: HH3Phone, session: HH3BattleSession | null): HH
   seat?.battle === session?.id ? seat : undefined
 
 /**
- * The phone after it has entered a room. It keeps its sync state only if it returns to the same side of the same
- * battle. If it has `ended` a battle in the room, it continues that battle's count of changes, so that the next battle
- * is the newer one.
+ * Returns the phone's state after it has entered a room. The count of changes in `sync` goes on if the phone returns to
+ * its side of a battle that it still has, or has `ended`: the room's next battle replaces the last one on other phones
+ * only if its count is higher.
  */
 export function withRoomEntered(
   phone: HH3Phone,
@@ -125,9 +128,8 @@ export function withRoomEntered(
 }
 
 /**
- * Counts the changes made in this window for syncing, but not those from other phones or windows. `past` is the undo
- * history, and `linked` the side played in the room; without it, changes count as made by the side to which the phone
- * will return.
+ * Adds changes made in this window to the count in `sync`, but not those received from other phones or windows. `past`
+ * is the undo history, and `linked` the phone's side in the room; outside a room, its stored `seat` tells the side.
  */
 export function withChangesCounted(
   phone: HH3Phone,

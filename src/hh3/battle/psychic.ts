@@ -34,8 +34,8 @@ export const applyFeedback = (condition: HH3UnitCondition, vehicle: boolean): HH
   applyStatus(condition, 'stunned', vehicle)
 
 /**
- * The powers that these gifts (see `abilitySourcesOf`) grant, each listed once. Without a side, powers of both allegiances are
- * included.
+ * The psychic powers that a unit gets from its `gifts`, such as a discipline, each listed once. Without a `side` (the
+ * unit's allegiance), powers of both allegiances are included.
  */
 export function powersFor(
   battle: HH3BattleRules | undefined,
@@ -51,7 +51,9 @@ export function powersFor(
   return [...powers.values()]
 }
 
-/** `used` is the player turn in which the unit last manifested a power. */
+/**
+ * Why the unit can't use a psychic power now; undefined if it can. `used` is the player turn in which it last used one.
+ */
 export function castRefusal(
   used: string | undefined,
   playerTurn: string,

@@ -13,7 +13,10 @@ interface Saving {
   reaction?: string
   /** Only one unit can use the rule in each turn or phase. */
   once?: 'turn' | 'phase'
-  /** Using the rule costs something else, so it only applies if the side can't pay the full price. */
+  /**
+   * A last resort, since the unit is Pinned afterwards: the rule only applies if the side can't pay the reaction's full
+   * price.
+   */
   atWorst?: true
 }
 
@@ -55,7 +58,10 @@ export function availableReactionHelp(
 export interface PricedReaction extends HH3Reaction {
   /** The rule that has taken a point off. */
   savedBy?: string
-  /** Entry in the ledger that marks the rule as used. */
+  /**
+   * Key in the ledger's `unitReacted` that marks the rule in `savedBy` as used. Missing if the rule can be used any
+   * number of times.
+   */
   saving?: string
 }
 

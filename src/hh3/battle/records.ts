@@ -21,7 +21,7 @@ export type HH3MergeRule =
   | 'fixed'
   /** The last change wins. */
   | 'latest'
-  /** A number: changes add up. */
+  /** A number, such as victory points: the changes made on both phones are added up. */
   | 'count'
   /** A list: entries that either phone has added or removed are merged. */
   | 'entries'

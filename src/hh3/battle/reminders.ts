@@ -71,7 +71,7 @@ const ROWS = HH3_TRIGGERS.map((trigger) => ({ trigger, stem: ruleStem(trigger.ru
     PROMPTS.indexOf(a.prompt) - PROMPTS.indexOf(b.prompt) || a.rule.localeCompare(b.rule),
 )
 
-/** The units that have each rule, by the rule's stem. Computed once for each list of units. */
+/** The units that have each rule or oath, by its name in lower case and without its value: "fear" for "Fear (1)". */
 const bearersByStem = memoize((units: readonly RuleBearer[]) => {
   const found = new Map<string, RuleBearer[]>()
   for (const unit of units) {

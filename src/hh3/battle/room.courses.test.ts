@@ -55,8 +55,8 @@ const notesOf = ({ id, log }: HH3BattleSession, { notes }: Room) => ({
 })
 
 /**
- * Whether all recorded battles are closed on every phone, with all notes in their records. Until then, nobody joins the
- * next one in these tests.
+ * Whether every recorded battle is closed on all phones and includes all notes that players made in it. Only then does
+ * a player in these tests open or join a room.
  */
 const isThrough = (room: Room): boolean =>
   room.phones

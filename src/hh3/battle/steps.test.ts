@@ -196,7 +196,7 @@ test('points that a phone has added and taken away again while offline stay as t
   expect(session).toMatchObject({ mission: { vp: [0, 0] }, ledgers: [{}, { pool: 2 }] })
 })
 
-test('a secondary objective that both phones take back costs its points once', () => {
+test('if both phones remove the same scored secondary objective, its points are subtracted only once', () => {
   const scored = correctPoints(0, 4, 'Wolves')(warlord(begun))
   const without = takeBackSecondary(TEST_PACK, 0, 'slayTheWarlord', 'Wolves')(scored)
   expect(reapplyStep(without, stepBetween(scored, without)).mission).toMatchObject({
@@ -237,7 +237,7 @@ test('after an undo, log lines of the other phone no longer include the undone p
   ])
 })
 
-test('undoing a correction tap by tap leaves the right score in the lines after it', () => {
+test('undoing a points correction, one tap at a time, also updates the score shown in later log lines', () => {
   vi.useFakeTimers()
   const correct: Change = (session) => {
     vi.advanceTimersByTime(1)
@@ -268,7 +268,7 @@ test('a vehicle that gets a hull point back is no longer a wreck, even if the ot
   expect([both.hullPointsLost, both.destroyed]).toEqual([3, undefined])
 })
 
-test('a vehicle without hull points is a wreck, even if the first hit has been undone in the meantime', () => {
+test('a vehicle is a wreck once both phones’ hits have used up its hull points, even if an earlier hit was undone', () => {
   const struck = hit(begun)
   const withoutFirst = reapplyStep(begun, stepBetween(struck, hit(struck)))
   const theirs = [hit, hit, hit].reduce((session, change) => change(session), begun)
@@ -292,7 +292,7 @@ test('undoing a hit doesn’t change log lines about another vehicle', () => {
   const line = (unit: string, left: number) =>
     hh3LogLine({ key: '{unit} has {left} of {max}.', vars: { unit, left, max: 4 } }, unit)
   const before = { ...begun, log: [line('Walker', 4)] }
-  // The other phone's hits have corrected the number in the walker's line.
+  // The log line about the walker also changes, from 4 to 3 hull points, because the other phone had hit the walker.
   const struck = { ...hit(begun), log: [line('Walker', 3), line('Tank', 3)] }
   const now = { ...struck, log: [...struck.log, line('Walker', 1)] }
   expect(undoStep(now, stepBetween(before, struck))!.log.map(hh3LogText)).toEqual([
@@ -309,7 +309,7 @@ test('undoing a unit’s status keeps what the other phone has marked on it', ()
   })
 })
 
-test('undoing a score brings back an objective that had worn down, even if the other side has since worn down its own', () => {
+test('if scoring removes an objective marker, undoing the score restores it, but not a marker that the other side’s score has removed since', () => {
   const breach = missions!.find(({ specialRules }) => specialRules?.length)!
   const fresh = newSession(TEST_PACK, [wolves, machines], 0, breach)
   const worn = { ...fresh.mission, markers: fresh.mission.markers.map((marker) => ({ ...marker, value: 1 })) }

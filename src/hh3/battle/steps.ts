@@ -37,7 +37,7 @@ export function stepBetween(before: HH3BattleSession, after: HH3BattleSession): 
   for (const [name, how] of CHANGING_PARTS) {
     const [was, became] = [before[name], after[name]]
     if (how === 'log') {
-      // Keep all lines from the first one that differs: the numbers in later lines may be corrected.
+      // Record all log lines from the first difference on: undoing a change also corrects the numbers in later lines.
       const from = before.log.findIndex((line, at) => !isSameJson(line, after.log[at]))
       const shared = from < 0 ? before.log.length : from
       step.before.log = before.log.slice(shared)
@@ -184,9 +184,8 @@ export interface HH3ReappliedStep {
 }
 
 /**
- * Whether both players have entered this step's points or damage, so that it must count only once: the totals are the
- * same on both phones. Points that are back at their value from before this phone's steps (`began`) don't count as
- * entered by both.
+ * Whether the other player has entered the same points or damage as this step, so that it must count only once. This is
+ * assumed if both phones have the same total, except for points that this phone has changed back to their old value.
  */
 function isNotedByBoth(
   step: HH3RecordedStep,

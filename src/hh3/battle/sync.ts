@@ -86,7 +86,8 @@ export function mergedBattle(
   const { version } = heard
   const { has, rev, by } = version
   const own = mine?.sync ?? INITIAL_SYNC_STATE
-  // A spectator makes no changes, and follows the newest version.
+  // A spectator's phone has no changes of its own, so compare only the revision, not how many changes each player has
+  // made.
   const known = side === undefined ? { rev: own.rev, by: own.by } : own
   if (mine && covers(known, version)) return
   const isNext = mine?.session.id !== heard.session.id

@@ -6,7 +6,7 @@ export interface HH3Trigger {
   /** The name of the rule without its value, as `ruleStem` returns it. */
   rule: string
   window: HH3Window
-  /** Whose units the rule concerns. */
+  /** Whether the rule matters for units of the active player, of the reactive player, or of both. */
   turn: 'active' | 'reactive' | 'any'
   prompt: 'mandatory' | 'choice' | 'constraint' | 'applies'
   text: string

@@ -63,7 +63,7 @@ export interface HH3BattleUnitRow {
   flyer: boolean
   /** The unit with only the models chosen in its list; `min` is how many of each it has. */
   unit: HH3Unit
-  /** Names that grant the unit powers, gambits and reactions, see `abilitySourcesOf`. */
+  /** Names of the unit's rules, types, wargear and whatever else can grant it powers, gambits and reactions. */
   gifts: ReadonlySet<string>
   /** The kind of the unit's detachment. */
   within?: HH3DetachmentKind
@@ -176,7 +176,7 @@ interface MorePoints {
   primary?: string
   /** The kinds of detachment in which the unit has to be; undefined if any will do. */
   kinds?: readonly HH3DetachmentKind[]
-  /** How many points the rule brings, if more than one. */
+  /** How many reaction points the rule brings; 1 by default. */
   points?: number
 }
 

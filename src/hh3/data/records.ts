@@ -54,7 +54,10 @@ export interface HH3UnitOrSubUnit {
 export interface HH3Unit extends HH3UnitOrSubUnit {
   /** Unique in its army list, and the same in every version of the pack, since stored forces refer to units by it. */
   id: string
-  /** "Prime Troops" also counts as "Troops". */
+  /**
+   * The roles of the slots that the unit may fill. With "Prime Troops", it may also fill "Troops" slots, even if
+   * "Troops" isn't listed.
+   */
   roles: string[]
   /** The options that some roles need, by role: the unit only has the role while it takes that option. */
   rolesByOption?: Record<string, string>
@@ -156,7 +159,10 @@ export interface HH3Model {
 }
 
 export interface HH3ModelPool {
-  /** Names of the models. By default, a unit has enough of the first one to reach the pool's minimum. */
+  /**
+   * Names of the models that share the limits below. If their own minimums don't add up to `min`, the unit starts with
+   * more of the first model.
+   */
   models: string[]
   min?: number
   max?: number
@@ -168,13 +174,19 @@ export interface HH3ModelPool {
   sizeCaps?: HH3SizeCap[]
 }
 
-/** How many of one model a pool may hold: `base`, and more as the pool grows. */
+/**
+ * How many models of one kind are allowed in a pool (a group of models that share limits): `base`, and more in a larger
+ * pool.
+ */
 export interface HH3SizeCap {
   model: string
   base?: number
   /** Number of models in the pool that allow one more of `model`: with 5, one for every 5 models. */
   every?: number
-  /** Number of models in the pool from which one more of `model` is allowed. Not used with `every`. */
+  /**
+   * Once the pool has this many models in total, it may include one more of `model` than `base` says. Not used with
+   * `every`.
+   */
   atLeast?: number
 }
 
@@ -213,7 +225,7 @@ export interface HH3WeaponMode {
 export interface HH3OfferConditions {
   /** The condition couldn't be parsed, so the item is never offered. */
   gateUnresolved?: true
-  /** Ids of army lists. */
+  /** Ids of the army lists that can take the item. */
   legionGate?: string[]
   /**
    * Legions that have the item in their armouries. An army that may use one of these armouries can take the item even
@@ -221,8 +233,8 @@ export interface HH3OfferConditions {
    */
   panoplyGate?: string[]
   /**
-   * An oath that opens a Legion's armoury to a warband doesn't include this item, as it only covers replacements for
-   * the warband's own wargear. Survivors of the Legion can still take the item.
+   * An army that may use a Legion's armoury because of an oath can't take this item, but survivors of the Legion can.
+   * The oath only covers replacements for the army's own wargear.
    */
   survivorsOnly?: true
   oathGate?: string
@@ -239,7 +251,7 @@ export interface HH3OfferConditions {
 export interface HH3OptionGroup extends HH3OfferConditions {
   name: string
   options: HH3Option[]
-  /** What each bearer carries until it takes something else; mostly one of the options. */
+  /** The item that each bearer carries until it takes something else from the group; usually one of the `options`. */
   default?: string
   /** How many picks each bearer must or may make. A group with a `max` of 0 is never offered. */
   min?: number
@@ -264,7 +276,10 @@ export interface HH3OptionGroup extends HH3OfferConditions {
   /** Names of options in other groups. Each pick of such an option allows the given number of picks in this group. */
   capFromPicks?: Record<string, number>
   requiresOption?: string
-  /** What each bearer carries without picking it; with "always", also in addition to picks. */
+  /**
+   * Items that each bearer carries from the start, and how many of each. Any pick from the group replaces them all,
+   * unless `keep` is "always".
+   */
   printedKit?: { keep?: 'always'; items: Record<string, number> }
 }
 
@@ -337,11 +352,17 @@ export interface HH3DetachmentDef {
   disabledByDefault?: true
   /** An auxiliary detachment that doesn't have to be earned. */
   free?: true
-  /** Roles or rules: each unit with one of them unlocks one copy. */
+  /** Roles or rules of units: the army may have this detachment once for each unit with one of them. */
   requiresRole?: string[]
-  /** Roles, rules or names of units: a single unit with one of them unlocks any number of copies. */
+  /**
+   * Roles, rules or names of units: if the army has a unit with one of them, it may have this detachment any number of
+   * times.
+   */
   requiresAny?: string[]
-  /** Once the detachment is unlocked, the army may have one copy for each detachment of this name. */
+  /**
+   * Name of another detachment. Once this detachment is unlocked, the army may have one for each detachment of that
+   * name.
+   */
   forEach?: string
   earnsNoCredits?: true
   /**
@@ -354,7 +375,7 @@ export interface HH3DetachmentDef {
   requiredWarlord?: string
   /** The army list whose sub-factions the detachment chooses from, if not its own army's. */
   subFactionsOf?: string
-  /** If another army hires Lords of War from the detachment's army list, it can add the detachment to them. */
+  /** An army that hires Lords of War from another army list can add this detachment of that list to accompany them. */
   followsLords?: true
   /** Only for the main army: allies can't have the detachment, not even if it belongs to their own Legion. */
   neverAllied?: true
@@ -368,7 +389,7 @@ export interface HH3DetachmentDef {
   ownAdvantage?: true
   /** The kind of missions in which the detachment can be used, such as "Leviathan". */
   missions?: string
-  /** Only set for a primary detachment that an army may choose instead of the usual one. */
+  /** Rules for the whole army if it chooses this detachment as its primary one, instead of the usual one. */
   terms?: HH3ArmyWideRules
 }
 
@@ -380,15 +401,15 @@ export interface HH3ArmyWideRules {
   beside: Record<string, number>
   /** Prime advantages may only add slots of these roles to a detachment. */
   addedRoles?: string[]
-  /** The sub-type that every Lord of War needs. */
+  /** The sub-type that a Lord of War must have to be allowed in the army. */
   lordsOf?: string
   /** A rule that at least one unit of the army must have. */
   needs?: string
   /** A rule that some units need: those with one of `subTypes`, or those with models that aren't of `unlessType`. */
   onlyWith?: { rule: string; subTypes?: string[]; unlessType?: string }
-  /** Units that never move aren't allowed. */
+  /** The army can't have units that never move. */
   mobile?: true
-  /** Names of other units that the army can't have. */
+  /** Names of units that the army can't have. */
   never?: string[]
   rules?: HH3GrantedRule[]
 }
@@ -424,13 +445,13 @@ export interface HH3SlotDef {
   prime?: true
   /** The detachment doesn't offer these slots, whatever `max` says. */
   gated?: true
-  /** Replaces the restriction in `role`. */
+  /** Which units may fill the slot, such as "Predator or Vindicator Only". Used instead of a restriction in `role`. */
   restriction?: string
   /** Ids of the army lists whose units may fill the slot, if not the detachment's. */
   fillFactions?: string[]
   /**
-   * Gives `max` slots for each filled slot of these roles, or for each unit of the army without a model of the type
-   * `unitsBut`.
+   * Gives `max` slots for each of the detachment's units that fills a slot of these `roles`, or for each unit of the
+   * army that has no model of the type `unitsBut`.
    */
   per?: { roles: string[] } | { unitsBut: string }
   /**
@@ -488,7 +509,10 @@ export interface HH3PrimeAdvantage {
   onceBut?: { anyUnder?: string; moreFor?: string }
 }
 
-/** Applied in order to the models in its scope: all, sergeants, command models, or else the first model. */
+/**
+ * A change to a characteristic or to the type of models. In a prime advantage, `scope` says which models: "all",
+ * "sergeant", "command", or else only the first one.
+ */
 export interface HH3StatMod {
   stat: string
   scope?: string
@@ -510,7 +534,7 @@ export interface HH3SlotChoice {
   count: number
   excludeRoles: readonly string[]
   fillFactions?: string[]
-  /** Names of units. */
+  /** Names of the only units that may fill the slots that the advantage adds. */
   units?: string[]
   /** Only units of Legions whose survivors fight in the force. */
   ofSurvivors?: true
@@ -529,7 +553,7 @@ export interface HH3WeaponSwap {
    * charged.
    */
   points?: Readonly<Record<string, number>>
-  /** The trade takes the place of the model's own options for exchanging the weapon. */
+  /** While a unit has the prime advantage, its models' own options for exchanging the weapon `from` aren't offered. */
   inPlaceOfUsual?: true
 }
 

@@ -141,8 +141,8 @@ const sources = memoize(
   (data: HH3Data): Source => ({
     runs: (text, english = '') => {
       const { finderAt } = keywordIndexOf(data)
-      // "The Line Special Rule" is "die Sonderregel Line": in a translation, also mark the names that are marked in
-      // English.
+      // In a translation, also mark the words that are marked as keywords in the English text, such as "Line" in "die
+      // Sonderregel Line".
       const named = new Set(runsOf(english, finderAt).map(({ keyword }) => keyword))
       return runsOf(text, finderAt, named)
     },

@@ -46,7 +46,7 @@ export interface HH3SheetRow {
   points: number
   factionId: string
   unitId: string
-  /** The name of its detachment. */
+  /** The name of the unit's detachment. */
   detachment: string
   legion?: string
 }

@@ -154,7 +154,7 @@ export function carriesItem(
   )
 }
 
-/* ---- The kit ---- */
+/* ---- Profiles of the items that an advantage brings ---- */
 
 export interface HH3AdvantageKit {
   /** Profiles of what a weapon may be traded for, by name. */

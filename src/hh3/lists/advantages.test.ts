@@ -69,7 +69,7 @@ test('slots that an advantage added are removed once no unit has the advantage a
   ])
 })
 
-test('a slot that an advantage added is removed once no unit with the advantage has chosen the slot’s role', () => {
+test('a Transport slot that two units’ advantages have added is only removed once neither unit chooses that role', () => {
   let force = withUnits(testForce(), {
     [`primary/${PRIME}`]: 'Wolf Captain',
     'primary/Troops+#0': 'Line Squad',

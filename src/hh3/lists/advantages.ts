@@ -95,7 +95,7 @@ export function primeAdvantageBlock(
   }
   if (subTypeBan && unitHasSubType(unit, subTypeBan)) return tr('never a {subTypeBan} unit', { subTypeBan })
   if (unitHasRule(unit, INDUCTII)) return tr('never for Inductii')
-  // Look among the options, too: some units of the Mechanicum choose the trait there.
+  // A unit can also have the required rule as an option: some Mechanicum units choose their Faction Trait that way.
   if (ruleGate && !unitHasRule(unit, ruleGate) && !fillHasOption(fill, ruleGate))
     return tr('{ruleGate} units only', { ruleGate })
   if (optionGate && !fillHasOption(fill, optionGate)) {

@@ -56,7 +56,10 @@ interface Share {
   bearers: number
 }
 
-/** What models of one kind have from each armoury, apart from options in the `emptied` place. */
+/**
+ * Lists the wargear that models of one kind have from each Legion's armoury. Leaves out items in the place `emptied`,
+ * which a new pick would replace.
+ */
 function sharesOf(unit: HH3Unit, config: Config, context: HH3OfferContext, owner: Owner, emptied?: string) {
   const all = bearersOf(unit, config, owner)
   const picks = groupsOfPresentModels(unit, config)
@@ -73,8 +76,8 @@ function sharesOf(unit: HH3Unit, config: Config, context: HH3OfferContext, owner
     )
   const shares = new Map<string, Share>()
   const held = new Map<string, number>()
-  // Skip an option that is in several armouries if the models already use one of these: it then counts as part of that
-  // armoury.
+  // Skip an option that several Legions have in their armouries if the models already have wargear from one of these
+  // Legions: the option then counts as that Legion's.
   for (const { name, legions, hand, count } of picks.sort((a, b) => a.legions.length - b.legions.length)) {
     if (legions.length > 1 && legions.some((each) => shares.has(each))) continue
     const legion = legions[0]!
@@ -88,7 +91,7 @@ function sharesOf(unit: HH3Unit, config: Config, context: HH3OfferContext, owner
 
 const sum = (shares: readonly Share[]) => shares.reduce((total, { bearers }) => total + bearers, 0)
 
-/** Whether the option can still be taken: some model must have nothing from another armoury. */
+/** Whether a model is left that can take the option: each model may only have wargear from one Legion's armoury. */
 export function isArmouryOpen(
   unit: HH3Unit,
   config: Config,

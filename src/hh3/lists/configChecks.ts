@@ -181,7 +181,8 @@ export function zeroedIssues(
   for (const [optName, count] of Object.entries(picks)) {
     const closers = count > 0 ? optionNamed(group, optName)?.zeroedBy : undefined
     if (!closers) continue
-    // The number of bearers that can't take the option: one for each pick with one of these names.
+    // Counts the bearers that can't take the option because the unit already has items with these names. Each item
+    // rules out one bearer.
     const closedBy = (names: readonly string[]) =>
       exclusivePicks(unit, config, names, group, { advantageName })
     const closing = closedBy(closers)

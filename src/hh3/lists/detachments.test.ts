@@ -89,7 +89,7 @@ test('a detachment that is closed to allies is reported if an ally has it', () =
   expect(issues).toContain('Gun Line is closed to allies')
 })
 
-test('an allied detachment’s units earn credits only for detachments that extend it, and these are removed together with it', () => {
+test('a Command unit in an allied detachment allows one more detachment for that ally, but none for the main army; removing the ally also removes that detachment', () => {
   const allied = addDetachment(TEST_PACK, testForce(), 'allied', { legion: 'mechanicum' })
   const led = withUnits(allied, { 'allied-1/Command#0': 'Thallax Magos' })
   expect(credits(led).rawAux).toBe(0)

@@ -311,7 +311,9 @@ export function detachmentDraw(
   return legion && legion !== LEGIONS_SHARED_LIST ? [LEGIONS_SHARED_LIST, legion] : [LEGIONS_SHARED_LIST]
 }
 
-/** Units of lists that neither the detachment nor their slot draws from. */
+/**
+ * Units from army lists that the detachment doesn't use. Leaves out units in slots that have army lists of their own.
+ */
 export function fillsFromForeignLists(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): HH3Fill[] {
   const draw = detachmentDraw(data, force, detachment)
   const others = detachment.fills.filter(({ factionId }) => !draw.includes(factionId))
@@ -367,8 +369,8 @@ export function warlordDetachmentDefs(data: HH3Data, force: HH3Roster): HH3Detac
 }
 
 /**
- * Keeps units whose slots the new court has too. Removing a unit can also remove slots that it had added, so this
- * repeats until nothing changes.
+ * Keeps only units that still have a slot in the new warlord detachment, called a court. Removing a unit can also
+ * remove slots that the unit had added, so this repeats until nothing changes.
  */
 function keptUnder(data: HH3Data, court: HH3DetachmentDef, detachment: HH3Detachment): HH3Detachment {
   const slots = new Set(expandSlots(court, grantedSlots(data, detachment)).map((slot) => slot.slotKey))

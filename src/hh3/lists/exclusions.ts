@@ -69,9 +69,9 @@ const takenByName = memoizePair((unit: HH3UnitOrSubUnit, config: HH3FillConfig) 
 })
 
 /**
- * Counts the unit's picks and defaults with these names, which rule out `group` or one of its options. If the group's
- * own model offers an option of such a name, only that model's are counted. With `mutual`, ignores defaults that picks
- * from `group` would rule out in turn.
+ * Counts the items with these names that the unit has picked or carries by default: each of them prevents a pick from
+ * `group`. Other models' items don't count if the group's own model could have them too, nor, with `mutual`, defaults
+ * that a pick from `group` would rule out.
  */
 export function exclusivePicks(
   unit: HH3UnitOrSubUnit,
@@ -141,8 +141,8 @@ export const exchangeableItemCount = (
 ): number => Math.min(models * (group.max ?? 1), pickWeightedCap(unit, config, group, models))
 
 /**
- * How many picks a group still allows if `closing` of its bearers can't choose from it, because of picks in other
- * groups.
+ * How many picks a group still allows. `closing` is the number of models that can't pick from the group, because of
+ * picks in other groups.
  */
 export function remainingCap(cap: number, group: HH3OptionGroup, closing: number): number {
   if (closing === 0) return cap
@@ -167,7 +167,7 @@ export function zeroedCap(
   return Math.min(weighted, remainingCap(room, group, closing))
 }
 
-/* ---- Groups of one model that exchange the same item ---- */
+/* ---- Option groups of a model that exchange the same item ---- */
 
 /** How many picks the model has in other groups that exchange the same item. */
 export function slotMatePicks(
@@ -186,15 +186,17 @@ export function slotMatePicks(
   )
 }
 
-/** What the bearers of a group carry if they pick nothing from it. */
+/**
+ * An item that models still carry because they haven't exchanged it for another, and how many of these items are left.
+ */
 export interface ItemStillCarried {
   name: string
   count: number
 }
 
 /**
- * The item that bearers without a pick still carry, and how many: the group's default, or what the whole unit has
- * exchanged the default for.
+ * The item that models carry if they pick nothing from this option group, and how many of these items are left. It is
+ * the group's default, or the item that has replaced the default in the whole unit.
  */
 export function itemStillCarried(
   unit: HH3UnitOrSubUnit,
@@ -230,8 +232,8 @@ export function itemStillCarried(
 export interface ExchangeClosers {
   owner?: HH3OptionGroup
   /**
-   * Names of the options and groups that prevent the exchange of an item, apart from those that exchange the same item
-   * themselves.
+   * Names of the options and groups whose picks prevent models from exchanging the item. Other exchanges of the same
+   * item aren't listed.
    */
   outside: readonly string[]
 }

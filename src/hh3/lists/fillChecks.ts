@@ -69,7 +69,7 @@ export function slotFitIssues({ data, force, detachment, fill, unit }: UnitInSlo
   return [...issues, ...locked, ...barred]
 }
 
-/** A chosen option, with every gate that can rule it out for its bearer. */
+/** An option or upgrade that the unit has taken, with the conditions for taking it. */
 interface Taken {
   optName: string
   /** Absent if the whole unit has the option. */

@@ -114,7 +114,7 @@ export function linkedLordOfWarDetachment(
 export const unitCount = (force: HH3Roster): number =>
   force.detachments.reduce((total, { fills }) => total + fills.length, 0)
 
-/** Undefined if the pack no longer has the unit. */
+/** The unit in a filled slot; undefined if the game data no longer has the unit. */
 export const unitOfFill = (data: HH3Data, fill: HH3Fill) => unitById(data, fill.factionId, fill.unitId)
 
 /* ---- Changes ---- */

@@ -23,7 +23,10 @@ export function createForcesStore(storage: TextStore) {
   device.follow(ANON)
 
   let toPresent = (force: HH3Roster) => force
-  /** Updates the names in all forces in one write, even in locked ones: it doesn't count as the player's edit. */
+  /**
+   * Replaces outdated names of models and options in all forces, even in locked ones: this doesn't count as the
+   * player's edit.
+   */
   function bringToPresent() {
     const { items } = data.getState()
     const now = items.map((force) => {
@@ -82,7 +85,10 @@ export function createForcesStore(storage: TextStore) {
       add(force)
       return true
     },
-    /** Updates the names in all forces to those of the current data, even in forces that are still to be read. */
+    /**
+     * Replaces outdated names of models and options in all forces, now and whenever more forces are loaded from the
+     * device.
+     */
     renameAll(rename: (force: HH3Roster) => HH3Roster): void {
       toPresent = rename
       bringToPresent()

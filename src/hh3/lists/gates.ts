@@ -53,7 +53,10 @@ export const primarchsIn = memoizePair((data: HH3Data, force: HH3Roster): readon
     .map(({ name }) => name),
 )
 
-/** The context for a unit in the detachment. `fill` only matters for its prime advantage. */
+/**
+ * Collects what decides which wargear a unit in this detachment may take. `fill` is the unit's filled slot; only its
+ * prime advantage is used.
+ */
 export function offerCtxFor(
   data: HH3Data,
   force: HH3Roster,
@@ -169,7 +172,7 @@ export function legionAllows(
   { legion, panoply, survivors }: HH3OfferContext,
 ): boolean {
   if (!legionGate || (panoply && !survivorsOnly && panoplyGate?.includes(panoply))) return true
-  // Wargear from a Legion's armoury is only for that Legion's own survivors.
+  // An army of survivors from several Legions can only use the armouries of these Legions.
   const isTheirs = !survivors || !panoplyGate || survivors.some((each) => panoplyGate.includes(each))
   return !!legion && legionGate.includes(legion) && isTheirs
 }

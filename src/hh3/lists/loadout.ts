@@ -94,13 +94,13 @@ interface Loadout {
    */
   carried: (weapon: HH3Weapon) => boolean
   /**
-   * Whether to list what these models carry from the group without picking it: the group's default and its standard
-   * kit.
+   * Whether to list the group's default and standard items for these models: not if the group is hidden, or closed to
+   * the models.
    */
   shown: (group: HH3OptionGroup, models: readonly HH3Model[], ofUpgrade?: boolean) => boolean
   /** How many of the bearers can choose from the group: one fewer for each pick in another group that rules it out. */
   free: (group: HH3OptionGroup, bearers: number) => number
-  /** How many bearers give up a default because of picks elsewhere. */
+  /** How many models have lost the group's default item because of picks that rule it out. */
   givenUp: (group: HH3OptionGroup, usual: HH3Option | undefined) => number
 }
 
@@ -205,7 +205,8 @@ function modelLines(
     const at = lines.findIndex((line) => line.isDefault && line.name === usual)
     const there = lines[at]
     if (there) {
-      // Add up the same gun on both arms, but not printed kit, which is already listed.
+      // If another group already lists the same default, such as a gun on the other arm, add to its count. Items of the
+      // standard kit already have their full count.
       if (!there.kit) lines[at] = { ...there, count: (there.count ?? bearers) + left }
       continue
     }
@@ -216,8 +217,8 @@ function modelLines(
 }
 
 /**
- * Takes this many items from a line, and drops the line if none is left. `there`: how many a line without a count
- * stands for.
+ * Takes `taken` items away from a line, and drops the line if nothing is left. `there` is the number of items if the
+ * line shows no count.
  */
 const less = (line: LoadoutLine, taken: number, there: number, showCount: boolean): LoadoutLine[] => {
   const left = (line.count ?? there) - taken
@@ -271,7 +272,7 @@ function subUnitBlocks(loadout: Loadout, sub: HH3SubUnit): LoadoutBlock[] {
   if (copies <= 0) return []
   const place = { subUnit: sub.name, subCount: copies }
 
-  // List replacements from the sub-unit's upgrades with the model that carries the original item.
+  // Items picked from the sub-unit's upgrades. If they replace an item of a model, they are listed with that model.
   const replacements = upgradeGroups(sub)
     .filter(({ group }) => !ofDetachment(group))
     .map(({ upgrade, group, index }) => {
@@ -296,8 +297,7 @@ function subUnitBlocks(loadout: Loadout, sub: HH3SubUnit): LoadoutBlock[] {
       const at = used || !usual ? -1 : lines.findIndex(isNamed(usual))
       if (at < 0) continue
       replacement.used = true
-      // Take the replaced items off the original item's count, which other exchanges may already have reduced, and list
-      // the replacements after it.
+      // Reduce the count of the original item by the number of replacements, and list the replacements after it.
       lines.splice(at, 1, ...less(lines[at]!, replacement.count, bearers, bearers > 1), ...replacement.lines)
     }
     return { model: model.name, count, ...place, lines }

@@ -19,8 +19,8 @@ export const modelPoolOf = (unit: HH3UnitOrSubUnit, modelName: string): HH3Model
 const sum = (counts: readonly number[]) => counts.reduce((total, count) => total + count, 0)
 
 /**
- * How many of the pool's first model are needed to reach the pool's minimum size, while each of its other models is at
- * its own minimum.
+ * How many of its first model a pool of models needs to reach its minimum size, with as few of the other models as
+ * allowed.
  */
 export function firstModelMinCount(unit: HH3UnitOrSubUnit, pool: HH3ModelPool): number {
   const others = pool.models.slice(1).map((name) => modelNamed(unit, name))
@@ -63,7 +63,7 @@ export const modelPoolMax = (
 ): number =>
   pool.perModelOf ? modelCount(unit, config, pool.perModelOf) : (pool.max ?? Number.POSITIVE_INFINITY)
 
-/** How many of the capped model a pool of this size may hold. */
+/** The highest number of a limited model among `poolCount` models, for example one in every five. */
 export function sizeCapAt({ base = 0, every, atLeast }: HH3SizeCap, poolCount: number): number {
   if (every) return base + Math.floor(poolCount / every)
   return base + (atLeast !== undefined && poolCount >= atLeast ? 1 : 0)

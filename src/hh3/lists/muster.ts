@@ -70,8 +70,9 @@ export function detSubFaction(
 }
 
 /**
- * The detachment whose sub-faction applies to this one: the hired Lords of War that it extends, or else itself. A
- * detachment that has to choose from another army list's sub-factions always has its own.
+ * Finds the detachment whose choice of sub-factions applies to `detachment`: the hired Lords of War that `detachment`
+ * extends, or else `detachment` itself. A detachment that must choose from another army list's sub-factions always uses
+ * its own choice.
  */
 export const subFactionChooserFor = (
   data: HH3Data,

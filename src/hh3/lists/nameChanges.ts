@@ -86,7 +86,7 @@ export function nameHash(name: string): string {
   return (hash >>> 0).toString(16).padStart(8, '0')
 }
 
-/** The current names in the data, by their folded forms. */
+/** Maps each name, in lower case and without extra spaces, to its spelling in the game data. */
 const byFold = (names: readonly string[]): ReadonlyMap<string, string> =>
   new Map(names.map((name) => [comparableName(name), name]))
 
@@ -222,8 +222,8 @@ const listBeside = (
   )
 
 /**
- * Exchanging a rifle for "a pistol and a blade" used to be one choice, and is now two. A model with only one of them
- * stored would keep the rifle and so break a rule: it also gets the free option of the other choice.
+ * Finds the free option that completes an exchange: swapping a rifle for "a pistol and a blade" used to be one choice,
+ * and is now two. Without it, the model would keep the rifle, which breaks a rule.
  */
 function otherHalf({ group: from }: Group, { group: to }: Group): string | undefined {
   const { zeroedBy = [], capFromPicks } = to
@@ -255,8 +255,8 @@ const offersToLegion = (context: HH3OfferContext, { group, byFold: options }: Gr
   !context.legion || legionAllows(optionNamed(group, options.get(name)) ?? {}, context)
 
 /**
- * Moves a pick that its group no longer offers, or no longer offers to this legion, to a group of the same model that
- * does.
+ * Moves each pick to the group that offers its option now. The game data may have moved the option to another group of
+ * the same model, for all legions or just for the army's.
  */
 function followed(
   names: Names,
@@ -307,7 +307,8 @@ function followed(
         continue
       }
       const had = ownPropertyOf(there, option) ?? 0
-      // A standard that used to be listed twice, once with its bearer, still counts as one.
+      // If a unit can only have one of the item, don't add up the picks: the data used to list some banners in two
+      // groups.
       const isSame = optionNamed(home.group, option)?.unitMax === 1
       next.set(home.key, { ...there, [option]: isSame ? Math.max(had, count) : had + count })
       const half = otherHalf(group, home)
@@ -411,5 +412,8 @@ export function migrateNames(data: HH3Data, force: HH3Roster): HH3Roster {
   return changed ? { ...force, detachments } : force
 }
 
-/** Cached, for forces that are stored unchanged, such as those of a running battle. */
+/**
+ * Returns the force with the model and option names of the current game data. Cached, since some stored forces are
+ * never updated, such as those of a running battle.
+ */
 export const withCurrentNames = memoizePair(migrateNames)

@@ -46,7 +46,7 @@ import {
 } from './optionGroups'
 import type { HH3CountsByName, HH3FillConfig } from './records'
 
-/** A group that the player is offered now. */
+/** A group of options that a unit can choose from now, such as the weapons for one of its models. */
 export interface GroupOffer {
   key: string
   group: HH3OptionGroup
@@ -56,9 +56,12 @@ export interface GroupOffer {
   bearers: number
   /** Infinity if nothing limits the picks. */
   cap: number
-  /** In the pack's order, without the default. */
+  /** The options that can be picked, in the order of the game data, without the group's default item. */
   choosable: readonly HH3OptionGroup['options'][number][]
-  /** What models still carry if they pick nothing from the group. Only set for a model's group with a default. */
+  /**
+   * The item that models keep if they pick nothing from the group. Only set if the group belongs to a model and has a
+   * default item.
+   */
   kept?: ItemStillCarried
 }
 
@@ -176,8 +179,8 @@ export const unarmedIssues = memoizePerContext(
       .flatMap(({ key, group, bearers, cap }) => {
         const need = Math.min(group.min! * bearers, cap)
         const taken = picksTotal(picksIn(config, key))
-        // Report nothing if enough is picked. In groups that other picks can rule out, `validateConfig` already reports
-        // missing picks, unless nothing is picked at all.
+        // Report nothing if enough is picked. Once a group with `zeroedBy` has at least one pick, `validateConfig`
+        // reports the missing ones.
         if (taken >= need || (taken > 0 && group.zeroedBy)) return []
         return [tr('{name}: choose {need}', { name: optionsTitle(group.name), need })]
       })

@@ -18,7 +18,7 @@ export const LEGIONS_SHARED_LIST = 'legiones-astartes'
 export const MECHANICUM = 'mechanicum'
 export const DAEMONS = 'daemons-of-the-ruinstorm'
 export const SHATTERED_LEGIONS = 'shattered-legions'
-/** If a datasheet has this trait, the unit's army can use the shared list. */
+/** If a faction has a unit with this trait, its armies can also use the units that all Legions share. */
 export const LEGIONES_ASTARTES_TRAIT = '[Legiones Astartes]'
 
 /** Maps the items by key. If two have the same key, the first one is used. */
@@ -56,7 +56,7 @@ export const advantageNamed = (data: HH3Data, name: string | undefined): HH3Prim
 export const advantageOfSlot = (data: HH3Data, slotKey: string): HH3PrimeAdvantage | undefined =>
   slotKey.includes(':') ? advantageNamed(data, slotKey.split(':', 1)[0]) : undefined
 
-/** The names of all army lists, in the form that `wordsWithoutPunctuation` returns. */
+/** The names of all factions, in lower case and without punctuation, such as "solar auxilia". */
 export const armyNamesOf = memoize(
   (data: HH3Data): ReadonlySet<string> =>
     new Set(data.factions.map((faction) => wordsWithoutPunctuation(faction.name))),
@@ -68,7 +68,7 @@ const sharedListDrawers = memoize((data: HH3Data): ReadonlySet<string> => {
   return new Set(data.factions.filter((faction) => faction.units.some(draws)).map((faction) => faction.id))
 })
 
-/** Whether an army of this list also fields units of the shared list. */
+/** Whether an army of this Legion or other faction can use the units that all Legions share. */
 export const drawsSharedAstartes = (data: HH3Data, legion: string | undefined): boolean =>
   !legion || legion === LEGIONS_SHARED_LIST || sharedListDrawers(data).has(legion)
 

@@ -71,7 +71,7 @@ export function withPicksMoved(unit: HH3Unit, config: HH3FillConfig, advantageNa
   return lists.reduce((next, { key, group, model }) => {
     const closed = Object.keys(picksIn(config, key)).find((name) => !isOpen(group, name, config))
     if (closed === undefined) return next
-    // Leave out the pick that is to be moved, since it would close other groups.
+    // Check the other groups without this pick, since the pick itself could rule them out.
     const rest = setPick(config, key, closed, 0)
     const home = lists.find(
       (other) =>

@@ -135,7 +135,7 @@ const offeredNames = memoize(
     ),
 )
 
-/** Folded names of what the unit has taken, and of what it begins with. */
+/** Names of everything that the unit has picked or carries by default, in lower case. */
 const namesHad = memoizePair((unit: HH3Unit, config: HH3FillConfig): ReadonlySet<string> => {
   const carried = [...pickedOptions(unit, config), ...untouchedDefaults(unit, config)]
   const names = [...Object.keys(config.upgrades ?? {}), ...carried.map(({ option }) => option.name)]

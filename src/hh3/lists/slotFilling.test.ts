@@ -75,7 +75,7 @@ test('an empty warlord detachment is shown from 3,000 points on, if the army has
   expect(shown(filled)).toBe(true)
 })
 
-test('a copied unit goes into the next free slot that admits it, without the options of its advantage', () => {
+test('a copied unit goes into the next free slot that admits it, without the weapon chosen through its prime advantage', () => {
   const config = {
     modelCounts: { 'Wolf Captain': 1 },
     choices: { 'adv:Pack Thegn': { 'Frost claw': 1 }, x: { y: 1 } },

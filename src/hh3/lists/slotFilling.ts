@@ -154,7 +154,10 @@ function slotRules(
 
 const isPrimeCommand = (slot: HH3Slot) => slot.prime && slot.role === 'Command'
 
-/** Why the unit may not fill the slot. A unit that is already in it counts towards the army's limits. */
+/**
+ * Why a unit can't be put into the slot; undefined if it can. A unit that is already in the slot still counts towards
+ * limits such as "1 per army".
+ */
 export function slotFillBlock(
   data: HH3Data,
   force: HH3Roster,
@@ -311,7 +314,9 @@ export function clearSlot(force: HH3Roster, detKey: string, slotKey: string): HH
   })
 }
 
-/** Leaves out the pick of an advantage's weapon trade, since the copy has no advantage. */
+/**
+ * Copies a unit's configuration, without the weapon chosen through a prime advantage: the copied unit has no advantage.
+ */
 const copiedConfig = (config: HH3FillConfig): HH3FillConfig => {
   const copy: HH3FillConfig = JSON.parse(JSON.stringify(config))
   if (!copy.choices) return copy
@@ -342,7 +347,7 @@ export function duplicateFill(
   }
   const { factionId, unitId, config, notes, role } = source
 
-  // If even the unit's own slot refuses a copy, the army can't have any more of these units.
+  // The slot of the original unit. If even this slot refuses a copy, the army can't have another of these units.
   const taken = slotOf(detSlots(data, force, own), slotKey)
   const limit = taken && slotFillBlock(data, force, own, taken, factionId, unitId)
   let reason: string | undefined
@@ -357,8 +362,8 @@ export function duplicateFill(
     for (const slot of free.sort((one, two) => rank(one) - rank(two))) {
       const block = slotFillBlock(data, force, detachment, slot, factionId, unitId)
       if (block !== undefined) {
-        // Tell the player why a slot refuses the unit only if the slot takes units from the unit's army list. Other
-        // reasons mean nothing to the player.
+        // The army lists whose units the slot takes. If the unit's own list isn't one of them, the reason for the
+        // refusal means nothing to the player.
         const lists = listsFor(data, force, detachment, slot)
         if (slot.role === role && lists.includes(factionId)) reason ??= block
         continue

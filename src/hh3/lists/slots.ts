@@ -18,7 +18,10 @@ import { LOGISTICAL_BENEFIT, MENDICANT, RULE_SLOT_GRANTS, SIRE_RULES, type SireR
 import { mayAddSlot, primaryDetachmentTerms } from './terms'
 import { fillHasOption, unitFitsRole, unitHasModelType, unitHasRule } from './unitTraits'
 
-/** A slot of a detachment. Slots are worked out, never stored; a fill refers to its slot by the key. */
+/**
+ * A place for one unit in a detachment. Slots are calculated, not stored: a stored unit (`HH3Fill`) has the `slotKey`
+ * of its slot.
+ */
 export interface HH3Slot {
   slotKey: string
   role: string
@@ -307,7 +310,7 @@ export const isInPrimeSlot = (
   fill: HH3Fill,
 ): boolean => slotOf(detSlots(data, force, detachment), fill.slotKey)?.prime ?? fill.prime
 
-/** The fills of a detachment in the order of its slots. */
+/** A detachment's units, in the order of its slots. An `HH3Fill` is a unit in a slot. */
 export function fillsInSlotOrder(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): HH3Fill[] {
   const places = new Map(detSlots(data, force, detachment).map(({ slotKey }, at) => [slotKey, at]))
   const placeOf = ({ slotKey }: HH3Fill) => places.get(slotKey) ?? places.size

@@ -18,8 +18,9 @@ import { allModels, modelTypeLine, typeLineOf } from './unitTraits'
 // their types.
 
 /**
- * Applies a change to one characteristic. A value without a number, such as "-", can only be replaced. An increase
- * never lowers a value, and a decrease never raises it, but a maximum on its own can lower it.
+ * Changes a characteristic's value; a value without a number, such as "-", can only be replaced. An increase stops at
+ * `max` but never lowers a value, and a decrease stops at `min` but never raises one. Without `add`, `max` lowers any
+ * higher value.
  */
 function changedValue(old: string, { set, add = 0, min = 0, max = Number.POSITIVE_INFINITY }: HH3StatMod) {
   if (set !== undefined) return set

@@ -20,7 +20,8 @@ const sum = (prices: readonly number[]) => prices.reduce((total, price) => total
 /** The lowest price of a unit, or of one copy of a sub-unit: all models at their minimum, and nothing chosen. */
 export const unitMinCost: (unit: HH3UnitOrSubUnit) => number = memoize((unit: HH3UnitOrSubUnit): number => {
   const models = unit.models.map((model) => modelMinCount(model) * (model.points ?? 0))
-  // If a pool needs more models than their own minimums add up to, its first model makes up the rest.
+  // A pool is a group of models with a shared minimum. If this is more than the models' own minimums together, the
+  // pool's first model makes up the rest.
   const pools = (unit.modelPools ?? []).map((pool) => {
     const lead = unit.models.find((model) => model.name === pool.models[0])
     return lead ? Math.max(0, firstModelMinCount(unit, pool) - modelMinCount(lead)) * (lead.points ?? 0) : 0
@@ -32,7 +33,10 @@ export const unitMinCost: (unit: HH3UnitOrSubUnit) => number = memoize((unit: HH
   return (unit.points ?? 0) + sum(models) + sum(pools) + sum(subs)
 })
 
-/** The prices of the picks in advantages' weapon trades. Only the first option taken in each trade is charged. */
+/**
+ * The prices of the weapons that the unit got in exchange for others through prime advantages. Each advantage charges
+ * for one weapon at most.
+ */
 const tradePrices = ({ choices = {} }: HH3FillConfig): number[] =>
   Object.entries(choices).map(([key, picks]) => {
     const target = key.startsWith(ADVANTAGE_SWAP_PREFIX)

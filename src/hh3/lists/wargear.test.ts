@@ -94,7 +94,7 @@ test('a pick in another group closes an option for one model, or for all if ever
   ])
 })
 
-test('models without a pick keep the default, unless they gave it up elsewhere or the whole unit has exchanged it', () => {
+test('models without a pick keep the default weapon, unless another item replaces it or the whole unit has exchanged it', () => {
   const swap = { name: 'Shields for pistols', perModel: true as const }
   const slot = { exchangeSlot: 'pistol', max: 1 }
   const pistol = { name: 'Pistol', zeroedBy: [swap.name] }

@@ -14,7 +14,7 @@ interface PickRowProps {
   /** Small marks beside the label. */
   tags?: readonly (string | undefined)[]
   chosen: boolean
-  /** Whether its group allows only one choice. */
+  /** Whether only one option of the group can be chosen: the row is then a radio button, not a checkbox. */
   single?: boolean
   /** Whether the option can't be chosen now; the caption says why. */
   blocked?: boolean

@@ -4,7 +4,7 @@ import { confirm } from '@/ui/confirm'
 import type { HH3Roster } from '../lists/records'
 import { forces } from '../lists/useHH3Rosters'
 
-/** Deletes a force once the player has confirmed it; a locked one can only be unlocked. */
+/** Asks the player to confirm, then deletes the force. If the force is locked, offers to unlock it instead. */
 export function askToDelete(force: HH3Roster, onDeleted?: () => void): void {
   const { id, name } = force
   const cancel = { text: tr('Cancel'), style: 'cancel' } as const

@@ -112,7 +112,7 @@ function splitParts(unit: HH3Unit, content: string): string[] {
 /** Reads the configuration of one printed unit, line by line. */
 export interface KitReader {
   line: (content: string) => void
-  /** Undefined for a unit without any choices. */
+  /** Call this after the last line. Returns the unit's configuration, or undefined if it is empty. */
   finish: () => HH3FillConfig | undefined
 }
 
@@ -364,7 +364,10 @@ function placeKit(
   }
   const parts = kit.map((text) => ({ text, whole: partOf(text), left: partOf(text).count }))
   type Waiting = (typeof parts)[number]
-  /** Tries to add a printed item, or what is left of it, to the unit. Returns whether nothing is left. */
+  /**
+   * Tries to give the unit a printed item such as "9× Power fist", or those left over from an earlier try. Returns
+   * false if some are still left over that the unit doesn't carry anyway.
+   */
   const settle = (part: Waiting): boolean => {
     const { name } = part.whole
     // Also try the whole text, since the name itself may begin with a number.

@@ -250,7 +250,7 @@ describe('lists that people have edited', () => {
     })
   })
 
-  test('conflicting wargear is only given to models that the unit has', () => {
+  test('two items that exclude each other are both given to the unit’s Drone, not to a Heavy Drone that the unit doesn’t have', () => {
     const { roster } = read('Lone Drone — 100 pts', '· 1× Drone', '· Beam, Lamp')
     expect(detachmentIn(roster, 'primary').fills[0]!.config).toMatchObject({
       choices: { 'Drone#0': { Beam: 1 }, 'Drone#1': { Lamp: 1 } },

@@ -58,7 +58,7 @@ export interface HH3AttackToggles {
 export interface HH3AttackResult {
   attacks: number
   hits: number
-  /** 0 against a vehicle. */
+  /** Average number of wounds that the target suffers before its saves; 0 against a vehicle. */
   wounds: number
   unsaved: number
   damage: number

@@ -71,7 +71,7 @@ function changed(
 export const hh3EditAttacker = (state: HH3ThreatState, at: number) =>
   changed(state, (now) => editSlot(now, at))
 
-/** Adds an attacker from the same army list, with its unit still to be chosen. */
+/** Adds an attacker whose unit the player still has to choose. Its army list is that of the attacker being edited. */
 export const hh3AddAttacker = (state: HH3ThreatState) =>
   changed(state, (now) => addSlot(now, { atk: { faction: state.atk.faction, models: 1 }, toggles: {} }))
 

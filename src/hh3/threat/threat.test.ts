@@ -128,7 +128,7 @@ test('the result of an attack has notes on what it simplifies, and on why nothin
   expect(resolveAttack({ models: 1, bs: 1 }, bolter, squad, { snapShots: true })).toMatchObject({ hits: 0 })
 })
 
-test('rolls to hit are as printed, and printed characteristics are read as numbers', () => {
+test('rolls to hit match the printed rules, and characteristics such as “2D6” or “+2” are read as numbers', () => {
   expect([MELEE_HIT[8]![4], MELEE_HIT[9]![5]]).toEqual([2, 3])
   expect([10, 9, 5, 1].map((bs) => rangedHit(bs).tn)).toEqual([2, 2, 2, 6])
   expect([10, 6, 5].map((bs) => rangedHit(bs).critOn)).toEqual([1, 6, 7])

@@ -59,8 +59,8 @@ function choicesOf(weapon: HH3Weapon | undefined, bearer: HH3Model | undefined):
 }
 
 /**
- * Special rules of a unit that also apply to its melee weapons, and the modifier that each of them raises. If a weapon
- * has a fixed number there, as melta bombs do, the rule doesn't affect it.
+ * Special rules of a unit that its melee weapons get too, each with the modifier that it raises. If this modifier is a
+ * fixed number on a weapon, as with melta bombs, the weapon doesn't get the rule.
  */
 const MELEE_RULES: readonly [rule: RegExp, modifier?: 'am' | 'sm'][] = [
   [/^Impact \(A\)$/, 'am'],

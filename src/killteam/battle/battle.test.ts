@@ -308,7 +308,8 @@ test('mounted Dragon Masters activate twice in a turning point, on both sides', 
   // Enemies with a single activation are assumed to fall first.
   const fallen = [1, 2, 3].map((enemyDown) => theirReady({ ...begun, enemyDown }))
   expect(fallen).toEqual([7, 6, 4])
-  // An enemy activates, then one falls: once with all five standing, once with only the three that activate twice.
+  // An enemy activates, then one falls: first with all five enemies standing, then with only the three mounted ones,
+  // which activate twice.
   const leftAfter = [0, 2].map((enemyDown) => {
     const fallen = recordEnemyFall(
       theyActivated(startFirefight(setInitiative({ ...begun, enemyDown }, 'them'))),
@@ -427,7 +428,8 @@ test('a corrected total is kept when later turning points are scored', () => {
   const corrected = changeOpScore(changeOpScore(second, 'us', 'crit', -1), 'us', 'crit', -1)
   expect(currentTurningPointScore(corrected).us).toEqual([0, 0])
   expect(changeTurningPointScore(corrected, 'us', 'tac', 1).us).toMatchObject({ crit: 1, tac: 1 })
-  // Eight points were scored but count as six, so one less makes five.
+  // The side scored 2 + 6 points for its crit op, but the total is limited to 6. Lowering this total by one must make
+  // it 5.
   const most = scoreTurningPoint({ ...first, tp: 2 }, { us: [6, 0], them: [0, 0] })
   expect(changeTurningPointScore(changeOpScore(most, 'us', 'crit', -1), 'us', 'tac', 1).us.crit).toBe(5)
 })
@@ -491,7 +493,7 @@ test.each<[name: string, team: string, ploy: KTPloy, prices: number[], more?: Pa
   if (teamId === 'plague-marines') expect(pricesOf({ ...battle, ops: fallen }, ploy)).toEqual([1])
 })
 
-test('a ploy swaps the last tactic picked until the ploy is undone or the turning point ends', () => {
+test('the ploy Adaptive Tactics replaces the second Chapter Tactic until the ploy is undone or the turning point ends', () => {
   const choices = { 'Chapter Tactics': ['Hardy', 'Mobile'], 'Adaptive Tactics': ['Stealthy'] }
   const battle = testBattle(1, { teamId: 'angels-of-death', choices })
   const swapped = usePloy(battle, 'Adaptive Tactics')

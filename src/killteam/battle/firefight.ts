@@ -135,8 +135,8 @@ export const changeWounds = (battle: KTBattle, uid: string, by: number): KTBattl
   })
 
 /**
- * Marks an operative as incapacitated. If it already is, that was a mistake: it gets back the wounds it had, and at
- * least one.
+ * Marks an operative as incapacitated. If it is already marked, removes the mark and restores the wounds that it had
+ * before, at least 1.
  */
 export const toggleOut = (battle: KTBattle, uid: string): KTBattle =>
   changeOp(battle, uid, ({ woundsBefore, ...op }) =>

@@ -32,7 +32,10 @@ const CARD_FOR_TP: ReadonlyMap<number, KTCard> = new Map([
   [3, 'mod3'],
 ])
 
-/** Whether a card can't be played yet: the one dealt in a turning point is for the roll-off of a later one. */
+/**
+ * Whether the card was only dealt in this turning point. It can't be played yet, only for the initiative of a later
+ * turning point.
+ */
 export const isCardForLater = ({ tp }: KTBattle, card: KTCard): boolean => card === CARD_FOR_TP.get(tp)
 
 /** Readies an operative. If a rule can revive a fallen one, also stores the wounds that it then returns with. */

@@ -98,7 +98,10 @@ export function choicesAfterTurningPoint({ teamId, choices = {} }: KTBattle): KT
   return Object.fromEntries(Object.entries(choices).filter(([rule]) => !over.has(rule)))
 }
 
-/** For a ploy that swaps a pick made before the battle: limits its options to those that weren't picked. */
+/**
+ * Gives a ploy that swaps a pick made before the battle its options: those that weren't picked then. Other ploys stay
+ * as they are.
+ */
 export function withUnpickedOptions(ploy: KTRule, rules: KTTeamRules, choices: KTBattle['choices']): KTRule {
   const [rule] = ploy.swaps ? selectionRules(rules) : []
   if (!rule) return ploy
@@ -106,7 +109,10 @@ export function withUnpickedOptions(ploy: KTRule, rules: KTTeamRules, choices: K
   return { ...ploy, options: rule.options?.filter(({ name }) => !picked.includes(name)) }
 }
 
-/** The choices in force. If a ploy in use swaps picks, its own pick replaces the last one made before the battle. */
+/**
+ * The rule options that count now. While the ploy Adaptive Tactics is in use, its option replaces the last one picked
+ * before the battle.
+ */
 export function choicesInEffect(battle: KTBattle): KTBattle['choices'] {
   const { teamId, choices } = battle
   const rules = ktTeamRules(teamId)

@@ -80,7 +80,8 @@ export function changeOpScore(battle: KTBattle, side: KTSideName, op: ScoredOp, 
   const total = capOp(battle[side][op] + by)
   const byTp = [...scoredBefore(battle), { tp: battle.tp, ...currentTurningPointScore(battle) }]
   let missing = total - byTp.reduce((sum, entry) => sum + pointsOf(entry, side, op), 0)
-  // Take the excess from the newest entries first.
+  // Add missing points to the current turning point. If there are too many points, remove them from the newest turning
+  // points first.
   for (let at = byTp.length - 1; missing && at >= 0; at--) {
     const points = pointsOf(byTp[at]!, side, op)
     const change = Math.max(missing, -points)

@@ -34,7 +34,7 @@ test.each([
   expect(isInjured(wounds, start)).toBe(injured)
 })
 
-test('weapon rules are recognised after a distance and in any variant, but only if the game has them', () => {
+test('weapon rules such as “1" Devastating 3” and “heavy (Dash only)” are recognised, but not “Poison”, which the game doesn’t have', () => {
   const names = ['1" Devastating 3', 'Piercing Crits 1', 'Seek Light', 'heavy (Dash only)', 'Poison']
   expect(names.map((entry) => weaponRuleOf(entry)?.prefix)).toEqual([
     'Devastating',

@@ -44,7 +44,7 @@ export interface KTAction {
 }
 
 export interface KTWeapon {
-  /** Unique within its datacard; elsewhere the same id can have other figures. */
+  /** Unique on its datacard. On another datacard, a weapon with the same id can have a different profile. */
   id: string
   name: string
   melee: boolean
@@ -178,7 +178,7 @@ export interface KTRule {
   lasts?: true
   /** A ploy that can't be used in the first turning point. */
   later?: true
-  /** A ploy that can cost up to this many command points more. */
+  /** The most command points that the ploy can cost on top of its usual price. */
   dearer?: number
   /** Ploys that this rule can make free: their names, or "strategy" or "firefight" for all of a kind. */
   free?: string[]
@@ -190,7 +190,7 @@ export interface KTRule {
   gear?: true
   /** Operatives with this rule, or of `killOpCat`, carry only the weapons of their datacard. */
   cardWeapons?: true
-  /** Operatives of `killOpCat` activate twice in each turning point. */
+  /** The operatives that this rule is about, those of category `killOpCat`, activate twice in each turning point. */
   twice?: true
   /** An ability or action whose effects are for the whole team. */
   forTeam?: true
@@ -239,7 +239,7 @@ export interface KTEffect {
   not?: string
   /** The effect only changes weapons with this weapon rule. */
   has?: string
-  /** Keywords that an operative needs, or must not have, to get the effect; without either, all get it. */
+  /** The effect is only for operatives with one of the keywords in `only`, if set, and none of those in `except`. */
   only?: string[]
   except?: string[]
   /** A condition in words: the player judges it. */
@@ -265,7 +265,10 @@ export interface KTEffect {
   kept?: 'normal' | 'crit'
   dcrit?: number
   ignoreWr?: string
-  /** Ignores being injured. With 'move', only for its Move; with `on` or `match`, only for the Hit of those weapons. */
+  /**
+   * The operative ignores being injured: fully, only for its Move ('move'), or only for the Hit of the weapons that
+   * `on` or `match` select.
+   */
   noInjury?: true | 'move'
   /** The operative can counteract on a Conceal order, too; with 'ready' at any time, even before its own activation. */
   counteract?: true | 'ready'

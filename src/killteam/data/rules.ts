@@ -29,7 +29,10 @@ export const ktUniversalEquipmentRules = (): readonly KTRule[] => ktRulesData().
 export const ruleNamed = (rules: Record<string, KTRule> | undefined, name: string): KTRule | undefined =>
   rules && Object.hasOwn(rules, name) ? rules[name] : undefined
 
-/** The rules that a datacard names. An action costs what this card says, which can be less than on others. */
+/**
+ * Looks up the abilities and actions that a datacard names. An action gets the AP cost printed on this datacard, which
+ * can be lower than its usual one.
+ */
 export const datacardRules = (
   rules: KTTeamRules | undefined,
   { abilities = [], actions = [] }: Pick<KTOperative, 'abilities' | 'actions'> = {},

@@ -32,7 +32,9 @@ export interface KTEffectiveCard {
   wounds: number
   weapons: KTWeapon[]
   injured: boolean
-  /** Whether an injury slows the operative, and worsens its hits: a rule can prevent either. */
+  /**
+   * Whether an injury reduces the operative's Move; false if a rule prevents this. `hitsWorse` is the same for its Hit.
+   */
   isSlower: boolean
   hitsWorse: boolean
   /** Effects that need a condition, and re-rolls of attack dice. */

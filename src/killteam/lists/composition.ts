@@ -224,6 +224,7 @@ const moreOnDemand = (rules: readonly KTAdjustRule[] = []): number =>
 /** Number of operatives that a full team takes to a battle, including extra ones that some operatives allow. */
 export const teamFieldedCount = ({ limits, operatives }: KTTeam): number =>
   limits
-    // Skip limits without a minimum or maximum: they count the same operatives again, or optional ones.
+    // Skip limits that lack a minimum or a maximum, such as "up to 4 Gunners": their operatives already count towards
+    // another limit, or are optional.
     .filter(({ min, max }) => min && max)
     .reduce((total, { max = 0, rules }) => total + max + moreOnDemand(rules), 0) || operatives.length

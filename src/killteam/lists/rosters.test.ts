@@ -81,7 +81,7 @@ test('an edit that changes nothing isn’t stored', async () => {
   expect([shelf.get('a')!.updatedAt, shelf.storage.writes]).toEqual(['2026-01-01T00:00:00.000Z', writes])
 })
 
-test('a damaged list still shows its valid rosters, but no signed-out rosters are added or offered to the account', async () => {
+test('if a stored roster is damaged, the valid ones are still shown, but rosters made while signed out are neither added nor offered to the account', async () => {
   const text = JSON.stringify([testRoster('a'), { id: 'b' }, testRoster('c')])
   const shelf = await open({ [ITEMS]: text })
   expect(shelf.ids()).toEqual(['a', 'c'])
@@ -110,7 +110,7 @@ test('at sign-in, the battle only moves to the account if all rosters do', async
   expect([...asked.storage.texts.keys()].filter((key) => !key.includes(':'))).toEqual([])
 })
 
-test('a battle begun before signing in moves to the account with its roster, and waits beside the account’s own battle', async () => {
+test('a battle begun before signing in moves to the account with its roster, and the player can switch between it and the account’s own battle', async () => {
   const shelf = await open(
     {
       [ITEMS]: [testRoster('a')],

@@ -15,7 +15,7 @@ export const counteractText = (): string =>
     { counteract: tr('Counteract') },
   )
 
-/** Shown once all enemy operatives are expended. */
+/** Explains how enemy operatives can counteract. Shown once all of them are expended. */
 export const theirCounteractText = (alsoConcealed: boolean): string =>
   [
     tr(

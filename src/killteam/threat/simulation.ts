@@ -12,7 +12,7 @@ export interface KTRerolls {
   any?: boolean
   /** Re-rolls all failed dice of one result, the most frequent one. */
   ceaseless?: boolean
-  /** Re-rolls up to this many failed dice. */
+  /** How many failed dice are re-rolled; each rule such as Balanced adds one. */
   one?: number
   /** Re-rolls every 1. */
   ones?: boolean
@@ -101,7 +101,7 @@ export function rollDice(
   return rolled
 }
 
-/** Whether a reduction that applies to a single hit has been used up. */
+/** Records whether the damage reductions that only apply to one hit have been used. */
 interface FirstMark {
   spent: boolean
 }
@@ -171,8 +171,8 @@ interface Attacker {
 }
 
 /**
- * The attack dice of one side. `roll` stores the counts in its argument; against an obscured target, no success is
- * critical and one is lost.
+ * Returns the roll that an attack die needs to hit, and a function that rolls all attack dice and stores the result in
+ * its argument. Against an obscured target, one success is lost and none is critical.
  */
 function attackDice(
   { atk, hit, rules, rerolls = {}, injured, obscured }: Attacker & { obscured?: boolean },

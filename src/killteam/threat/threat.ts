@@ -39,7 +39,10 @@ function isOfKind(fx: KTEffect, kind: Kind): boolean {
   return [fx.dr, fx.cover, fx.kept, fx.dcrit, fx.ignoreWr, fx.save].some((change) => change !== undefined)
 }
 
-/** What the rules of a team and of one of its operatives can add to an attack, or to its defence. */
+/**
+ * What a team's rules can change for one of its operatives: when it attacks, or, if `kind` is 'defence', when it is
+ * attacked.
+ */
 export function teamFx(rules: KTTeamRules | undefined, op: KTOperative | undefined, kind: Kind): KTFxEntry[] {
   if (!rules) return []
   const { ability, action } = datacardRules(rules, op)

@@ -263,7 +263,8 @@ const leave: NecroMove = ({ shelf, battle, truth, note }, chance) => {
     expect(pricePaidFor(gang, id)).toBe(truth.fighters[id]!.paid)
     return (isUndone ? undoRecruit : removeFighter)(gang, id)
   })
-  // An undo doesn't bring this fighter back, so don't compare the page after an undo with what it showed before.
+  // Record an empty change, so that the battle isn't compared after an undo: "Undo" doesn't bring back a fighter that
+  // has left the gang.
   note((stored) => stored)
   truth.credits += isUndone ? truth.fighters[id]!.paid : 0
   delete truth.fighters[id]

@@ -40,7 +40,8 @@ export function reach(
   const battle = change(before)
   const key = fighterId === undefined ? moment : `${moment}:${fighterId}`
   if (isManualTracking(battle) || wasSeen(battle.seen, battle.round, key)) return { battle }
-  // The end of an activation deletes how it began, so its reminders come from the battle before the change.
+  // Reminders at the end of an activation depend on the fighter's status when it began. Ending the activation has
+  // deleted that status, so use the battle as it was before.
   const source = moment === 'activation-end' ? before : battle
   const reminders = remindersAt(moment, source, fighters, fighterId).filter(({ quiet }) => !quiet)
   if (!reminders.length) return { battle }

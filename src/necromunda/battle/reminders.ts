@@ -132,7 +132,10 @@ const TACTIC_MOMENTS: readonly NecroBattleMoment[] = ['setup', 'priority']
 const OWN_SKILL_LINE = trk('Your own skill: play it as your book says.')
 const TACTIC_LINE = trk('A gang tactic in hand: play it when its card says.')
 
-/** The core rules of a moment. For the activation of one fighter, only those that fit the status in which it began. */
+/**
+ * Reminders of the core rules for a moment of the battle. With `only`, the id of an activating fighter, leaves out
+ * rules that require another status at the start of its activation.
+ */
 function ruleRows(moment: NecroBattleMoment, battle: NecroBattle, only: string | undefined): NecroReminder[] {
   const active = battle.crew.find(({ fighterId }) => fighterId === only && fighterId === battle.activeId)
   const began = active && !isOffTable(active) ? battle.activeStart?.status : undefined

@@ -38,7 +38,10 @@ export const ADVANCE_BANDS: readonly AdvanceBand[] = [
   { from: 12, to: 12, text: trk('Any skill in the game'), skill: true },
 ]
 
-/** Whether the advance raises all characteristics of a band, not just one. */
+/**
+ * Whether this result of an advance roll raises all its characteristics, not just one of them. Only a roll of 2 does:
+ * +1 Leadership and +1 Intelligence.
+ */
 export const raisesAllStats = ({ from }: AdvanceBand): boolean => from === 2
 
 export const advanceChoices = (roll: number): AdvanceBand[] =>

@@ -1,6 +1,6 @@
 import { tr, trc } from '@/i18n/tr'
 
-/** A fighter's thirteen characteristics, as whole numbers. */
+/** The keys of a fighter's thirteen characteristics, such as "WS" for Weapon Skill. Their values are whole numbers. */
 export type NecroStat = 'M' | 'WS' | 'BS' | 'S' | 'T' | 'W' | 'I' | 'A' | 'Sv' | 'Ld' | 'Cl' | 'Wil' | 'Int'
 
 export type NecroProfile = Record<NecroStat, number>

@@ -1,7 +1,7 @@
 import { lettersAndDigitsOf } from '@/basics/names'
 import { trk } from '@/i18n/tr'
 
-// Names of skills are the same in every language.
+// The skills of fighters and vehicles, in sets such as Agility. Skill names stay in English in every language.
 
 export const SKILL_SETS = [
   { id: 'agility', name: trk('Agility') },

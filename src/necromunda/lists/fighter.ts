@@ -109,8 +109,8 @@ export function dropInjury(fighter: NecroFighter, id: string): NecroFighter {
   const isOf = (state?: FighterState) => was !== undefined && state === injuryState(band)
   const later = injuries.slice(at).find((each) => each.was)
   if (!later) return { ...fighter, injuries, state: isOf(fighter.state) ? was! : fighter.state }
-  // `later` is a newer injury. If its previous state came from the removed injury, use the state from before that, so
-  // that removing both injuries restores it.
+  // `later`, a newer injury, stores the state to restore when it is removed itself. If the removed injury caused that
+  // state, store the state from before both injuries instead.
   const leadsBack = isOf(later.was) ? { ...later, was } : later
   return { ...fighter, injuries: injuries.map((each) => (each === later ? leadsBack : each)) }
 }

@@ -78,7 +78,8 @@ test('a fighter misses the battle after the one in which it was hurt', () => {
   // absence.
   const back = setOn(10, later, 'ready')
   expect([setOn(10, hurt, 'ready'), back].map(keeps)).toEqual([33, 33])
-  // If the gang fights a battle while the fighter is ready, the old injury isn't the reason for its next absence.
+  // Once the gang has fought a battle while the fighter was ready, the old injury is no longer the reason if the
+  // fighter is in Recovery again.
   const fought = logGame(back, game, { id: 'ev-3', at: '2026-05-11T10:00:00.000Z' })
   expect(keeps(fought)).toBeUndefined()
 })
@@ -93,7 +94,7 @@ test.each<[string, Partial<NecroFighter>[], string[]]>([
     [{ role: 'leader', state: 'captured' }, { role: 'champion' }, { role: 'champion' }],
     ['More Champions, Brutes and Hangers-on than other fighters.'],
   ],
-])('a gang with %s is checked against the rules for founding one', (_, fighters, issues) => {
+])('a gang with %s gets the right warnings about its mix of roles', (_, fighters, issues) => {
   expect(gangMakeupIssues(fighters.map((more, at) => testFighter(`${at}`, more)))).toEqual(issues)
 })
 

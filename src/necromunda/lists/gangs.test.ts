@@ -78,7 +78,7 @@ test('a gang changed on two offline phones is kept in both versions, a battle st
   for (const phone of phones) phone.stop()
 })
 
-test('if two phones change a gang, its battle stays with the version that fights it, even if an older app has split off that version', async () => {
+test('if two phones change the same gang, its battle stays with the version in which it began, even if an older app has saved that version as a separate gang', async () => {
   session.client = connect(server)
   const user = await signUp(server, session.client, 'earlier@example.com')
   const earlier: typeof GANG_STORE_CONFIG = {

@@ -84,7 +84,7 @@ export interface NecroInjury {
   was?: FighterState
   /** When the player last said that the fighter is ready again. */
   back?: string
-  /** The fighter has recovered from this injury. If it is away now, there is another reason. */
+  /** The fighter has recovered from this injury: if it can't fight now, this injury isn't the reason. */
   healed?: boolean
 }
 
@@ -100,7 +100,7 @@ export interface NecroGangEvent {
   kind: 'battle' | 'recruit' | 'xp' | 'injury' | 'cycle' | 'credits' | 'reputation'
   text: string
   result?: GameResult
-  /** The change in credits, negative if the gang paid; missing if 0. `reputation` is the same. */
+  /** The credits that the gang gained, negative if it paid; missing if 0. `reputation` works the same way. */
   credits?: number
   reputation?: number
 }

@@ -26,7 +26,7 @@ test('the same attack always has the same odds', () => {
   expect([pHit, pWound, avgWoundsLost]).toEqual([0.999125, 0.6515, 1.303])
 })
 
-test('a fighter without armour saves on a 6 if it has a bonus, and a 2 never saves', () => {
+test('a bonus lets a fighter without armour save on a roll of 6; a roll of 2 fails even with a save of 2+', () => {
   const woundsWith = (more: Partial<NecroAttackInput>) => odds({ strength: 6, skill: 2, ...more }).pWound
   const unsaved = woundsWith({ save: 7 })
   expect(woundsWith({ save: 7, saveBonus: 1 }) / unsaved).toBeCloseTo(5 / 6, 1)
@@ -47,7 +47,7 @@ test.each([
   expect(printedNumber(text, 3, 3)).toBe(value)
 })
 
-test('huge figures from a share code can’t freeze the app', () => {
+test('an attack with huge numbers from a share code can’t freeze the app', () => {
   const working = measureCpuTime(() => {
     const { pHit } = odds({ attacks: 1_000_000_000, lethality: 99_999_999, wounds: 10 })
     expect(pHit).toBe(1)

@@ -307,7 +307,8 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
     const now = performance.now()
     heardAt.set(from, now)
     if (!queue.some((job) => job.to === from)) owed.delete(from)
-    // A piece for any device shows that the sender is still busy, so wait longer for what was requested from it.
+    // A device that sends a piece of a picture, even to another device, is still busy. So wait longer for the pictures
+    // requested from it.
     if (t === 'part') for (const ask of asked.values()) if (ask.from === from) ask.since = now
     if (t === 'hello') await onHello(from, header)
     else if (to !== deviceId) return

@@ -29,7 +29,7 @@ export interface HelloMessage {
 export interface WantedPhoto {
   k: string
   at: number
-  /** Indexes of the missing pieces; all pieces if absent. */
+  /** Indexes of the requested pieces of the picture. Without this field, the whole picture is requested. */
   parts?: number[]
 }
 

@@ -185,8 +185,8 @@ export function createPhotoSync(client: LazyBackend, store: PhotoStore, label: s
       const secret = await sharedSecret(present)
       if (secret) await join(secret, present, ms)
     } catch {
-      // Ignore the error: while the Photo Sync panel is open, the search is repeated below, otherwise on the next
-      // occasion.
+      // Ignore the error. If the Photo Sync panel is open, this device soon looks for the other devices again;
+      // otherwise when the player returns to the app or changes a picture.
     } finally {
       isOpening = false
       if (!session) lookAgain()

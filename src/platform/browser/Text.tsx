@@ -32,8 +32,8 @@ export function textElement(props: Props): ReactElement {
       onPress && styles.pressable,
     ],
     inText ? undefined : 'auto',
-    // The provider is inside the element, so that the element stays the same when its children change from plain text
-    // to more.
+    // Put the context provider around the children, not around the element: otherwise React would replace the element
+    // when its children change from plain text to other elements.
     inText || typeof children !== 'object' || !children ? (
       children
     ) : (

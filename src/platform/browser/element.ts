@@ -19,7 +19,7 @@ const ALIASES: Record<string, string | undefined> = {
 }
 const BROWSER_PROPS =
   /^(aria-|id$|inert$|tabIndex$|on(Click|AuxClick|ContextMenu|Focus|Blur|Key|Mouse|Pointer|Touch|Wheel))/
-/** Props that need listeners or another kind of element, which only the library provides. */
+/** Props that only react-native-web's own components support, since they need listeners or another kind of element. */
 const LIBRARY_PROPS = /^(on(Layout|Scroll|Responder|\w+ShouldSetResponder)|href|lang|dir|dataSet)/
 
 /**
@@ -35,9 +35,8 @@ const names = new Map<string, string | null | undefined>()
 const FOCUSED_ROLES = new Set(['button', 'checkbox', 'link', 'radio', 'switch', 'textbox'])
 
 /**
- * A plain browser element for a view or a text. Pages consist of hundreds of them, and the library's own components
- * cost three times as much: they support gestures, layout events and links, which few elements need. For those this
- * returns undefined, and the library's component is used.
+ * Creates a plain browser element for a view or a text. Pages have hundreds of them, and react-native-web's own
+ * components cost three times as much. Returns undefined if a prop such as `onLayout` or `href` needs such a component.
  */
 export function elementOf(
   tag: string,

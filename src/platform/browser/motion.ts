@@ -17,9 +17,9 @@ interface MotionOptions {
 }
 
 /**
- * Animates an element that appears and disappears. If it is closed while it still appears, the animation reverses from
- * there. React takes anything that is rendered in advance out of the layout until it opens; here it stays in the
- * layout, hidden, so that it opens faster.
+ * Animates an element as it opens and closes; closing it midway reverses the animation from there. React takes an
+ * element that is rendered in advance out of the layout; this keeps it in the layout, but invisible, so that it opens
+ * faster.
  */
 export function useEnterExitAnimation({ visible, motion, duration, onStill }: MotionOptions) {
   const id = useId()

@@ -87,10 +87,14 @@ async function play<Table>(courses: Courses<Table>, first: number, steps: readon
   }
 }
 
-// A smaller number isn't a simpler choice, so a failing course is only shortened by leaving out moves.
+// A seed for random choices. When a test fails, fast-check doesn't try smaller seeds, since they wouldn't make the test
+// simpler; it only leaves out moves.
 const anyChance = fc.noShrink(fc.nat())
 
-/** The shortest failing course found, move by move, with the name to replay it; undefined if none fails. */
+/**
+ * Tries random sequences of moves. Returns the error of the shortest one that fails, with its moves and the name by
+ * which to replay it; undefined if none fails.
+ */
 export async function shortestFailingCourse<Table>(
   courses: Courses<Table>,
   numRuns = courses.times,

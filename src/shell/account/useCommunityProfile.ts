@@ -27,7 +27,9 @@ const NO_PROFILE: Profile = {
 }
 const NO_SETTINGS: CommunitySettings = { shareEachGame: false, friendsSeeEvents: false }
 
-/** Picks one record's fields, those of `shape`, from the fields of both records. */
+/**
+ * Returns only the fields that `shape` has, since `fields` combines those of the profile with those of its settings.
+ */
 const pick = <T extends object>(fields: T, shape: T): T =>
   Object.fromEntries(Object.keys(shape).map((key) => [key, fields[key as keyof T]])) as T
 

@@ -100,7 +100,10 @@ function turnTo<Store>(account: TestAccount<Store>, { device }: TestApp<Store>, 
   account.ahead = device.clock
 }
 
-/** A move that the player makes on a random device, before or after the devices have synced. */
+/**
+ * Creates a move for a random test: runs `act`, such as an edit, on a random device. The devices may or may not have
+ * time to sync before the next move.
+ */
 export const moveOnRandomDevice =
   <Store, Table extends TestAccount<Store>>(
     act: (
@@ -220,7 +223,7 @@ export async function accountWith<Modules, Store extends AppStore>(
     device.identity = identity
     for (const app of apps) {
       if (app.device !== device) continue
-      // Tell a frozen window only once it runs again.
+      // Once a frozen window runs again, tell it who is signed in.
       if (app.window?.isFrozen) app.window.hear(() => tellUser(app, identity))
       else await sync(app)
     }

@@ -8,13 +8,13 @@ export interface EditedAccount<Store> extends TestAccount<Store> {
   made: number
   /** Names of the edits that must still exist: nobody has edited or deleted the version that they made. */
   wanted: Set<string>
-  /** Edits on which another one was built. */
+  /** Names of edits that a later edit of the same item has replaced. */
   former: Set<string>
 }
 
 export const noEdits = () => ({ made: 0, wanted: new Set<string>(), former: new Set<string>() })
 
-/** How to make the player's changes in a store. */
+/** Functions that read, add, rename and delete items in the store under test. */
 interface ItemStore<Store, Table> {
   items(store: Store): readonly SyncedItem[]
   add(store: Store, id: string, name: string): void

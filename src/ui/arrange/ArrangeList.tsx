@@ -175,7 +175,7 @@ function createArranger(props: () => ArrangeListProps, setLifted: (key: string |
   function motionFor(items: readonly ArrangeItem[]) {
     if (items.length !== order.length || items.some(({ key }, index) => key !== order[index])) {
       order = items.map(({ key }) => key)
-      // If no item has been lifted since the order last changed, all are at rest, and keep their animated values.
+      // After an item was lifted, the old animated values may still shift the items, so the new order gets new values.
       if (wasLifted) {
         motion = createMotion()
         clearTimeout(answer)

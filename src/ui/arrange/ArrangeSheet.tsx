@@ -45,7 +45,10 @@ interface ArrangeSheetProps {
   arrangement: Arrangement
   onChange: (arrangement: Arrangement) => void
   accent: string
-  /** For a screen that can keep an order for each player's turn. */
+  /**
+   * Lets the player keep separate orders for their own turn and the opponent's. Missing if the screen has only one
+   * order.
+   */
   turns?: {
     split: boolean
     editing: Side

@@ -24,7 +24,7 @@ test.each([
   expect(normalizeArrangement(stored, [...keys])).toEqual({ order: [...order], hidden: [...hidden] })
 })
 
-test('a key moves before another or to the end, and hidden keys keep their place', () => {
+test('a section of a screen can be moved before another one or to the end, and hidden sections keep their place', () => {
   const value = { order: ['a', 'b', 'c', 'd'], hidden: ['b'] }
   expect(moveBeforeKey(value, 'd', 'b').order).toEqual(['a', 'd', 'b', 'c'])
   expect(moveBeforeKey(value, 'a', undefined).order).toEqual(['b', 'c', 'd', 'a'])

@@ -19,7 +19,10 @@ export interface HQBannerProps extends Partial<PressHandlers> {
   artKey?: string
   tint: string
   tintBright: string
-  /** For a banner that fills a panel of its own: its title has room for two lines, below the chip. */
+  /**
+   * A higher banner, as for the active army list. Its title may take two lines, and is below `chip` instead of beside
+   * it.
+   */
   tall?: boolean
   rounded?: boolean
   /** At the top right. */

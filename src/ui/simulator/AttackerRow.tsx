@@ -21,7 +21,7 @@ interface AttackerRowProps {
   /** The attacker has nothing to attack with, or no target. */
   muted?: boolean
   figure?: string
-  /** How much of a bar the figure fills. */
+  /** How much of the bar below the row's texts is filled, from 0 to 1. Without it, there is no bar. */
   share?: number
   onPress: () => void
   /** Small buttons at the end of the row. */

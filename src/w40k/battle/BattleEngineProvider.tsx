@@ -75,7 +75,10 @@ export const DeferredBattleProvider = ({ children }: { children: ReactNode }) =>
   <EngineContext value={deferred}>{children}</EngineContext>
 )
 
-/** Inside `DeferredPhaseProvider`, for content that responds at once. */
+/**
+ * Shows every change of the battle to its content at once, even inside a `DeferredPhaseProvider`, which delays new
+ * phases.
+ */
 export const ImmediateBattleProvider = ({ children }: { children: ReactNode }) => (
   <EngineContext value={engine.data}>{children}</EngineContext>
 )

@@ -43,8 +43,8 @@ export interface ForceUnit {
 export type CardAbility = Pick<PhaseTrigger, 'unit' | 'section' | 'name'>
 
 /**
- * `codexGame`: set if the stratagem is printed only for the codex preview, or only for the current rules, in an edition
- * that has both.
+ * A detachment's stratagem. If the app has a preview of the faction's new codex, `codexGame` tells whether the
+ * stratagem exists only in that codex or only in the current rules.
  */
 export interface DetachmentStratagem extends Stratagem {
   codexGame?: 'codex' | 'current'
@@ -64,7 +64,10 @@ export interface BattleArmy {
   crusadeGame?: { agendas: string[]; blessings: string[] }
 }
 
-/** Which units a detachment's rules apply to: in a force of convenience, only those of the detachment's own army. */
+/**
+ * The armies of a side. `single`: only one. `unified`: two of the same faction, which share their rules. `convenience`:
+ * two of different factions, each with rules for its own units only.
+ */
 export type ForceKind = 'single' | 'unified' | 'convenience'
 
 /** One side with all its armies. Never changed once built. */

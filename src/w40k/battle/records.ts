@@ -26,7 +26,7 @@ export type CpLogEntryKind =
 /** An entry of the command-point ledger. Entries are added, never taken out; an undone one counts for nothing. */
 export interface CpLogEntry {
   id: string
-  /** ISO time. */
+  /** ISO time at which the entry was made or last changed. */
   at: string
   undone: boolean
   side: Side
@@ -295,8 +295,8 @@ export interface BattleSession extends BattlePosition, EventTags {
   maxTurn?: Side
   maxPhase?: PhaseId
   /**
-   * Stored only on this phone after the other one has moved the battle on: the position before that, and the player's
-   * cards at the time. The player still has to be asked for the scores since then.
+   * The battle's position and the player's cards before the other phone moved the battle to a new turn. From these, the
+   * app finds the scores that it still has to ask the player for. Stays on this phone.
    */
   unaskedFrom?: BattlePosition & { hand: string[] }
   dismissedTriggers: string[]
@@ -306,8 +306,8 @@ export interface BattleSession extends BattlePosition, EventTags {
   /** Points of round 1 first. */
   primaryByRound: BySide<number[]>
   /**
-   * Primary points of each round as entered, if the battle's limit cuts some of them off: these count once another
-   * round is lowered. Never sent to the other phone.
+   * Primary points of each round as entered, if their total exceeds the battle's limit. Points above the limit count
+   * after all if the player lowers another round. Never sent to the other phone.
    */
   primaryEntered?: Partial<BySide<number[]>>
   cpLog: CpLogEntry[]
@@ -338,8 +338,8 @@ export interface BattleSession extends BattlePosition, EventTags {
   /** A correction of the setup made while the other phone was away: the request to send once it is back. */
   unsentSetup?: unknown
   /**
-   * Id of this player's last list that the other player has agreed to, empty if there was none. Set only if another
-   * list was picked while the other player couldn't be asked.
+   * Id of the list that the other player still sees, or empty if there was none. Set if this player picked another list
+   * while the other phone was away, until the other player agrees to it.
    */
   agreedList?: string
 }

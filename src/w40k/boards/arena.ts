@@ -15,7 +15,7 @@ export const ARENA = {
   arcHalf: 30,
   /** Half the width of the gap in a home wall, measured along the wall. */
   homeGap: 1.2,
-  /** Radius of the half disc at an objective. */
+  /** Radius of the half disc behind each wall, which is the footprint of an objective. */
   footprint: 3,
   markerOut: 1.8,
   centre: 3.5,
@@ -139,7 +139,7 @@ export interface ArenaPieces {
   ruins: { id: string; plate: Ring; floor: Ring }[]
 }
 
-/** Half the gap in a home wall, as an angle seen from the middle. */
+/** Half the angle that the gap in a player's home wall spans, in degrees, seen from the centre of the board. */
 export const gapAngle = ({ homeGap, wallRadius }: ArenaGeometry): number => degrees(homeGap / wallRadius)
 
 export function arenaPieces(arena: ArenaGeometry = ARENA): ArenaPieces {

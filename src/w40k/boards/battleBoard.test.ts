@@ -89,7 +89,7 @@ test('a malformed colour from another phone can’t inject markup', () => {
   for (const board of [layout, arena]) expect(board?.svg()).not.toContain('<script')
 })
 
-test('the arena has all of its objectives and terrain', () => {
+test('the map of the King of the Colosseum arena has all objectives and terrain', () => {
   const places = arenaObjectives().map(({ id, leftPct, topPct }) => [
     id,
     leftPct.toFixed(3),

@@ -86,7 +86,7 @@ test('a terrain plate without an outline is drawn as a plain rectangle: 6 by 2 i
   expect(buildLayoutSvg(bare({ areas: [plate] }))).toContain('points="17,11 23,11 23,9 17,9"')
 })
 
-test('a full picture cache drops the picture stored first or, if using a picture renews it, the one unused for longest', () => {
+test('a full picture cache drops the picture that was stored first, unless it is set to drop the one unused for longest', () => {
   const draw = vi.fn((key: string) => key)
   const fill = (spares: boolean) => {
     const cached = pictureCache(2, spares)

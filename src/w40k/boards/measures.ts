@@ -14,7 +14,8 @@ export interface MeasureColours {
 }
 
 /**
- * Objectives and labels that the numbers of measured distances should not cover, and corners to which their lines snap.
+ * What to consider when drawing measured distances: lines snap to `corners`, and numbers should not cover objectives or
+ * labels.
  */
 export interface MeasureSurroundings {
   /** Corners of terrain and zones, to which the ends of a measure snap. */
@@ -35,8 +36,8 @@ interface Chip {
 }
 
 /**
- * Places to try for the number beside a measured line, the best first. `cost` says how much worse a place is than the
- * preferred one; the other side of the line adds 2.
+ * Places to try for the number beside a measured line, from the preferred one to the least suitable. Places on the
+ * other side of the line rank lower.
  */
 const SPOTS = [1, -1]
   .flatMap((side) =>

@@ -89,7 +89,7 @@ export interface LayoutMeasure {
 
 export interface TerrainLayout {
   id: string
-  /** The codes of the two dispositions. */
+  /** Codes of both players' Force Dispositions, such as "TH" for Take and Hold. */
   m: readonly [string, string]
   v: 'A' | 'B' | 'C'
   /** Page of the printed layout, where known. */

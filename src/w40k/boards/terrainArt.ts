@@ -1,7 +1,7 @@
 import { inside, type Ring } from './rings'
 import { pointsAttr, rounded } from './svgText'
 
-/** Fill colours of dense and of light terrain. */
+/** Fill colour of walls, which are dense terrain. `OBST_BAR_COLOUR` is for obstacles, which are light terrain. */
 export const WALL_BAR_COLOUR = '#4cbd9c'
 export const OBST_BAR_COLOUR = '#e3a94e'
 

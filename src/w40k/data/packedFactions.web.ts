@@ -9,7 +9,10 @@ const files = filesOnDemand(FACTION_FILE_FETCHERS)
 const CRUCIBLE_ID_START = '"crucible'
 const PATROLS_FILE = 'combat-patrols'
 
-/** Suspends rendering until the faction has been fetched, with the Combat Patrol boxes that are added to it. */
+/**
+ * Returns the contents of a faction's data file. Suspends rendering until that file and the Combat Patrol boxes have
+ * been fetched.
+ */
 export function packedDataFile(id: string): string[] {
   files.read(PATROLS_FILE)
   return files.read(id) ?? []

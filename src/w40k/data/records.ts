@@ -30,7 +30,7 @@ export interface Faction {
   detachments?: Detachment[]
   armyRules?: ArmyRule[]
   enhancementMigrations?: EnhancementMigration[]
-  /** The faction whose codex this faction uses, if it is printed in another faction's book. */
+  /** Id of another faction whose codex this faction uses, if any. */
   codexLender?: string
 }
 
@@ -314,7 +314,7 @@ export interface ArmyRule {
   /** A sub-rule of the faction's main army rule. */
   detail?: boolean
   musterOnly?: boolean
-  /** Applies only to units with an ability of the same name. */
+  /** The rule applies only to units that have an ability with the rule's name. */
   selfScoped?: boolean
   onCards?: boolean
   bans?: Bans
@@ -345,7 +345,9 @@ export interface StatMod {
   ledScope?: string
   bearerOnly?: boolean
   oneWeapon?: boolean
-  /** For wargear that changes only its bearer: the change applies once every model has the wargear. */
+  /**
+   * For wargear that changes only the model carrying it: the unit's values change only if every model has the wargear.
+   */
   everyModel?: boolean
   crusade?: boolean
 }

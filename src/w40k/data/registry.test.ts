@@ -121,7 +121,7 @@ test.each<[string, string[], string, 'Enhancement' | 'Upgrade', string | undefin
   expect(found && [found.item.points, found.kind]).toEqual(result)
 })
 
-test('allies without prices of their own cost the usual points, and lists in another edition are counted if this one has none', () => {
+test('allies without prices of their own cost the usual points, and a player without lists in one edition gets the number of lists in another', () => {
   const pricing = [{ models: 1, points: 5 }]
   expect(pricingFor(unit('u', { pricing, alliedPricing: [] }), true)).toBe(pricing)
   expect(enhancementCardKey({ name: 'N', text: ' t ' })).toBe('N\u0001\u0001t')

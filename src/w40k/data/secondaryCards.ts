@@ -18,7 +18,7 @@ export interface SecondaryCard {
 
 /** Lets the player exchange the card for another one when it is drawn. */
 export interface CardSwap {
-  /** The question with which the app offers the swap. */
+  /** Question shown when the card is drawn. If the answer is yes, the player may swap the card for another one. */
   condition: string
   firstRoundOnly?: true
   /** The swap is offered only if the player also holds this card. */
@@ -59,7 +59,7 @@ export interface ScoringLine {
   vp: number
   /** Scores `vp` for each item counted. */
   per?: true
-  /** Scores in addition to the line above, for no more items than counted there. */
+  /** Scored in addition to the line above, and at most as often as that line. */
   cumulative?: true
   /**
    * The player whose turn has to end for this line to score; only for cards with separate lines for each player's

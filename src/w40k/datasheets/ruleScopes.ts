@@ -32,7 +32,7 @@ function keywordTest(unit: ScopedUnit): (keyword: string) => boolean {
   return (keyword) => words.has(norm(keyword))
 }
 
-/** Whether one of the unit's keywords excludes it, and with it everyone attached to it. */
+/** Whether the scope excludes the unit because of one of its keywords. */
 export const excludesByKeyword = (scope: UnitScope | undefined, unit: ScopedUnit): boolean =>
   Boolean(scope?.excludeKeywords?.some(keywordTest(unit)))
 

@@ -44,13 +44,13 @@ export const rosterItems = (roster: Roster): RosterItem[] =>
   })
 
 const anchorOfFamily = (family: UnitWithAttachments): RosterItem => family[family.length - 1]!
-/** The uid that identifies a family: the bodyguard's, or that of a unit without attachments. */
+/** Identifies a unit and everything attached to it by the uid of that unit. */
 export const unitWithAttachmentsKey = (family: UnitWithAttachments): string => anchorOfFamily(family).ru.uid
 const nameOf = (item: RosterItem): string => norm(item.ru.name)
 
 const ATTACH_RANK: Record<AttachRole, number> = { Leader: 0, Support: 1, Joined: 2 }
 
-/** The name by which a family is sorted: that of its first character, a Leader before a Support. */
+/** The name by which a unit is sorted: its Leader's, else that of another attached unit, else its own. */
 function familySortName(roster: Roster, family: UnitWithAttachments): string {
   const [first, ...others] = family.length > 1 ? family.slice(0, -1) : family
   if (!first) return ''

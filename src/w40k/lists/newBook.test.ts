@@ -93,7 +93,7 @@ test('a unit and the player’s default loadout keep their models when new point
   ])
 })
 
-test('models above a new maximum are turned into others, and the list says so', () => {
+test('models above a type’s new maximum are replaced by models of other types, and the list warns about it', () => {
   const fortis = (counts: Record<string, number>) =>
     found(
       saved('deathwatch', [

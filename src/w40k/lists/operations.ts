@@ -53,7 +53,10 @@ export function createListOperations(store: ListStore) {
 
   const unitOf = (id: string, uid: string) => get(id)?.units.find((unit) => unit.uid === uid)
 
-  /** Stores a value derived from the lists. Every device derives it by itself, so it is neither undone nor synced. */
+  /**
+   * Stores a list with a change that every device works out by itself, such as recounted Crusade results. The change
+   * can't be undone and isn't synced.
+   */
   function settle(before: Roster, after: Roster): void {
     undo.repoint(before.id, before, after)
     replace(before.id, () => after)

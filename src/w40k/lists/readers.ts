@@ -21,7 +21,7 @@ export function asUnitComp(value: unknown): UnitComp | undefined {
   return { counts, weapons, ...(inst != null && { inst }) }
 }
 
-/** Whether a stored loadout has the shape that its readers rely on. Its numbers are checked against the datasheet. */
+/** Whether a stored loadout has the right structure. Its numbers aren't checked until it is used with its datasheet. */
 export function isUnitComp(value: unknown): value is UnitComp {
   const { counts, weapons, inst } = asRecord(value) ?? {}
   return isRecord(counts) && isMapOf(isRecord)(weapons) && (inst == null || isMapOf(isRecords)(inst))

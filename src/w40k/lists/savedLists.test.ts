@@ -34,7 +34,7 @@ test('damaged texts of a list and its units are left out', () => {
   expect(roster).toEqual(list([unit, unit]))
 })
 
-test('a conflicting version saved as a separate list has the same uids in every window, and the roster event names the list it was split from', () => {
+test('a list version that lost a sync conflict becomes a separate list with the same new uids in every window, and an event reports both lists', () => {
   const events: RosterEvent[] = []
   const stop = onRosterEvent((event) => events.push(event))
   const from = list([entry('u')])

@@ -70,15 +70,15 @@ export const LIST_ITEM_KIND: ItemKind<Roster, EditionId> = {
   read: readRoster,
   stampAside: withNonEditChangeTime,
   /**
-   * Makes a separate list, the same on every device, of the version that lost a sync conflict. It keeps that version's
-   * time, so that any later edit counts as newer.
+   * Turns the list version that lost a sync conflict into a separate list, which is the same on every device. It keeps
+   * the version's time, so that any later edit counts as newer.
    */
   setApart(roster, id) {
     let units = 0
     const name = tr('{name} (other version)', { name: roster.name })
     const copy = duplicateRosterTx(roster, { id, name }, () => `${id}-${units++}`)
     const to = { ...copy, createdAt: roster.updatedAt, updatedAt: roster.updatedAt }
-    // Lets other stores copy the pictures, which are stored by the units' uids: those are new in the copy.
+    // Tell other stores about the new list: its units have new uids, so the photo store has to copy their photos.
     emitRosterEvent({ type: 'set-apart', from: roster, to })
     return to
   },

@@ -7,7 +7,7 @@ import { withNonEditChangeTime } from '@/lists/stamps'
 import { earliestTimeAfter, instantOf } from '@/sync/times'
 import type { Roster } from './records'
 
-// Lists handed in for events, which keep them from being changed.
+// Lists submitted to events. They are locked, so that they can't be changed.
 
 export const submissionsOf = (roster: Pick<Roster, 'submittedTo'>): ListSubmission[] =>
   roster.submittedTo ?? []

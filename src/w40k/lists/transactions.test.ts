@@ -159,7 +159,7 @@ test('wargear is added and removed by name', () => {
   expect(toggleUnitWargearTx(taken, 'Squad', { name: 'Icon', points: 10 }).units[0]?.wargear).toEqual([])
 })
 
-test('a field set to undefined is removed', () => {
+test('setting a field of a unit to undefined removes the field from the unit', () => {
   const list = army([{ uid: 'Squad', nickname: 'Old' }])
   expect(Object.keys(updateUnitTx(list, 'Squad', { nickname: undefined }).units[0]!)).not.toContain(
     'nickname',
@@ -167,7 +167,7 @@ test('a field set to undefined is removed', () => {
   expect(updateUnitTx(list, 'gone', { nickname: 'x' })).toBe(list)
 })
 
-test('a copied unit follows the original, but is neither Warlord nor attached', () => {
+test('a copied unit is listed right after the original, but is neither the Warlord nor attached to another unit', () => {
   const list = army([
     {
       uid: 'Captain',

@@ -41,7 +41,10 @@ function hasGrown(old: string, text: string): boolean {
   return text.length > old.length && text.endsWith(old.slice(same).replace(/^\S*/, ''))
 }
 
-/** Index of the notes that were added to: 0 for the list's, then one for each unit; -1 if anything else has changed. */
+/**
+ * Finds the notes to which the player has added text: 0 for the list's own notes, 1 for the first unit's, and so on.
+ * Returns -1 if anything else has changed.
+ */
 function notesWritten(before: Roster, after: Roster): number {
   const texts = ({ notes, units }: Roster) => [{ notes }, ...units].map((noted) => noted.notes ?? '')
   const old = texts(before)

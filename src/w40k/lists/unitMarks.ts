@@ -16,7 +16,7 @@ export interface MarkedUnit {
 
 const SEPARATOR = '::'
 
-/** Names are compared by their letters and digits. */
+/** Normalises a unit's name, so that marks of destroyed units match it whatever its case and punctuation. */
 export const markKey = wordsWithoutPunctuation
 
 export interface ParsedMark extends MarkedUnit {

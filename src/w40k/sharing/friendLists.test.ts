@@ -116,7 +116,7 @@ test('friends’ long names are cut off, and dates are shown as day and month', 
   expect([sharedListDate('2026-03-05T12:00:00Z'), sharedListDate('soon')]).toEqual(['5\u00a0Mar', ''])
 })
 
-test('with automatic sharing on, a new list is shared once the backend has it, even after a restart', async () => {
+test('with automatic sharing on, a new list is shared with friends once it has been uploaded, even after a restart of the app', async () => {
   const ann = connect(server)
   const me = await signUp(server, ann, 'new@example.com')
   session.client = ann

@@ -21,7 +21,7 @@ test.each([
   [`${page}c=QVR1%`, null],
   [`${page}c=hello`, null],
   ['', null],
-])('%j is read as a share code, as a short link, or as neither', (text, pointer) => {
+])('a pasted text leads to a list only if its first share code or link is valid: %j', (text, pointer) => {
   expect(readListPointer(text)).toEqual(pointer)
 })
 

@@ -66,7 +66,7 @@ export function listLinks(client: LinkBackend, timeLimitMs = ANSWER_MS) {
   const ids = new Map<string, string>()
   let offered: Promise<boolean> | undefined
 
-  /** Calls a procedure. Undefined if no answer came in time. */
+  /** Calls a database procedure at the backend. Returns undefined if no answer comes in time. */
   async function ask(procedure: string, args: Record<string, string>) {
     try {
       return await Promise.race([client.rpc(procedure, args), after(timeLimitMs)])

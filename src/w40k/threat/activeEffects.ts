@@ -41,7 +41,8 @@ interface SidesWithActiveEffects {
 }
 
 /**
- * The toggles with the limits of their exclusive groups. Only stratagems that allow extra picks change these limits.
+ * The switches for a side's effects, with how many of the same group may be on at once: one, unless a stratagem allows
+ * more.
  */
 const exclusiveToggles = (offers: EffectsOfferedToSide, active: readonly string[]) =>
   offers.picks.length ? togglesWithActiveState(offers, active) : offers.toggles
@@ -155,8 +156,8 @@ export function withoutListBonuses(
 ): readonly EffectSpec[] {
   const paidFor = fx && brought.size ? brought.get(lowerKey(fx.ruleName)) : undefined
   if (!paidFor) return specs
-  // Whether the rule always gives a bonus of this kind. The army list then includes only that one, and this effect's
-  // bonus is added to it.
+  // Whether the rule also has a permanent bonus of this kind. The army list's figures include only the permanent bonus,
+  // so this effect's bonus is added in full.
   const isPaid = (field: keyof EffectSpec) => standing.some((spec) => spec[field] !== undefined)
   const paidYet = { ...paidFor }
   return specs.map((spec) => {
@@ -170,7 +171,8 @@ export function withoutListBonuses(
       if (value > taken) Object.assign(left, { [field]: value - taken })
       else delete left[field]
     }
-    // The list shows a bonus to Hit rolls as a better skill. Undo that, so that the bonus is limited to +1 again.
+    // The army list shows this bonus to Hit rolls as a better skill. Undo that here: the bonus counts for the roll
+    // instead, where all bonuses together are limited to +1.
     if (spec.hitMod && paidFor.skill && !spec.skillImprove && !isPaid('hitMod'))
       left.skillPaid = paidFor.skill
     return left

@@ -112,7 +112,7 @@ test('each model uses the better of its own save and an effect’s save', () => 
   expect(after).toMatchObject({ invuln: 4, damageCap: 2, saveMod: 0, hitMod: -1, toughness: 4 })
 })
 
-test('an effect that changes no number is recognised', () => {
+test('adding Precision changes no number of an attack, but adding Lethal Hits or −1 to be hit does', () => {
   expect(specMovesNumbers(attack({ scopeKind: 'melee', memberNoneKeywords: ['Character'] }))).toBe(false)
   expect(specMovesNumbers(attack({ addKeywords: ['Precision'] }))).toBe(false)
   expect(specMovesNumbers(attack({ addKeywords: ['Lethal Hits'] }))).toBe(true)

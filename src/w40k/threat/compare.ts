@@ -93,7 +93,10 @@ export function compareAttackers(
   return { rows, together: togetherOf(rows.map(({ run }) => run)) }
 }
 
-/** A weapon of the joint result, with the number of its attacker. */
+/**
+ * The result of one weapon when several units attack together. `by`: which of the units has the weapon, numbered from
+ * 1.
+ */
 export type OwnedWeapon = WeaponResult & { by?: number }
 
 /** The joint result in the form of one attacker's run, so that the screen can show it in the same way. */

@@ -111,7 +111,9 @@ const byKey = new Map(CUSTOM_FX.map((fx) => [fx.key, fx]))
 
 export const customFxDef = (key: string): CustomFx | undefined => byKey.get(key)
 
-/** The changes behind these keys for one side of the attack, in the order in which they were switched on. */
+/**
+ * The effects that the player switched on by hand for this side of the attack, such as "+1 Toughness", the latest last.
+ */
 export const customSpecs = (
   keys: readonly string[],
   side: SideRole,

@@ -17,7 +17,8 @@ import type { EffectToggle } from './offers'
 import type { AttackOutline } from './outline'
 import type { DefenderInput, SideRole, WeaponInput } from './records'
 
-// Explains every roll of a run, and lists its assumptions. These texts are English everywhere.
+// Explains each roll of a simulated attack, and lists what was assumed. The texts are in English, whatever the app's
+// language.
 
 const roll = (face: number | null): string => (face === null ? 'no roll' : `${face}+`)
 
@@ -115,8 +116,8 @@ export function mathLine({ input, defender }: WeaponStrike): string {
 }
 
 /**
- * How far away the target of the firing [CONVERSION] weapons must be for their bonus: for most, more than 18", though
- * the switch says "Beyond 12"".
+ * The distance in inches beyond which the firing [CONVERSION] weapons get their bonus, as their rule says: 18 for most.
+ * The player's switch says "Beyond 12"" for all of them.
  */
 function conversionRange({ profiles }: AttackOutline): number {
   const converting = profiles.filter(({ enabled, keywords }) => enabled && keywords.conversion)

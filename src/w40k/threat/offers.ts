@@ -80,7 +80,7 @@ export interface EffectsOfferedToSide {
   toggles: readonly EffectToggle[]
   /** Stratagems first, then rules and abilities. */
   effects: readonly OfferedEffect[]
-  /** Stratagems that allow further picks of a detachment rule. */
+  /** Switches for stratagems that let the player choose more options of a detachment rule than usual. */
   picks: readonly Picks[]
   /** The name of the detachment rule behind each toggle. */
   ruleOf: ReadonlyMap<string, string>
@@ -390,7 +390,10 @@ export const isToggleOn = (
   tapped: ReadonlySet<string>,
 ): boolean => tapped.has(name) !== standing
 
-/** The toggles, marked as active if these names switch them on. */
+/**
+ * All switches of a side, each marked as on or off. `active`: the names of the switches that the player has changed
+ * from their default.
+ */
 export function togglesWithActiveState(
   { toggles, picks, ruleOf }: EffectsOfferedToSide,
   active: readonly string[],

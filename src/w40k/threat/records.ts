@@ -267,7 +267,7 @@ export interface EffectSpec {
   saveImprove?: number
   /** `saveImprove` makes no save better than this. */
   saveImproveFloor?: number
-  /** The Save characteristic, for models whose own isn't better. */
+  /** Models with a worse Save characteristic get this Save instead; 3 means 3+. */
   saveConst?: number
 }
 
@@ -324,7 +324,7 @@ export interface RuleEffect {
   wargear?: string
   /** From wargear, and only for the one model that carries it. */
   ofBearer?: true
-  /** Applies only to the owner's own models, not to the rest of the attached unit. */
+  /** In an attached unit, applies only to the leader or squad that has the rule. */
   ownerScoped?: boolean
   /** For the other members of the attached unit, not for the owner. */
   ownerExcluded?: boolean
@@ -332,7 +332,7 @@ export interface RuleEffect {
   waivesAdvance?: boolean
   /** Applies automatically, but only after its unit has charged. */
   onCharge?: boolean
-  /** Other rules that this effect also stands for. */
+  /** Names of other rules whose effects this effect already includes. */
   covers?: readonly string[]
   /**
    * Which units an aura or another unit's support reaches. The next field, `note`, describes the situation that this

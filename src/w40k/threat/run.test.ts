@@ -421,7 +421,7 @@ describe('effects', () => {
     expect(shoot(target(), led).math[0]!.defender.toughness).toBe(3)
   })
 
-  test('a second +1 to Hit rolls is marked as having no effect, but a stratagem for more choices from a detachment rule never is', () => {
+  test('a second +1 to Hit rolls is marked as having no effect, but a stratagem that allows more choices from a detachment rule isn’t', () => {
     const faction = getFactionData('11e', 'necrons')!
     const forAll = ({ stratagems = [] }: Detachment) => stratagems.filter(({ appliesTo }) => !appliesTo)
     const detachment = faction.detachments!.find((row) => forAll(row).length > 1)!

@@ -21,7 +21,7 @@ import { type AttackOutline, attackOutlineOf, firingProfiles } from './outline'
 import type { AttackResult, DefenderInput, SideRole, ThreatPhase, WeaponInput } from './records'
 import type { ThreatSide } from './sides'
 
-// One unit against another: the figures, and all that the screen says about them.
+// Calculates the attack of one unit on another, and everything that the simulator's screen shows about it.
 
 export interface ShownProfile extends AttackProfile {
   enabled: boolean
@@ -85,7 +85,10 @@ export function attackResultFingerprint(result: AttackResult | null): string {
   ].join('|')
 }
 
-/** Identifies the switches that a side is offered, since switching one on can matter merely because it adds others. */
+/**
+ * A text for comparing which switches a side is offered. A switch has an effect even if it only makes other switches
+ * available.
+ */
 export const togglesKey = (toggles: readonly EffectToggle[]): string =>
   toggles.map(({ name, exclusiveMax }) => `${name}${exclusiveMax ? `#${exclusiveMax}` : ''}`).join('|')
 
@@ -191,7 +194,7 @@ type Switches = Record<
   EffectToggle[]
 >
 
-/** The same attack with one more switch on. */
+/** The attack as it would be with one more switch of the simulator on: a stratagem, a rule or a change by hand. */
 function switchedOn(
   attack: Attack,
   list: keyof Switches,

@@ -44,8 +44,8 @@ export interface SideSupporter {
 }
 
 /**
- * The units of a side and what they carry: everything but the switches. The same choices give the same object, so that
- * results can be cached by it.
+ * The units of one side of an attack with their list and loadout, but without the rules and stratagems that the player
+ * has switched on. The same choices give the same object, so that results can be cached by it.
  */
 export interface SideForce {
   edition: EditionId
@@ -64,7 +64,10 @@ export const modelCountIn = ({ units }: SideForce): number =>
 
 export interface ThreatSide {
   force: SideForce
-  /** The names of all switches that the player has changed from their default, the latest last. */
+  /**
+   * Names of the stratagems, rules and abilities that the player has switched on, or off if they are on by default. The
+   * latest is last.
+   */
   activeStratagems: readonly string[]
   disabledWeapons: readonly string[]
   enabledWeapons: readonly string[]

@@ -63,7 +63,7 @@ function changed(
 export const editAttacker = (state: ThreatState, at: number): ThreatState =>
   changed(state, (now) => editSlot(now, at))
 
-/** Adds an attacker from the same list or faction, with its unit still to be chosen. */
+/** Adds an attacker whose unit is still to be chosen, with the list or faction of the attacker that is being edited. */
 export function addAttacker(state: ThreatState): ThreatState {
   const { source, rosterId, factionId, detachmentNames } = state.attacker
   const ui = { ...blankSide(), source, rosterId, factionId, detachmentNames }
@@ -81,7 +81,10 @@ export const soleAttacker = (state: ThreatState, attacker: SideSetup): ThreatSta
 })
 
 interface SwitchableProfile {
-  /** The name of the profile. `baseName`: the name of its weapon, whose profiles exclude each other. */
+  /**
+   * Name of a weapon profile, such as "Plasma pistol - supercharge". `baseName`: the name of the weapon itself, of
+   * which only one profile can be on.
+   */
   name: string
   baseName: string
   enabled: boolean

@@ -28,7 +28,9 @@ function isPrinted(keyword: string, { edition, factionId }: SideForce): boolean 
   return getEditionFactions(edition).some((faction) => printedBy(faction).has(keyword))
 }
 
-/** "elected": no datasheet prints the keyword, so it comes from a choice that the player may have made. */
+/**
+ * Whether a side has a keyword. "elected": perhaps, by a choice of the player, since no datasheet prints the keyword.
+ */
 export type KeywordStatus = boolean | 'elected'
 
 export type KeywordLookup = (keyword: string) => KeywordStatus

@@ -3,7 +3,8 @@ import type { PhraseToken, RuleSubject } from './phrases'
 import { condition, subject } from './tokens'
 import { readRuleSubject, WHO_PATTERN } from './who'
 
-// Splits a sentence into phrases. If some words match no form, none of the text's effects are used.
+// Splits a sentence of a rules text into known phrases. If words are left over in a sentence that matters to the
+// simulator, none of the text's effects are used.
 
 const ANY_SUBJECT = new RegExp(`(?<![\\w'])${WHO_PATTERN}(?![\\w'])`, 'g')
 
@@ -59,7 +60,7 @@ const escaped = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
 const anyCase = (name: string) =>
   escaped(name).replace(/[a-zà-ÿ]/g, (letter) => `[${letter}${letter.toUpperCase()}]`)
 
-/** Matches the names of a datasheet's weapons, with or without their owner. */
+/** Matches the names of a datasheet's weapons, with or without their bearer, as in "this unit's boltguns". */
 function weaponForm(weapons: readonly string[]): RegExp | undefined {
   if (!weapons.length) return undefined
   const names = [...weapons]

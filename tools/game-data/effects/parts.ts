@@ -7,8 +7,8 @@ export interface SentencePart {
   changes: StatedChanges[]
   conditions: PhraseCondition[]
   /**
-   * Conditions that this part of the sentence states before its changes. They also apply to later parts about the same
-   * subject.
+   * Conditions that come before the changes in this part of the sentence. Later parts about the same subject inherit
+   * them.
    */
   own: PhraseCondition[]
   /** The word that joins this part to the previous one. */
@@ -66,8 +66,8 @@ export function sentencePartsOf(tokens: readonly PhraseToken[]): {
 }
 
 /**
- * Whether the part only varies what another one gives, as in "Wound rolls of 1, or any of them while …". The better of
- * the two then applies, and the player doesn't choose.
+ * Whether this part only gives another version of the same save or re-roll, as in "re-roll Wound rolls of 1, or any of
+ * them while …". The player doesn't choose then: the better version that applies is used.
  */
 const isVariant = ({ changes }: SentencePart, parts: readonly SentencePart[]): boolean =>
   (['fnp', 'invuln'] as const).some(

@@ -13,7 +13,10 @@ export type Characteristic = 'a' | 's' | 'd' | 'ap' | 't' | 'sv' | 'skill' | 'bs
 
 /** Who a phrase is about. */
 export interface RuleSubject {
-  /** "kind": units with certain keywords, among those that the text is about. */
+  /**
+   * "friends": friendly units. "named": the unit or model mentioned last, as in "it". "kind": units with certain
+   * keywords, among those that the text is about.
+   */
   who: 'model' | 'unit' | 'friends' | 'enemy' | 'named' | 'kind'
   /**
    * Units need one of these keywords or combinations, such as "ORKS INFANTRY". Units with a keyword in `excluded` don't
@@ -76,7 +79,10 @@ export interface StatedChanges {
 }
 
 export interface SubjectOfChange {
-  /** The attacks that somebody makes, the attacks made against them, or the unit or model itself. */
+  /**
+   * What the change applies to: the attacks that a unit or model makes, the attacks against it, or the unit or model
+   * itself.
+   */
   role: 'attacks' | 'incoming' | 'group'
   who: RuleSubject
   kind?: WeaponKind

@@ -129,7 +129,7 @@ test.each<[text: string, effects: string[]]>([
   },
 )
 
-test('turning a roll into a 6 affects a single roll, and only of models that may use the rule', () => {
+test('a rule that turns a roll into a 6 changes only one roll, and doesn’t apply to models that the rule excludes', () => {
   const text =
     'Once per turn, you can turn one Hit roll, Wound roll or saving throw of a model in this unit into an unmodified 6. CHARACTER models cannot use this.'
   const [spec] = readText(text, 'ability').effects.flatMap(({ specs }) => specs)
@@ -217,7 +217,7 @@ describe('stratagems', () => {
     ])
   })
 
-  test('a choice becomes two options, and a condition on the target becomes part of the weapon keyword', () => {
+  test('a choice between two weapon keywords gives two options, and a keyword that only works against certain targets lists them', () => {
     expect(
       effectOf('Melee attacks made by your unit have [LANCE] or [LETHAL HITS], as you choose.')!.options,
     ).toHaveLength(2)

@@ -48,7 +48,10 @@ interface Context {
   phase?: ThreatPhase
   /** The phase in which the unit with the rule has already attacked. */
   attacked?: ThreatPhase
-  /** The text's subject and phase before its sections begin, and conditions that always apply. */
+  /**
+   * The unit that the text's introduction is about: each named section starts with it again. `basePhase` is the
+   * introduction's phase, and `standing` has conditions for the whole text.
+   */
   base?: RuleSubject
   basePhase?: ThreatPhase
   standing?: PhraseCondition[]
@@ -115,7 +118,8 @@ interface Sentence {
 const sentencesOf = (text: string): Sentence[] =>
   text.split(/(?<=\.)\s+/).flatMap((sentence) => {
     const [first = '', ...rest] = sentence.split(/; (?=if )/)
-    // In "If it fails, it cannot shoot; if it passes, …", the second part doesn't depend on the first.
+    // Split the sentence at "; if" if its first part changes nothing that the simulator calculates, as in "If it fails,
+    // it cannot shoot; if it passes, …".
     if (rest.length && !mentionsSimulatedValue(first))
       return [{ text: `${first}.` }, ...sentencesOf(rest.join('; '))]
     const colon = sentence.indexOf(': ')
@@ -348,8 +352,8 @@ function readSentence(sentence: string, context: Context): string | undefined {
       const picked = terms.find(({ assume }) => assume === PICKED_ENEMY_ASSUMPTION)
       if (picked && !going.includes(picked)) going = [...going, picked]
       if (!part.changes.length) {
-        // A text can't be read if a part names attacks and a condition, but no change: "…, and for its melee attacks
-        // against VEHICLE units".
+        // Whether this part has a condition. A part with a subject and a condition but no change can't be read, as in
+        // "…, and for its melee attacks against VEHICLE units".
         const asks = part.conditions.some((condition) => Object.keys(condition).length)
         if (at && part.subjects.length && asks) return `what? << ${sentence}`
         continue

@@ -3,7 +3,7 @@ import type { RuleKind } from './found'
 
 /** A hand-written entry that tells the simulator what a rules text does. */
 export interface Row {
-  /** The rule in sentences that can be read, or as the simulator's own records. */
+  /** The rule, reworded so that the build can read its effects, or its effects as the simulator's own records. */
   effects?: string | StoredEffect[]
   /** Why the rule changes no number. */
   notSimulated?: string
@@ -21,7 +21,7 @@ interface Written {
   row?: Row
 }
 
-/** Collects the rows by the text that they belong to. */
+/** Collects the hand-written entries, so that each can be found by the rules text that it explains. */
 export function rowsOf<Entry extends Written>(
   entries: readonly Entry[],
   textOf: (entry: Entry) => string,

@@ -40,7 +40,7 @@ export type EffectSpecFields = Record<string, unknown>
 export const characteristicEntries = (stats: StatedChanges['plus'] = {}) =>
   Object.entries(stats) as [Characteristic, number][]
 
-/** Changes to the unit's attacks. Null if attacks can't be changed that way. */
+/** Converts changes to attacks into the simulator's fields. Null if the simulator can't handle one of the changes. */
 function specOfAttacks(changes: StatedChanges, { onCritical }: SubjectOfChange): EffectSpecFields | null {
   const { plus, set, keywords, lost, ignores, hit, wound, rerollDamage, ...more } = changes
   const spec: EffectSpecFields = {}
@@ -142,7 +142,7 @@ function specOfUnit(changes: StatedChanges): EffectSpecFields | null {
   return spec
 }
 
-/** Changes to an enemy unit. What is worse for it helps everybody who attacks it. */
+/** Converts changes to an enemy unit's cover, Toughness or Save into changes to the attacks against that unit. */
 function specOfEnemyUnit({ noCover, plus, ...more }: StatedChanges): EffectSpecFields | null {
   if (Object.keys(more).length) return null
   const spec: EffectSpecFields = {}
@@ -182,7 +182,7 @@ export function resultOfChange(
   return enemy ? made('attack', specOfEnemyUnit(changes)) : made('defense', specOfUnit(changes))
 }
 
-/** A HAZARDOUS weapon only harms those who attack the unit, which changes nothing for the unit. */
+/** Whether a change only makes an enemy's weapons HAZARDOUS: this harms that enemy, but doesn't protect its targets. */
 export const harmsOnlyAttackers = (
   { role }: SubjectOfChange,
   { who }: RuleSubject,

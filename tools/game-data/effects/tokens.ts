@@ -2,7 +2,8 @@ import type { RollKind } from '@/w40k/threat/records'
 import type { Characteristic, PhraseCondition, PhraseToken, StatedChanges, SubjectOfChange } from './phrases'
 import { keywordsIn, readRuleSubject } from './who'
 
-// Builds phrases from what a form has matched, and holds word lists that several forms share.
+// Helpers for `forms.ts`, which lists the wordings that can be read: functions that build phrases, and patterns that
+// several wordings share.
 
 const LETTERS: Record<string, Characteristic> = {
   A: 'a',

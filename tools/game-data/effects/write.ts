@@ -13,7 +13,7 @@ import { type HandWrittenRows, rowsOf } from './rows'
 interface Game {
   factions: readonly Faction[]
   patrols: readonly CombatPatrol[]
-  /** The option trees of characters that players build. */
+  /** The books of options from which players build their own characters, by faction id. */
   books: ReadonlyMap<string, unknown>
 }
 

@@ -84,7 +84,8 @@ test('players are reminded of the rules that a Legion’s rite gives to its unit
   const byRite = data.battle!.tacticas!.flatMap(({ rules }) => rules.map(({ name }) => name))
   const survivors = data.forceSystem!.oaths!.find(({ faction }) => faction === 'shattered-legions')!
   const ofSurvivors = survivors.options.map(({ name }) => name)
-  // These rules need no reminder: the cost of a reaction, the datasheets and the survivors' own Legions cover them.
+  // Tactical Flexibility and Cult Arcana need no reminder, since the app applies them itself. Mutable Tactics stands
+  // for the rules of the force's Legions, which have their own reminders.
   expect([...byRite, ...ofSurvivors].filter((name) => !told.has(name))).toEqual([
     'Tactical Flexibility',
     'Cult Arcana',

@@ -23,7 +23,7 @@ import { data, groupKeyOffering, ownForce } from './testing/served.ts'
 // A model's type and characteristics can change with its advantage, its army and its options. Everything that depends
 // on them has to change, too.
 
-/** Puts a unit in a slot of a new force: one of the unit's own list, or of `army.legion`. */
+/** Puts a unit into a slot of a new force. The force uses the unit's own army list, or `army.legion` if given. */
 function seated(
   list: string,
   name: string,

@@ -17,8 +17,8 @@ export const isExplanatoryRule = ({ rules = [], profiles = [] }: Node, name: str
   isRuleLimitedBy([...rules, ...profiles], name)
 
 /**
- * Whether one of these cards says when a rule with a value applies: after a penetrating hit, for example, or in a
- * challenge.
+ * Whether a card's text mentions a rule with its value, such as "Feel No Pain (5+)". The text then says when the rule
+ * applies, for example only in a challenge.
  */
 export function isRuleLimitedBy(cards: readonly Node[], name: string): boolean {
   const [, stem, value] = /^(.+) \((.+)\)$/.exec(name) ?? []

@@ -192,7 +192,10 @@ const bounds = (node: Node, type: 'min' | 'max', world: ConditionContext): numbe
     .map((constraint) => modifiedAmount(node, constraint.id, Number(constraint.value), world))
     .filter((value) => type === 'min' || value >= 0)
 
-/** The minimum and maximum number of a node within its parent. */
+/**
+ * How many of this node its parent must contain, such as models in a unit. `maxCountOf` returns how many it can
+ * contain.
+ */
 export const minCountOf = (node: Node, world: ConditionContext): number =>
   Math.max(0, ...bounds(node, 'min', world))
 export const maxCountOf = (node: Node, world: ConditionContext): number =>

@@ -156,7 +156,7 @@ test('a unit for which only one detachment has a slot is offered there and nowhe
   expect(offered('iron-tercio', 'Troops - Tech-Priest unit only#0')).toContain('Tech-Priest')
 })
 
-test('only lists that can field a unit can be allies', () => {
+test('an army list can only provide allies if one of its units fits into the allied detachment', () => {
   const allied = data.forceSystem!.detachments.find(({ kind }) => kind === 'allied')!
   const lists = alliedLists(data, ownForce('ultramarines'), allied).map(({ id }) => id)
   expect(lists).toContain('solar-auxilia')

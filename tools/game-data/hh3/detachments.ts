@@ -203,7 +203,9 @@ function detachmentNodesIn({ all }: HeresySources): DetachmentNode[] {
     .filter(({ name = '' }) => !LEFT_OUT.test(name))
 }
 
-/** Ids of the detachments that can be added to those whose name matches `leaders`, such as Lords of War or allies. */
+/**
+ * Ids of the detachments that can be added to a detachment whose name matches `leaders`, such as "Allied Detachment".
+ */
 const goingWith = ({ all }: HeresySources, leaders: RegExp): ReadonlySet<string | undefined> =>
   new Set(
     all

@@ -34,9 +34,8 @@ const defaultItemOf = ({ default: usual, options }: HH3OptionGroup): HH3Weapon[]
   options.flatMap(({ name, weapon }) => (name === usual ? (weapon ?? { name, modes: [] }) : []))
 
 /**
- * Links groups that exchange the same weapon, so that it can only be exchanged once. For example, "One in five may have
- * its bolter exchanged for" is a separate group from the one for the bolter itself. The same applies if an oath
- * exchanges it.
+ * Links option groups that replace the same weapon, so that a model can only replace it once. For example, a bolter can
+ * have one group for all models, and another for one model in five or for armies with a certain oath.
  */
 export function withExchanges<T extends HH3OptionGroup>(
   groups: readonly T[],
@@ -77,12 +76,12 @@ export function withExchanges<T extends HH3OptionGroup>(
       }
       continue
     }
-    // If both arms have the same gun, the title means the one in the nearest group above.
+    // If a model has the same gun on each arm, the current group replaces the gun from the nearest group above it.
     const isOwner = (each: T) => owners.includes(each) && each.default === given.name
     const at = groups.slice(0, place).findLastIndex(isOwner)
     const owner = out[at]!
-    // Groups whose picks rule out the weapon's own group. If only the current group does so, the two need no shared
-    // exchange slot.
+    // Groups whose picks make the weapon's own group unavailable. If the current group is the only one, the weapon
+    // can't be replaced twice anyway, so the two groups aren't linked.
     const closers = groups.filter((other) => isClosedBy(groups[at]!, other))
     if (closers.includes(group) && closers.length === 1) continue
     share(

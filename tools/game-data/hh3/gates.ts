@@ -123,8 +123,8 @@ export function requiredPicks(way: ChildNode[], { world, tree, kinds }: OptionCo
 }
 
 /**
- * Groups of the model from which something must be picked before the last node of `way` is available. Groups for the
- * whole unit are left out, since they contain that node.
+ * Groups from which the model must pick something before it can have an item, the last node of `way`. Groups for the
+ * whole unit are left out, since they contain the item itself.
  */
 const requiredGroups = (way: ChildNode[], { tree }: OptionContext): Node[] =>
   modifiersOf(way.at(-1)!)
@@ -185,8 +185,8 @@ export interface ItemOfferConditions extends HH3OfferConditions {
 }
 
 /**
- * Starting gear that the model must keep to have this option, and what else will do: a bayonet needs a bolter of some
- * kind.
+ * The gear that an option requires: starting items that the model keeps, or others that meet the requirement as well. A
+ * bayonet, for example, requires any kind of bolter.
  */
 export interface RequiredGear {
   kept: string[]

@@ -57,8 +57,8 @@ export function withNothingPicked(choice: ChildNode, place: OptionContext): Opti
 }
 
 /**
- * The context in which the full limit of a choice applies. For a blade and a pistol, some choices only allow the second
- * item once the first is picked.
+ * The context as if the model had already picked from this choice, if that raises the choice's limit. Some choices of a
+ * blade and a pistol, for example, only allow the second item after the first.
  */
 export function withFullChoiceLimit(choice: ChildNode, place: OptionContext): OptionContext {
   const groups = childrenOf(place.tree, choice).flatMap(({ group, id }) => (group ? id : []))
@@ -71,8 +71,8 @@ function summedUp(group: ChildNode, place: OptionContext): ChildNode[] {
   const { tree, world } = place
   const children = childrenOf(tree, group)
   const complete = children.filter((child) => child.group && minCountOf(child, world))
-  // The heading sums up no groups if all its items come from one list, as in "Its bolt pistol and/or chainsword
-  // exchanged for".
+  // Return no groups if the heading takes all its items from a single list, as "Its bolt pistol and/or chainsword
+  // exchanged for" does.
   if (complete.length === 1 && listForAll(group, place).length) return []
   if (complete.length > 1 || (complete.length && children.every((child) => child.group))) return complete
   // A heading can sum up exchanges: "One of them may: exchange its pistol for, exchange its blade for".
@@ -98,7 +98,10 @@ export function groupsUnderHeading(group: ChildNode, place: OptionContext): Chil
   return parts.length ? parts : listForAll(group, place)
 }
 
-/** Items listed directly under a heading that replace what its groups offer: a pair of lightning claws. */
+/**
+ * Names of items that a model can take instead of picking from the groups under the same heading, such as a pair of
+ * lightning claws instead of a blade and a pistol.
+ */
 export function itemsReplacingAll(way: ChildNode[], place: OptionContext): string[] {
   const heading = way.at(-2)
   const held = heading?.group

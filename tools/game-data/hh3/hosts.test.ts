@@ -29,7 +29,7 @@ test.each([
   expect(called.sort()).toEqual([...hosts].sort())
 })
 
-test('a host takes daemons of one patron', () => {
+test('a Rapturous Host only accepts daemons of Slaanesh', () => {
   const led = forceWith({ legion: 'emperors-children', allegiance: 'traitor' }, [], {
     'primary/Command#0': 'Esoterist',
   })
@@ -87,7 +87,8 @@ test.each([
   const { id } = data.forceSystem!.detachments.find(({ name }) => name === host)!
   const both = addDetachment(data, one, id)
   expect(offered(both)).not.toContain(host)
-  // A host has to be removed if its Tercio is gone.
+  // Remove the Tercio that allowed the host, a detachment of daemons or serfs. The force then reports the host as an
+  // issue.
   const alone = { ...both, detachments: both.detachments.filter(({ defId }) => defId !== tercio) }
   const issues = (force: HH3Roster) => rosterTotals(data, force).issues.filter((each) => each.includes(host))
   expect([issues(both).length, issues(alone).length]).toEqual([0, 1])
@@ -121,7 +122,7 @@ test('an Oblitum cohort has no designation, not even one from a saved force', ()
   expect(designationsFor(data, oblitum)).toEqual([])
 })
 
-test('a Lord of Change adds 2 reaction points, the most that its D3 can give beyond the usual one', () => {
+test('a Lord of Change brings up to 2 more reaction points, since the player rolls a D3 instead of getting the usual 1', () => {
   const daemons = { legion: 'daemons-of-the-ruinstorm', allegiance: 'traitor', pointsLimit: 3000 } as const
   const led = forceWith(daemons, [], { 'warlord/Warlord#0': 'Lord of Change' })
   expect(extraReactionPoints(battleUnits(data, led, 0))).toBe(2)

@@ -78,7 +78,10 @@ const fullPrice = (way: ChildNode[], place: OptionContext, world: ConditionConte
     pointsOf(way.at(-1)!, withHolders(way, world)),
   )
 
-/** The price in an army that can have the item. A price for every model of the unit is marked as such. */
+/**
+ * An item's price, read for an army in which the item is available. `perModel` means that the unit pays it for each of
+ * its models.
+ */
 export function priceOf(way: ChildNode[], place: OptionContext): { points?: number; perModel?: true } {
   const node = way.at(-1)!
   const world = contextWhereAvailable(way, place) ?? place.world

@@ -122,7 +122,7 @@ test.each(['Warsmith In Artificer Armour', 'Centurion'])(
   },
 )
 
-test('two Morlocks can have an item each', () => {
+test('in a Morlock Terminator Squad, one model can carry a nuncio-vox and another an augury scanner', () => {
   const morlocks = unit('Morlock Terminator Squad')
   const place = morlocks.upgrades!.findIndex(({ group }) => group)
   const key = `@upgrade:${morlocks.upgrades![place]!.name}#${place}`
@@ -219,7 +219,7 @@ test('a Moirax must take two weapons, or just the pair of claws', () => {
   expect(issues('Paired Gyges siege claws and two Irad-cleansers', 1)).toEqual([])
 })
 
-test('a rule that only one model has names that model', () => {
+test('a unit’s rule lists the models that have it, unless all models do', () => {
   const bearers = (name: string, rule: string) => unit(name).rules.find((each) => each.name === rule)!.models
   expect(bearers('Myrmidon Secutor Host', 'Battle Meditation')).toEqual(['Secutor Lord'])
   expect(bearers('Sentinel Guard Sodality', 'Shield')).toEqual(['Sentinel Guard'])
@@ -265,7 +265,8 @@ test.each<[list: string, name: string, stored: HH3FillConfig, now: HH3FillConfig
     { choices: { 'Leviathan Dreadnought#1': { '2 Illiastus assault Cannon': 1 } } },
     { choices: { 'Leviathan Dreadnought#1': { 'Two Iliastus Assault Cannons': 1 } } },
   ],
-  // In their new groups, the shock maul still doesn't replace the model's pistol, and the shotgun still does.
+  // The picks move to groups with the same effect: the shock maul doesn't replace the model's pistol, but the shotgun
+  // does.
   [
     'imperialis-militia',
     'Cavalry Troop',

@@ -46,5 +46,5 @@ export const LEGIONS_SHARED_LIST = 'legiones-astartes'
 /** The eighteen Legions, in the order of their numbers. */
 export const LEGION_LISTS: readonly ListId[] = LIST_IDS.slice(1, 19)
 
-/** Armies that use the shared list. */
+/** Armies that can field units from the Legions' shared list: the Legions, Blackshields and Shattered Legions. */
 export const ASTARTES_LISTS: readonly ListId[] = LIST_IDS.slice(1, 21)

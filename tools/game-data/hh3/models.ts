@@ -230,7 +230,7 @@ function withSubTypes(
   return { ...shape, ...(statline ? { statline: { ...statline, Type } } : { vehicle: { ...vehicle, Type } }) }
 }
 
-/** Adds the characteristics that models have with upgrades of the whole unit. */
+/** Adds variants to the models: their characteristics after the whole unit has taken an upgrade that changes them. */
 const withUpgrades = (
   place: OptionContext,
   found: ModelPath[],
@@ -295,7 +295,8 @@ function shapesWith(node: Node, place: OptionContext, offered: readonly string[]
   const asked = profilesAndRulesOf(tree, node)
     .flatMap((info) => modifiersOf(info).flatMap(({ holders }) => holders.flatMap(conditionsOf)))
     .filter(({ field }) => field === 'selections')
-    // Conditions can check for a category that an option gives, such as the trait of a Magos. Use that option.
+    // If a condition checks a category that the unit gains with an option, such as the trait of a Magos, replace the
+    // category's id with the option's.
     .map(({ childId }) => place.kinds?.get(childId) ?? childId)
   return [...namedIds(place, asked)].flatMap(([label, ids]) => {
     if (!offered.includes(label)) return []
@@ -365,7 +366,8 @@ function growthOf(node: ChildNode, world: ConditionContext): HH3SizeCap | undefi
   if (per) return { model, every: per }
   const from = sizeFor(node, world)
   if (from) return { model, atLeast: from }
-  // In some units, ten models allow one more of this kind, such as a second leader.
+  // The model's usual maximum. Some units can have one more of this model, such as a second leader, once they contain
+  // ten models.
   const base = maxCountOf(node, world)
   return base && maxCountOf(node, { ...world, size: 10 }) > base ? { model, base, atLeast: 10 } : undefined
 }
@@ -398,7 +400,8 @@ function modelsWithPools(
       const max = model.max ?? known.max ?? mostOfPartner(place, known, nodes)
       return { ...rest, ...(max !== undefined && { max }) }
     }
-    // Models that reduce each other's limits share them: "at least ten, one less for a sergeant" means ten together.
+    // Other models that lower this model's minimum or maximum, and so share one limit with it: "at least ten, one less
+    // for a sergeant" means ten together.
     const partners = there.filter(({ way }) => {
       const other = way.at(-1)!
       const beside = withUnitSelections(world, other.id)
@@ -521,7 +524,8 @@ export function unitOrSubUnitOf(place: OptionContext, node: Node): HH3UnitOrSubU
   const ofEach = kit.choices.filter(
     (way) => way.some(growsWithUnit) && /^any model\b/i.test(way.at(-1)!.name ?? ''),
   )
-  // For "up to two Paladins may have their sword exchanged", the choice belongs to the model that gives it up.
+  // The choices whose titles name this kind of model: "up to two Paladins may have their sword exchanged" belongs to
+  // the Paladins, not to the whole unit.
   const ofKind = (model: Node) =>
     kit.choices.filter((way) => mentions(exchangedItemIn(way.at(-1)!.name ?? ''), `${model.name}s`))
   const ofModels = found.flatMap(({ way }) => ofKind(way.at(-1)!))

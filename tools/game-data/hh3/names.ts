@@ -37,7 +37,7 @@ const SPELT: [RegExp, string][] = [
   [/\(Secondary$/, '(Secondary)'],
   [/\bPintle Mounted Bolter$/, 'Pintle Mounted bolter'],
   [/\btwin Twin\b/, 'twin'],
-  // Some names only say where the missile is mounted, or say so at the end.
+  // Give hunter-killer missiles on the front of the hull their full name: some sources only say "Hull (Front) Mounted".
   [
     /^(?:Hunter-killer missile )?Hull \(Front\)(?: Mounted| hunter-killer missile)$/,
     'Hull (Front) Mounted hunter-killer missile',
@@ -45,7 +45,8 @@ const SPELT: [RegExp, string][] = [
   // Leave out the gun of the turret: the autocannon stays when that gun is exchanged.
   [/^(Co-axial Autocannon) \(Kratos battle cannon\)$/, '$1'],
   [/ - Sergeant only$/, ''],
-  // Remove the asterisk of a footnote about half points: it isn't known yet how they are rounded.
+  // Remove the asterisk after values such as "(1.5*)". Its footnote says that the rules don't state how such values are
+  // rounded.
   [/\*\)$/, ')'],
   // The gun in the fist can be exchanged, so it isn't part of the name.
   [/\b(Gravis (?:power |chain)fist) and one combi-bolter\b/, '$1 with in-built ranged weapon'],
@@ -58,7 +59,7 @@ const SPELT: [RegExp, string][] = [
   [/\bin thus Unit\b/, 'in this Unit'],
   [/\bupto\b/, 'up to'],
   [/\bone item pintle weapon\b/, 'one pintle weapon'],
-  // Instructions that the sources have instead of names.
+  // Replace instructions that the sources use as names with proper names: "Or Paired …" becomes "Paired …".
   [/^Or (?=Paired )/, ''],
   [/^One Model may have one (.+) selected for it\b/, '$1'],
   [/^1-5 may exchange bolter for (.+)$/, 'Bolt pistol and $1'],

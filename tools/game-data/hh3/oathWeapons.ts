@@ -19,7 +19,10 @@ const desperate = oathGateFor('The Weapons of Desperation')
 const inAll = ({ unitPer, max: _, ...option }: HH3Option): HH3Option =>
   unitPer ? { ...option, capKey: option.name, capPer: unitPer } : option
 
-/** The lists from which a model replaces its bolter. Two pistols are replaced by two weapons. */
+/**
+ * Option groups with the reclaimed weapons that can replace a model's bolter or bolt pistol. A model with two bolt
+ * pistols gets two groups, one for each pistol.
+ */
 function listsFor({ name, weapon }: HH3Option, reclaimed: HH3Option[], exchangeSlot?: string) {
   const first: HH3OptionGroup = {
     name: `Weapons of Desperation - ${name}`,
@@ -68,7 +71,9 @@ export function withReclaimedWeapons(
   return [...out, ...lists]
 }
 
-/** The weapon of the leaders that The Legacy of Nikaea makes Psykers, in a group with no other option. */
+/**
+ * An option group that only contains Warp Torrent, the weapon that leaders get from the oath "The Legacy of Nikaea".
+ */
 export function psychicWeaponGroups(type: string, { tree, world, lists }: OptionContext): HH3OptionGroup[] {
   const node = tree.target(MALIGNANT)
   if (!node || !lists.includes('blackshields') || !LEADER_TYPES.test(type)) return []

@@ -25,9 +25,7 @@ interface Closable {
   zeroedBy?: string[]
 }
 
-/**
- * Keeps only some of the options and groups that rule this one out (`zeroedBy`): those for which `counts` returns true.
- */
+/** Filters `zeroedBy`, the names of the options and groups that make an option or group unavailable. */
 export function withFilteredExclusions<T extends Closable>(
   { zeroedBy, ...rest }: T,
   counts: (name: string) => boolean,
@@ -42,8 +40,8 @@ function closedBy<T extends Closable>(node: T, takers: readonly HH3OptionGroup[]
 }
 
 /**
- * Makes picks in the `takers` groups rule out this group. If it has no limit, its options are ruled out separately, for
- * single models instead of the whole squad.
+ * Makes `group` unavailable once something is picked from one of the `takers` groups. If `group` has no limit, closes
+ * its options instead, for single models and not for the whole squad.
  */
 export const withPicksRuledOutBy = (
   group: HH3OptionGroup,
@@ -64,8 +62,8 @@ const excludingEachOther = (lists: readonly HH3OptionGroup[]): HH3OptionGroup[] 
   })
 
 /**
- * Closes an option that needs a starting item once that item is replaced. If other items also meet the need, the option
- * is listed again for each of them.
+ * Makes an option unavailable once the model has replaced the item that it requires, as a bayonet requires a bolter.
+ * The option is listed again for each other item that meets the requirement.
  */
 export const withRequiredGear = (groups: readonly Tied<HH3OptionGroup>[]): HH3OptionGroup[] =>
   groups.flatMap(({ goesWith, ...group }) => {

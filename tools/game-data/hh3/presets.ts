@@ -70,7 +70,7 @@ function namedDefaults(group: ChildNode, { name, options, min, max }: Choice, be
   // If only one option is free of charge, the model carries that.
   const [only, ...others] = options.filter(({ points, requires, under }) => !points && !requires && !under)
   const printed = max === 1 && options.length > 1 && !others.length ? only : undefined
-  // In groups with these titles, the default is the first free option.
+  // In groups with these titles, the model starts with the first option that has no price and no condition.
   const isExchange = /^(?:may exchange|terminator armour)$/i.test(name)
   const given = told ?? (group.defaultSelectionEntryId || isExchange ? free : undefined) ?? printed
   return given ? [given.name] : []

@@ -90,7 +90,7 @@ test('Pride of the Legion: its units add slots for heavy transports, and few oth
   expect(rules).toEqual(expect.arrayContaining(['Pride of the Legion', 'Vanguard or Line (1)']))
 })
 
-test('with Pride of the Legion, Lords of War must be able to carry troops, as the Ordinatus Aktaeus can in its gun', () => {
+test('Pride of the Legion only allows Lords of War that can carry troops, including the Ordinatus Aktaeus', () => {
   const force = addDetachment(data, under('pride-of-the-legion'), 'lord-of-war')
   const lords = slotCandidates(data, force, 'lord-of-war-1', 'Lord of War#0').map(
     ({ unit: { name } }) => name,

@@ -68,7 +68,8 @@ function forMoreArmies(group: HH3OptionGroup, promoted: HH3OptionGroup | undefin
     const legions = wider?.legionGate?.filter((legion) => !legionGate?.includes(legion)) ?? []
     const armouries = wider?.panoplyGate?.filter((legion) => !panoplyGate.includes(legion)) ?? []
     if (!wider || !legionGate || !(legions.length || armouries.length)) return []
-    // Include Shattered Legions forces if the promotion opens more armouries: they can use those of all their Legions.
+    // If the promotion makes the item available from further Legions' armouries, include Shattered Legions: such a
+    // force can use the armouries of all its Legions.
     const survivors = wider.legionGate!.filter((each) => each === 'shattered-legions' && armouries.length)
     return {
       ...wider,
@@ -79,8 +80,8 @@ function forMoreArmies(group: HH3OptionGroup, promoted: HH3OptionGroup | undefin
 }
 
 /**
- * A promoted model may have a separate list of replacements for the same weapon. Makes both lists share the exchange,
- * so that only one can replace it.
+ * Gives a group the exchange slot that it has for a promoted model. A promoted model can have a second group that
+ * replaces the same weapon, but may only replace the weapon once.
  */
 const sharingSlot = (
   group: HH3OptionGroup,

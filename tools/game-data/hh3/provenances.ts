@@ -29,7 +29,7 @@ interface Effect {
   notOf?: string
   /** Only models of this sub-type. */
   subType?: string
-  /** Only if all models of the unit are affected. */
+  /** The unit only gets `rules` and `traits` if the provenance affects all its models. */
   whole?: true
   statMods?: readonly HH3StatMod[]
   rules?: readonly string[]

@@ -501,7 +501,7 @@ export const REACTIONS: Record<string, ReactionRow> = {
     effect: "The unit doesn't gain that status.",
   }),
 
-  // Daemons
+  // Reactions of daemons
   Battlelust: {
     sourceUnits: ['Ascendant Lord of Slaanesh', 'Herald of Slaanesh', 'Keeper of Secrets'],
     when: 'shooting/attack',
@@ -519,7 +519,7 @@ export const REACTIONS: Record<string, ReactionRow> = {
       'Once casualties are removed, place two Blue Horrors for each Pink Horror that fell: in coherency with a model that was there before, and not within 1" of an enemy. Who finds no room is destroyed.',
   },
 
-  // Psykers
+  // Reactions of Psykers
   'Force Barrier': {
     discipline: 'Telekinesis',
     when: 'shooting/attack',

@@ -26,7 +26,7 @@ export const MECHANICUM_TRAITS =
 /** The doctrine that a Solar Auxilia army chooses, as named in the sources. */
 const DOCTRINE = /^Cohort Doctrine: /
 
-/** Traits that units of the Solar Auxilia have in the detachment of that name. */
+/** Traits such as "Iron Tercio", which units of the Solar Auxilia only have in the detachment of the same name. */
 const TERCIO = /^\w+ Tercio$/
 
 /** The army, option, detachment or advantage on which a rule depends. */
@@ -154,7 +154,8 @@ export function rulesOf(place: OptionContext, node: Node, { models: offering }: 
   for (const { info, carrier, model, equipped } of told) {
     const isTrait = info.typeName === 'Traits'
     if (!info.isRule && !isTrait) continue
-    // Skip the trait of the Legions for units of other armies: it only gives these access to the Legions' shared list.
+    // Skip this trait for units of other armies: the catalogue only gives it to them so that they can use the Legions'
+    // shared list.
     if (info.name?.trim() === '[Legiones Astartes]' && !isOfLegions) continue
     const name = ruleName(info, equipped)
     const card = cards.get(carrier)
@@ -164,7 +165,8 @@ export function rulesOf(place: OptionContext, node: Node, { models: offering }: 
     )
     const tellers = ofGear.filter(({ isRule }) => isRule)
     if (isRuleLimitedBy(tellers, name)) continue
-    // Skip a rule that a daemon's card already has with a better value than the trait gives to all daemons.
+    // Skip a rule that the unit's own card already has with another value: some daemons have a better value than their
+    // trait gives to all daemons.
     if (!card && [...rules.keys()].some((known) => known !== name && ruleStem(known) === ruleStem(name)))
       continue
     const rule = { name, ...((isTrait || MECHANICUM_TRAITS.test(name)) && { kind: 'trait' }) }
@@ -183,8 +185,8 @@ export function rulesOf(place: OptionContext, node: Node, { models: offering }: 
       if (value !== name && (!when.option || offered.has(when.option)))
         conditional.push({ name, hides: true, when }, { name: value, when })
   }
-  // A model that moves faster in other armour isn't slow. The sources have left this out for Gorgon armour, and for the
-  // Warmonger.
+  // Hide Slow and Purposeful while a model has armour in which it moves faster. The sources don't do that for Gorgon
+  // armour, nor for the Warmonger.
   const slow = 'Slow and Purposeful'
   const lighter = offering.flatMap(({ statline, variants = [] }) =>
     variants.filter((variant) => Number(variant.statline.M) > Number(statline?.M)).map(({ label }) => label),

@@ -92,7 +92,8 @@ function allegianceOf(place: OptionContext, node: Node, links: Node[]): HH3Unit[
   )
   const [loyalist, traitor] = ['Loyalist', 'Traitor'].map((cause) => names.includes(cause))
   if (loyalist !== traitor) return loyalist ? 'loyalist' : 'traitor'
-  // Some units check the allegiance on the unit, not on the army.
+  // Whether the unit is hidden for Traitors, and for Loyalists. Some conditions check the allegiance of the army,
+  // others that of the unit, so set both.
   const [withTraitor, withLoyalist] = place.armies.causes.map((cause) =>
     isHidden(node, withUnitSelections(withArmySelections(place.world, cause), cause)),
   )
@@ -116,7 +117,7 @@ function requiredLegionOf({ armies, world }: OptionContext, node: Node): string 
 
 const ADVANTAGES = new Set(PRIME_ADVANTAGES.map(({ name }) => name))
 
-/** The army lists that can field the units of this list. */
+/** The armies that can field units from `list`. The Alpha Legion, for example, can field those of every Legion. */
 const listsFielding = (list: ListId): readonly ListId[] => {
   if (list === LEGIONS_SHARED_LIST) return ASTARTES_LISTS
   return LEGION_LISTS.includes(list) ? [list, 'alpha-legion', 'shattered-legions'] : [list]

@@ -11,7 +11,7 @@ import { data, groupKeyOffering, unit } from './testing/served.ts'
 
 // The items that models carry, what they can exchange them for, and how many models may do so.
 
-test('a Terminator has one list for each of his weapons, and a pair of claws replaces both', () => {
+test('a Terminator can exchange each of his two weapons separately, or both for a pair of lightning claws', () => {
   const squad = unit('Cataphractii Terminator Squad')
   const place = (option: string) => groupKeyOffering(squad, 'Cataphractii Terminator', option)
   expect(place('Thunder hammer')).not.toBe(place('Combi-melta'))
@@ -50,7 +50,7 @@ test.each([
   ['Red Butchers', 'Devoured', 'Power fist', 'Combi-bolter'],
   ['Veletaris Storm Section', 'Veletarii Prime', 'Power sword', 'Laspistol'],
   ['Contemptor Dreadnought', 'Contemptor Dreadnought', 'Paired Gravis power fists', 'Combi-bolter'],
-])('picking the first half of a choice also gives the second: %s', (name, model, first, second) => {
+])('a model that picks an item also gets the weapon that comes with it: %s', (name, model, first, second) => {
   const fielded = unit(name)
   const carried = (choices: HH3FillConfig['choices']) => {
     const [{ lines }] = configuredLoadout(fielded, { choices }, {}) as [

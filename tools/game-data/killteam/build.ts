@@ -68,7 +68,7 @@ const universal = textsOf('universal')!
 const shared = textsOf('all')!
 const universalEquipment = universal.equipment.map(({ name }) => name)
 const converted = sources ? orExit(() => convertTeams(readTeamCatalogues(sources))) : []
-// Some teams have no catalogue.
+// Keep the current data of all teams that weren't converted: some teams have no catalogue.
 const others = killTeamData().teams.filter(({ id }) => !converted.some((team) => team.id === id))
 const teams: readonly KTTeam[] = [...converted, ...others].sort((a, b) => (a.name < b.name ? -1 : 1))
 const rules = new Map(

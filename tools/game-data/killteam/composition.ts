@@ -164,7 +164,8 @@ const TEAM_SHEET_LIMITS: Record<string, (team: Team) => void> = {
     for (const op of team.team.operatives)
       op.cats = op.cats.map((cat) => (cat === 'Three of' ? 'Ogryns and Bullgryns' : cat))
     team.limit('Three of').category = 'Ogryns and Bullgryns'
-    // At least seven Ratlings are needed: a ploy can replace each Ogryn or Bullgryn, but no Ratling.
+    // Require seven Ratlings besides the leader. A player can take a free ploy instead of an Ogryn or Bullgryn, but not
+    // instead of these seven.
     team.limit('Operative').rules = [{ per: each('Ogryns and Bullgryns'), field: 'min', by: 1 }]
   },
   // At most one Wrecker; the catalogue requires one.

@@ -135,7 +135,8 @@ class TeamReader {
         .filter((link) => link.type === 'rule')
         .flatMap((link) => this.tree.resolve(link) ?? []),
     ]
-    // Weapon rules that only this team has begin with * or '. Other rules belong to the whole team, not to this card.
+    // Only add rules whose names begin with * or ': these are the team's own weapon rules. All other rules apply to the
+    // whole team, so they aren't listed on the operative's card.
     for (const { name = '' } of rules)
       if (/^[*']/.test(name) && !/Torrent 0/.test(name)) card.abilities.add(cleanRuleName(name))
     return weapons

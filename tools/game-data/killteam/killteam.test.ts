@@ -93,7 +93,7 @@ test.each([
   expect(weaponRules(slip)).toBe(right)
 })
 
-test('rules are read from a text file with their moments, effects, options and displayed names', () => {
+test('a team’s text file says when its rules apply, and gives their effects, options and displayed names', () => {
   const { rules, abilities, marks } = readTeamTexts(`# rules
 Tactics | select picks=2 | Pick two.
 - Hard: Hits. {melee; atk 1; max 4} {if Near; wr Rending}
@@ -140,7 +140,8 @@ test('a roster can pick as many options as the team’s rule allows', () => {
     'Accursed Gifts': 2,
     'Fleshmelded Weapons': 2,
     'Techno-curse': 1,
-    // Each operative has a Mark of Chaos, and each Sorcerer a Boon of Tzeentch.
+    // Each operative has a Mark of Chaos, so a team can have all five marks. Boons of Tzeentch are for Sorcerers, of
+    // whom a team can have three.
     'Marks of Chaos': 5,
     'Custom Bolt Carbine': 2,
     'Boons of Tzeentch': 3,

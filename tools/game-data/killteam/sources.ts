@@ -44,7 +44,10 @@ const NAMED_OTHERWISE = new Map([
 /** Rules that are repeated in every catalogue. */
 const REPEATED = /^Universal Equipment$/
 
-/** `dir` is either a folder with the catalogues in `teams`, or a copy of the public repository. */
+/**
+ * Reads the teams' catalogues from `dir/teams`. Without that folder, `dir` must be a copy of the catalogues'
+ * repository, in which the file names begin with "2024 - ".
+ */
 export function readTeamCatalogues(dir: string): Catalogues {
   const folder = join(dir, 'teams')
   const catalogues = existsSync(folder) ? readCatalogues(folder) : readCatalogues(dir, '2024 - ')
@@ -62,7 +65,8 @@ export function rulesOfTeam(teams: ReadonlyMap<string, SourceRule[]>, id: string
 /** Team rules and ploys that are only in the sources, or only in our texts. */
 export function unmatchedNames(printed: SourceRule[], rules: KTTeamRules): string[] {
   const isPloy = ({ kind }: SourceRule) => kind.endsWith(' ploy')
-  // The catalogues have no ploys.
+  // Compare nothing if the sources contain no ploys, as the catalogues alone don't: every ploy in our texts would be
+  // reported.
   if (!printed.some(isPloy)) return []
   const ours = [...rules.rules, ...rules.strategy, ...rules.firefight]
   const told = [

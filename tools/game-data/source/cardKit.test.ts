@@ -251,7 +251,7 @@ test('picks from before a codex are migrated to today’s names, and picks that 
   ])
 })
 
-test('a pick that is standard equipment today isn’t migrated to the option for a second one', () => {
+test('if every model comes with a rifle today, a saved model with one rifle doesn’t get the option for a second rifle', () => {
   const now = kit(
     ['Rifle', 'Bomb'],
     {
@@ -341,7 +341,7 @@ test('a saved pick of “Close combat weapon” is dropped if today’s card has
   expect(optionMigrations).toEqual([{ from: ['Close combat weapon'], to: [] }])
 })
 
-test('a weapon with a similar name today counts as renamed, unless other models of the unit still have the old one', () => {
+test('a saved weapon that its model can no longer have is replaced by one with a similar name, unless other models of the unit still have the old weapon', () => {
   const now = kit(
     ['Rifle', 'Long-barrelled Rifle', 'Initiate Chainsword'],
     {
@@ -412,18 +412,23 @@ test.each<[string, string[], string[][], object, Record<string, number>, object]
     { '2 Claws': 1 },
     { Claws: 2 },
   ],
-])('picks from before a new card are kept: %s', (_, wargear, choices, more, picks, now) => {
-  const card = kit(
-    ['Pistol', 'Flamer', 'Axe', 'Fist', 'Claws'],
-    { composition: ['1 Hero'], loadout: ['This model is equipped with: 1 Pistol; 1 Axe.'], wargear },
-    [1],
-  )
-  const groups = choices.map((names) =>
-    names.map((name): [string, string[]] => [name, [name.replace('2 ', '')]]),
-  )
-  const hero = { ...card, ...migrationsOf([{ name: 'Hero', items: [], groups, ...more }], card) }
-  expect(clampComp(hero, 1, { counts: { Hero: 1 }, weapons: { Hero: picks } }).weapons).toEqual({ Hero: now })
-})
+])(
+  'a saved list keeps its weapons when a new card changes the choices: picked %s',
+  (_, wargear, choices, more, picks, now) => {
+    const card = kit(
+      ['Pistol', 'Flamer', 'Axe', 'Fist', 'Claws'],
+      { composition: ['1 Hero'], loadout: ['This model is equipped with: 1 Pistol; 1 Axe.'], wargear },
+      [1],
+    )
+    const groups = choices.map((names) =>
+      names.map((name): [string, string[]] => [name, [name.replace('2 ', '')]]),
+    )
+    const hero = { ...card, ...migrationsOf([{ name: 'Hero', items: [], groups, ...more }], card) }
+    expect(clampComp(hero, 1, { counts: { Hero: 1 }, weapons: { Hero: picks } }).weapons).toEqual({
+      Hero: now,
+    })
+  },
+)
 
 test('“Astartes Claws” in a list from another tool become today’s “Claws”, even if the card offers these in place of either of two weapons', () => {
   const card = kit(

@@ -278,7 +278,7 @@ interface Way {
 /** The items that a model has after the change. Undefined if it lacks an item that it would have to give up. */
 function changed(way: Way, change: Change, to: Item[]): Way | undefined {
   const items = way.items.map((item) => ({ ...item }))
-  // An item that can't be exchanged afterwards must still be there.
+  // If this change forbids replacing an item, the model must still have that item.
   if (change.keeps.some((kept) => !items.some(({ key }) => key === kept))) return undefined
   for (const gone of change.from) {
     const held = items.find(({ key }) => key === gone.key)

@@ -479,7 +479,9 @@ const ADDED = /-additions\.json$/
 
 const OLDER = ['11e-cards']
 
-/** Finds the cards in the folder `name`, which is a copy of the whole collection or of its cards only. */
+/**
+ * Returns the folder with the cards: `name` itself, or a subfolder if `name` is a copy of the whole card collection.
+ */
 const folderIn = (dir: string, name: string): string =>
   [join(dir, name, '11th/gdc')].find(existsSync) ?? join(dir, name)
 

@@ -686,7 +686,7 @@ test('a Support has no rule on which Leaders it can join, as it doesn’t take a
   expect([beside(false), beside(true)]).toEqual([['Captain'], undefined])
 })
 
-test('a flag that the catalogue gives to the whole unit can be carried by the models that the card names, and saved lists move it to them', () => {
+test('wargear that the catalogue lists for the whole unit is offered to the models named on the card, and saved lists move it to them', () => {
   const entry = unit({
     selectionEntries: [sergeant, free('Flag', limits(0, 1)), free('Hound', limits(0, 1))],
     selectionEntryGroups: [

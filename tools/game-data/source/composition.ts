@@ -156,7 +156,7 @@ interface Carried<T> {
   carriers: T[]
 }
 
-/** Items of the whole unit for which the card names the models that can have them. */
+/** Finds items that the catalogue lists for the whole unit, although the card names the models that can carry them. */
 function namedCarriers<T extends { kind: Merged }>(
   { tree, carriers }: KitReader,
   loose: LinkedNode[],

@@ -34,7 +34,7 @@ function convert(root: Node) {
   return convertCrucible('orks', sources as unknown as DatasheetSources, (_, __, name) => slug(name))
 }
 
-test('a tree only keeps the options of an ordinary army, and conditions that are already settled are removed', () => {
+test('a build-your-own character is offered neither options for campaigns nor options that it can never take', () => {
   const bike = item('Bike', {
     profiles: [ability('Bike', 'Remove the **^^Infantry^^** keyword.')],
     costs: [{ typeId: POINTS, value: 10 }],

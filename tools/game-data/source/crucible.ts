@@ -24,7 +24,7 @@ type Optional = 'children' | 'constraints' | 'modifiers' | 'profiles' | 'rules' 
 export type CrucibleFacts = Omit<CrucibleNode, Optional> &
   Partial<Omit<Pick<CrucibleNode, Optional>, 'children'>> & { children?: CrucibleFacts[] }
 
-/** Returns the key under which saved lists store a node of a book's trees. */
+/** Returns the key under which saved lists store an option of a build-your-own character. */
 export type NodeKeyOf = (book: string, id: string, name: string) => string
 
 const MARINES = 'Imperium - Space Marines'
@@ -52,7 +52,10 @@ const ARMY_FORCE = 'bb9d-299a-ed60-2d8a'
 /** Ids in the catalogues that refer to nothing: a group that has since been replaced. Their condition is never met. */
 const DANGLING = new Set(['553b-5ef1-36bc-6842'])
 
-/** Units that an archetype can lead but that its catalogue leaves out, as it only lists those that options add. */
+/**
+ * Units that a build-your-own character can lead without further options. The catalogue only lists units that an option
+ * adds.
+ */
 const UNLISTED_LEADS = new Map([['Skyrunner', '• Windriders']])
 
 /** The catalogues' messages in our words. */
@@ -130,10 +133,7 @@ class ArchetypeConverter {
   private readonly referred = new Map<Raw, string>()
   private readonly changedConstraints = new Set<string>()
   private readonly changedKeywords = new Set<string | undefined>()
-  /**
-   * Keywords that options can change, or that the catalogue's conditions count. Options only keep those of their
-   * keywords that are listed here.
-   */
+  /** Keywords that the converted conditions and modifiers look for. An option's other keywords are left out. */
   private readonly asked = new Set<string>()
   /** Options that this archetype never sees. */
   private readonly absent = new Set<Raw>()
@@ -637,8 +637,8 @@ function lineOf(raw: Raw): Raw[] {
 }
 
 /**
- * Whether the abilities only mention a rule that the character itself doesn't always have. The rule may be for other
- * models, or only work against some attacks.
+ * Whether the abilities mention a rule only for other models, for weapons or against some attacks. The rule is then not
+ * listed as the character's own.
  */
 const onlyExplained = (rule: string, told: string): boolean =>
   /leading a unit|in (?:this|that) unit have|weapons equipped|against/i.test(told) &&

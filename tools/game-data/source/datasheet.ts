@@ -398,8 +398,8 @@ function readAddedWounds(
         }),
       )
     const fixed = added((model.fixedAbilities ?? []).map(({ name }) => name))
-    // Whether models without the item have the same statline. If not, the statline already includes the item's extra
-    // Wounds, unless it is the unit's only one.
+    // Add the item's extra Wounds if models without the item have the same statline, or if the unit has only one
+    // statline. Otherwise, the statline already includes them.
     const sharesLine = models.some((other) => lineOf(other) === lineOf(model) && !other.fixedAbilities)
     if (fixed && (sharesLine || statlines.length === 1)) model.statSet = { W: printed + fixed }
     for (const option of model.weaponGroups.flatMap((group) => group.options)) {
@@ -430,7 +430,8 @@ export function applyPrices(unit: PricedUnit, sheet: Datasheet, problems: string
     })
   sheet.pricing = tiersOf(unit.tiers)
   for (const kind of kinds) {
-    // If every size has a fixed number of a kind, that number is its limit.
+    // If the points document says how many models of this kind each unit size has, the lowest and the highest of these
+    // numbers become the kind's limits.
     const counts = sheet.pricing.map((tier) => tier.counts?.[kind.name])
     if (kind.fill || !named(kind.name) || counts.some((count) => count === undefined)) continue
     kind.min = Math.min(...counts.map(Number))

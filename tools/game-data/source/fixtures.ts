@@ -41,7 +41,7 @@ export const change = (field: string, value: Modifier['value'], more: Partial<Mo
   ...more,
 })
 
-/** A weapon that its bearer always has. `free` makes an optional one. */
+/** Creates a weapon that its bearer always has. For an optional weapon, call `free`. */
 export const weapon = (name: string, ...parts: Part[]): Node =>
   item(name, limits(1, 1), profile(name), ...parts)
 export const free = (name: string, ...parts: Part[]): Node => item(name, profile(name), ...parts)

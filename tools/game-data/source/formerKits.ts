@@ -109,8 +109,8 @@ const IGNORED_ITEMS = new Set([
 const BARE_HANDS = new Set(['ceramitefist', 'knivesandfist'])
 
 /**
- * The wargear of each kind of model. Its options are also listed under their old names in `renamed`, which saved lists
- * can still contain.
+ * Returns the wargear of each kind of model. Options are listed under their current name and their old names from
+ * `renamed`, since saved lists can contain either.
  */
 function kitsOf({ models }: Composition, renamed: readonly OptionMigration[] = []): FormerModel[] {
   const namesIn = (weapons: readonly { name: string }[], gear: readonly string[] = []) => [
@@ -151,7 +151,7 @@ export function recordFormerKit(faction: string, was: Datasheet, now: SheetFacts
   if (!was.composition || !now.composition) return false
   const namesOf = (kits: FormerModel[]) =>
     kits.flatMap(({ name, items, groups }) => [name, ...items, ...groups.flat().map(([key]) => key)])
-  // Also record older names of the options, except for a datasheet from a codex: they were recorded when its codex came
+  // Record the older names of each option, too. For a datasheet from a codex, this was already done when the codex came
   // out.
   const kits = kitsOf(was.composition, was.codexOf ? [] : was.composition.optionMigrations)
   const known = new Set(namesOf(kitsOf(now.composition)).map(fold))
@@ -251,8 +251,8 @@ const pairsOf = (groups: Option[][]): [Option, Option][] =>
   )
 
 /**
- * Turns saved models whose kind no longer exists into models of today's kind, with the options in `keys`. Without
- * `keys`, the list will report their wargear as lost.
+ * Returns how saved lists replace a kind of model that no longer exists. The new model gets the options in `keys`; if
+ * `keys` is undefined, the list reports the old wargear as lost.
  */
 function modelMigrationOf(
   { name: from, items }: FormerModel,
@@ -389,8 +389,8 @@ function kitOf(model: CompModel, inUnit: ReadonlySet<string> = new Set()) {
     },
     has: (name: string) => options.some((option) => option.key.toLowerCase() === name.toLowerCase()),
     /**
-     * Today's options that together contain `items`; undefined if one no longer exists. `beside` is the model's old
-     * standard equipment, `called` the old option, and `among` its choice.
+     * Finds today's options that together contain `items`, or undefined if an item no longer exists. `beside` is the
+     * old model's standard equipment, `called` the old option's name, and `among` all options of the old choice.
      */
     keysFor(items: string[], beside: string[], called = '', among: Option[] = []): string[] | undefined {
       const held = new Set([...items, ...beside].map(now))
@@ -399,7 +399,8 @@ function kitOf(model: CompModel, inUnit: ReadonlySet<string> = new Set()) {
         (option) =>
           option.items.length === wanted.length &&
           wanted.every((item) => option.items.includes(item)) &&
-          // If only bare hands are wanted, skip default options: picking one would displace another pick of its group.
+          // If the saved option was just bare hands, don't pick a default option: it would displace another pick of its
+          // group.
           (wanted.length > 0 || !defaults.has(option.key)),
       )
       // Today's names of all items in the old choice. If several groups offer the wanted item, prefer the group that
@@ -428,7 +429,7 @@ function kitOf(model: CompModel, inUnit: ReadonlySet<string> = new Set()) {
         taken.push(best)
         left = left.filter((item) => !best.items.includes(item))
       }
-      // Leave out default options with items that the old model didn't have. Picking one isn't needed, and would
+      // Leave out default options with items that the saved model didn't have. They need no pick, and picking one would
       // displace another option of its group.
       const own = taken.filter(
         ({ key: name, items: all }) => !defaults.has(name) || all.every((item) => held.has(item)),

@@ -108,7 +108,7 @@ function gainOf(reader: KitReader, node: LinkedNode, state: ListState, times = 1
     } else if (profile.typeName !== 'Unit') gain.abilities.push(reader.ability(profile))
   }
   const told = profiles.flatMap((profile) => Object.values(characteristics(profile))).join('\n')
-  // The rules of a weapon only explain its abilities, while those of other wargear are what it gives.
+  // The rules of a weapon explain the weapon itself. The rules of other wargear are abilities for its bearer.
   for (const rule of rules) {
     const name = normalizedSpelling(rule.name ?? '').replace(/ \(.*\)$/, '')
     // Skip the rule if the item's own text says that it only applies against some attacks.
@@ -287,7 +287,7 @@ function readGroup(reader: KitReader, group: LinkedNode, state: ListState, kit: 
   })
 }
 
-/** The printed equipment in a group from which several options must be taken. */
+/** Picks the default options in a group that requires several: those in the unit's printed equipment. */
 const printedPicks = (reader: KitReader, choices: PickableItem[], wanted: number): string[] =>
   choices
     .filter((choice) => isPrintedEquipment(reader, choice.gain))
@@ -341,8 +341,8 @@ export const combinedName = (all: string[]): string => {
 const MOST_COMBINATIONS = 16
 
 /**
- * Every combination of the choices within an option. Undefined if there are too many, or if they aren't of the kind
- * "one of several".
+ * Lists every combination of the choices inside an option. Undefined if there are too many combinations, or if one of
+ * the choices allows several picks.
  */
 function combinations(choice: PickableItem): PickableItem[] | undefined {
   if (!choice.slots.length) return [choice]

@@ -38,7 +38,7 @@ export interface ModelKind {
 export interface SharedModelLimit {
   name: string
   keys: string[]
-  /** Undefined for sizes at which the unit has no such group. */
+  /** The shared minimum and maximum at each unit size. Undefined if there is no shared limit at that size. */
   ranges: (Range | undefined)[]
 }
 
@@ -186,8 +186,8 @@ function waysAt(
   // models, so it isn't meant for a unit of five.
   const sized = ways.filter((way) => sum(way.map(printedFloor)) <= state.size)
   if (sized.length) ways = sized
-  // If no composition has the unit's size, try again for each set of models in the catalogue, as if that set had been
-  // taken: other limits may depend on it.
+  // If no composition has the unit's size, try again with each of the catalogue's sets of models selected in turn,
+  // since selecting a set can change other limits.
   if (!ways.length) {
     ways = setsIn(parts).flatMap((id) =>
       fitting(alternatives(partsOf(tree, entry, { ...state, taken: new Set([id]) }, []))),

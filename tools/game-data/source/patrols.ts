@@ -259,7 +259,7 @@ function shareKeywords(weapons: WeaponProfile[], others: WeaponProfile[]): void 
   }
 }
 
-/** Tells units of the same name apart by who carries what, in any order. */
+/** Returns a key for comparing units: it is the same if their models carry the same weapons, in any order. */
 const gearOf = ({ composition }: SheetFacts): string =>
   (composition?.models ?? [])
     .map((model) => [model.name, model.max, ...model.fixedWeapons.map((weapon) => weapon.name).sort()].join())

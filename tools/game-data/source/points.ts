@@ -29,7 +29,7 @@ export interface PricedUnit {
   /** From this copy of the unit on, an army pays a third price. The app can only store two. */
   laterStill?: number
   allied?: PointsTier[]
-  /** The prices of later copies as allies. */
+  /** What later copies of the unit cost in another faction's army, starting with copy number `later.from`. */
   alliedLater?: PointsTier[]
   /** Models that come on top of the unit's size. */
   addons: { name: string; models: number; points: number }[]
@@ -47,7 +47,7 @@ export interface PricedDetachment {
   items: { name: string; points: number; upgrade: boolean; onePerArmy?: boolean; leads?: string[] }[]
 }
 
-/** Additional models that the document lists like a size of the unit. */
+/** Extra models, by unit, that the points document lists as if they were a unit size of one model. */
 const LISTED_AS_SIZE: Record<string, string> = {
   'Bike Squad': 'Attack Bike',
   'Shadow Spectres': 'Shadow Spectre Exarch',
@@ -183,7 +183,10 @@ export function pointsOf(text: string): PointsDocument {
   }
 }
 
-/** `dir` is a copy of the public repository, or its folder `data`. */
+/**
+ * Reads a faction's points document. `dir` is a copy of the repository with these documents, or the folder `data` in
+ * it.
+ */
 export function readPoints(dir: string, faction: string): PointsDocument | undefined {
   const file = [join(dir, 'data'), dir].map((each) => join(each, `${faction}.yaml`)).find(existsSync)
   if (!file) return undefined

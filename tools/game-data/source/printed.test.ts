@@ -59,7 +59,7 @@ const laid = (from: 'own' | 'shared' | 'other', printed: Partial<PrintedSheet> =
 }
 const names = (list: { name: string }[]) => list.map(({ name }) => name)
 
-test('a datasheet is updated from its printed card, but who can carry what stays', () => {
+test('a printed card updates a datasheet’s values, names and keywords, but not which models can carry which items', () => {
   const { statlines, weapons, abilities, keywords, cardFactionKeywords, composition } = laid('own')
   expect(statlines[0]?.W).toBe('2')
   expect([keywords, cardFactionKeywords]).toEqual([['Infantry', 'Boyz'], ['Orks']])
@@ -90,7 +90,7 @@ test('picks in saved lists follow an item that is printed under another name', (
   expect(names(laid('own', { wargear: ['Big shoota'] }).weapons)).toContain('Big shoota')
 })
 
-test('a shared card leaves the army’s own rules and keywords alone, and another army’s card only changes characteristics', () => {
+test('a card from a book that several armies share doesn’t change an army’s own rules or faction keywords, and another army’s card only changes characteristics', () => {
   const shared = laid('shared', { abilities: [{ name: 'Oath', text: '' }] })
   expect([names(shared.abilities), shared.cardFactionKeywords]).toEqual([
     ['Waaagh!', 'Bomb Squigs', 'Invulnerable Save'],

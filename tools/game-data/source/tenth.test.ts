@@ -36,7 +36,7 @@ test.each([
   },
 )
 
-test('the price of a datasheet may be on the link to it', () => {
+test('a datasheet without a price of its own gets the price on the catalogue’s link to it', () => {
   const { costs, ...hero } = sold('Hero', 120)
   const link = { id: 'link', name: 'Hero', targetId: hero.id, costs }
   expect(priced({ id: 'wolves', entryLinks: [link], sharedSelectionEntries: [hero] })).toEqual([

@@ -20,8 +20,8 @@ import { NOT_WARGEAR } from './profiles.ts'
 import { readTables, rowsOf } from './tables.ts'
 import { CatalogueTree, type LinkedNode, type ListState } from './tree.ts'
 
-// Replaces the points document, which the 10th edition doesn't have in the newer format: prices come from the
-// catalogues; detachments, and who leads whom, from the tables.
+// Collects for the 10th edition what the points document contains for the 11th. Prices come from the catalogues;
+// detachments, and which units each Leader can join, come from the tables in `10e-tables`.
 
 /** Factions whose detachments the tables list under another name. */
 const PRINTED_WITH: Record<string, string> = {
@@ -57,7 +57,7 @@ const factionNameOf = (id: string): string =>
     .map((word) => (word === 'of' ? word : word[0]!.toUpperCase() + word.slice(1)))
     .join(' ')
 
-/** The name under which the tables list a faction's datasheets. */
+/** A faction's name in the 10th edition's tables, which list all Chapters under "Space Marines". */
 export const tableNameOf = (id: string): string => PRINTED_WITH[id] ?? factionNameOf(id)
 
 const ownCards = (id: string): Set<string> =>
@@ -76,8 +76,8 @@ const BEFORE_CODEX: {
 } = JSON.parse(readFileSync(join(import.meta.dirname, 'beforeCodex.json'), 'utf8'))
 
 /**
- * The tables list the detachments of all Chapters together. The 11th edition's facts show to which Chapter each
- * belongs.
+ * Returns a function that tells whether a Chapter has a detachment, according to the 11th edition's data. The 10th
+ * edition's tables list the detachments of all Chapters together.
  */
 function chapterDetachments(facts: FactionFacts[]): (id: string, name: string) => boolean {
   const held = new Map(
@@ -139,7 +139,7 @@ export function readTenthSources(dir: string): DatasheetSources {
   const pointsFor = (id: string): PointsDocument => {
     const catalogues = cataloguesWithLinked(editions, catalogueNames(id))
     const tree = new CatalogueTree(editions, catalogues[0]!.id)
-    /** Shows prices in an army of another faction, since some units cost more as allies. */
+    /** The catalogues as seen by an army of another faction, in which some units cost more as allies. */
     const abroad = new CatalogueTree(editions, '')
     const faction = factionIds.get(tableNameOf(id))
     const printed = detachments

@@ -174,8 +174,8 @@ export class CatalogueTree {
     if (condition.field !== 'selections') return 0
     if (condition.childId === 'model' || condition.childId === 'any') return state.size
     if (this.holdsModels(condition.childId)) {
-      // "While there are eight troopers" means the unit's size. Fewer than six models of one kind, or three of a group,
-      // mean just those models.
+      // A condition on many models, such as "at least eight troopers", is really about the unit's size. Below six
+      // models of one kind, or three of a group, it is about those models only.
       const group = !this.target(condition.childId)?.type
       if (state.counted || condition.value >= (group ? 3 : 6)) return state.size
     }
@@ -292,7 +292,7 @@ export class CatalogueTree {
           out.each = Math.min(out.each ?? value, value)
           continue
         }
-        // A limit within another model has no effect here.
+        // Skip a limit that only applies inside an entry to which this item doesn't belong.
         if (named && !state.ancestors?.has(named.id)) continue
         // For limits of the whole unit, all places where the item can be taken count together. Other limits are counted
         // separately.
@@ -336,8 +336,8 @@ export class CatalogueTree {
 }
 
 /**
- * The maximum of an item in units whose size the catalogue's error message doesn't cover. It follows a rate in the
- * message, such as "1 per 5 models", or else is the unit's size.
+ * How many of an item a unit can have at sizes for which the catalogue shows no error. The number follows a rate in the
+ * error's text, such as "1 per 5 models", or else is one for each model.
  */
 function mostAbove({ value }: Modifier, most: number, { size }: ListState): number {
   const [, n, models] = /\b(\d+) [^.]*\bper (\d+)\smodels/i.exec(String(value)) ?? []
@@ -360,7 +360,10 @@ function waysOf(holder: Conditional & { type?: string }): Condition[][] {
   )
 }
 
-/** The size and the maximum in a condition such as "below ten models, more than one of these". */
+/**
+ * Reads the limit from an error's condition. "Fewer than ten models and more than one cannon" means at most one cannon
+ * (`most`) in units below ten models (`size`).
+ */
 function tooMany(way: Condition[]): { size?: Condition; held: Condition; most: number } | undefined {
   if (way.length > 2 || way.some(asksForMore)) return undefined
   const size =

@@ -70,7 +70,7 @@ const ANYONE = /^((character|model)( units?)*|unit)$/i
 
 function attachProxy(text: string): AttachProxy | undefined {
   const found = [...text.matchAll(PROXY)]
-  // Several sentences allow different leaders, which only the text can express.
+  // Give up if several sentences allow different Leaders: only one such rule can be stored.
   if (found.length !== 1) return undefined
   const [, who = '', excluding, units = ''] = found[0]!
   return {
@@ -98,7 +98,7 @@ function attachJoin(text: string): AttachJoin | undefined {
 
 const BESIDE =
   /\b(?:attach this (?:model|unit)|this (?:model|unit) can be attached) (?:to )?([^:.\n]*?),? even if (.+?) (?:has|have) ?(?:already )?been attached/i
-/** Matches "one of the above units" and "a unit it can lead": any unit in its own list. */
+/** Matches "one of the above units" and "a unit it can lead". Both mean any unit that the Leader's own card lists. */
 const ANY_OF_ITS_OWN = /^(?:(?:one of )?the above|an?) units?\b/i
 
 function attachAllowance(text: string): AttachAllowance | undefined {

@@ -33,7 +33,7 @@ export function ClubScreen() {
 
 interface ClubProps {
   userId: string | undefined
-  /** True until it is known who the reader is. */
+  /** True until the app knows whether a user is signed in, and who it is. */
   waits: boolean
 }
 

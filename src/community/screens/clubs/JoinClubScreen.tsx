@@ -50,7 +50,7 @@ async function readJoinPage(code: string, userId: string | undefined): Promise<F
 interface JoinClubProps {
   code: string
   userId: string | undefined
-  /** True until it is known who the reader is. */
+  /** True until the app knows whether a user is signed in, and who it is. */
   loading: boolean
 }
 

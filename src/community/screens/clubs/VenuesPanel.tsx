@@ -156,7 +156,7 @@ function manage({ club, administers, page }: ClubView, venue: Venue): void {
   confirm({ eyebrow: tr('VENUE'), title: name, buttons: offered.filter((button) => button !== false) })
 }
 
-/** Adds venues to the club's list, or makes the club their keeper. */
+/** Finds venues to add to the club's list. The club can also claim a venue, so that its admins can edit the venue. */
 function VenueAdder() {
   const { club, userId, members, page } = useClub()
   const [text, setText] = useState('')

@@ -256,7 +256,7 @@ export function AddByName({ label, action, busy, onAdd }: AddByNameProps) {
 interface FindPlayerProps {
   busy: boolean
   onInvite: (player: PlayerHit) => Promise<boolean>
-  /** Makes the player a co-organizer. Missing unless the reader is the organizer. */
+  /** Makes the player a co-organizer. Missing unless the user is the event's organizer. */
   onHelp?: (player: PlayerHit) => Promise<boolean>
 }
 

@@ -87,7 +87,7 @@ function NextRound({ contests, busy, run }: EventActionRunner & { contests: read
     setCutSize(undefined)
     setLayout(undefined)
   }
-  // Draw again if results or players have changed, since they decide who meets whom.
+  // Pair the planned round again if results or players have changed: who plays whom depends on both.
   usePageEffect(() => {
     if (!plan || busy || obstacle || basis === roundPlanInputsKey(view)) return
     // The round is stored already: by somebody else, or by this device if the answer was lost.

@@ -30,7 +30,7 @@ import { unitCost } from '../../lists/unitCost'
 import type { HH3Gambit } from '../challenges'
 import { powersInSlot } from '../powers'
 
-/** A filled slot on paper. */
+/** A unit of a force, with everything that the printed battle reference shows about it. */
 export interface PrintedSlot {
   fill: HH3Fill
   detachment: HH3Detachment

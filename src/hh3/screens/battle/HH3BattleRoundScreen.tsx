@@ -178,7 +178,10 @@ interface SectionsProps {
   onDragging: (dragging: boolean) => void
 }
 
-/** Re-renders the sections a moment after the part that was tapped: an open sheet, or the turn section. */
+/**
+ * Shows the tracker's sections. After a tap in an open sheet or in the turn section, the tapped part re-renders first,
+ * and the other sections a moment later.
+ */
 function SectionsNow({ onDragging }: SectionsProps) {
   const view = useRoundViewContext()
   const later = useDeferredValue(view)

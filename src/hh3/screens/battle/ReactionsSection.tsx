@@ -117,7 +117,7 @@ function Offer({ data, card, spent, accent, way }: OfferProps) {
 }
 
 const styles = themedSheet(() => ({
-  // If the row is too narrow, the name shrinks and the dots keep their size.
+  // If the header is too narrow, shorten the force's name, not the dots that show its reaction points.
   points: { flexDirection: 'row', flexShrink: 1 },
   force: { flexShrink: 1 },
   dots: { flexShrink: 0 },

@@ -102,7 +102,7 @@ function ScoreButton({ view: { data, session, forces, themes, acting } }: { view
   )
 }
 
-/** Offered once a side has nothing left on the table. */
+/** Lets the player end the battle once a side has no models left on the battlefield. */
 function SuddenDeath({ view: { data, session, forces, units } }: { view: RoundView }) {
   const [one, two] = units.map((rows) =>
     sideTabled(

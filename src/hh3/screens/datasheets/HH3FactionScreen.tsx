@@ -24,7 +24,7 @@ import { useHH3Theme } from '../useHH3Theme'
 import { SheetsNotLoaded } from './SheetsNotLoaded'
 import { HH3UnitDatasheet } from './UnitDatasheet'
 
-/** Every datasheet of an army list. */
+/** The page with all datasheets of one faction. */
 export function HH3FactionScreen() {
   const { id } = useLocalSearchParams<{ id: string }>()
   const { data, ...load } = useHH3Data()

@@ -96,7 +96,10 @@ function widthOf(columns: number, least: number, room: number): number {
 }
 
 const NAMES_WIDTH = 148
-/** Extra space for each figure if the names are beside them: otherwise a row looks like one long number. */
+/**
+ * Extra column width if the rows' names are beside their numbers. Without it, the numbers in a row look like one long
+ * number.
+ */
 const FIGURE_SPACING = 4
 const HEAD_HEIGHT = 18
 /** Row height, with room for a name of two lines. */

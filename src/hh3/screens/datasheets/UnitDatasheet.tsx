@@ -45,7 +45,7 @@ import { SheetsNotLoaded } from './SheetsNotLoaded'
 import { ChosenLoadout, PrintedWargear, UnitUpgrades } from './Wargear'
 
 export interface SheetParams {
-  /** The unit's id, or its name. */
+  /** The unit's id. Its name is accepted too. */
   id: string
   /** Id of the army list that has the unit. */
   faction: string
@@ -73,7 +73,10 @@ interface UnitDatasheetProps extends SheetParams {
 
 type Place = Pick<UnitInSlot, 'force' | 'detachment' | 'fill'>
 
-/** A unit's datasheet, as printed or as configured in its force. Doesn't re-render for a new address alone. */
+/**
+ * A unit's datasheet, as printed or as configured in its force. `memo` prevents a re-render if the page's URL changes
+ * but the datasheet's own parameters don't.
+ */
 export const HH3UnitDatasheet = memo(function HH3UnitDatasheet(props: UnitDatasheetProps) {
   const { embedded = false, ...params } = props
   const { id, faction, roster = '', det = '', slot = '', battle, mustered } = params
@@ -100,7 +103,7 @@ export const HH3UnitDatasheet = memo(function HH3UnitDatasheet(props: UnitDatash
   }
   const detachment = force && detachmentOf(force, det)
   const fill = fillOf(detachment, slot)
-  // Ignore the slot if another unit has taken it since.
+  // The unit's place in its force. Undefined if the unit isn't in a force, or if its slot now holds another unit.
   const seat = force && detachment && fill?.unitId === unit.id ? { force, detachment, fill } : undefined
   const printedFor = params.legion ?? (faction === LEGIONS_SHARED_LIST ? undefined : faction)
   const legion = seat ? detLegion(seat.force, seat.detachment) : printedFor

@@ -53,8 +53,8 @@ const optionsOf = (key: string, { default: usual, options, subTypeGate }: HH3Opt
   ))
 
 /**
- * Whether the group only lists a weapon that can't be exchanged: of two arms with the same weapon, sometimes only the
- * first can exchange it.
+ * Whether the group offers nothing but the weapon that the model already has. For example, most Legions can't exchange
+ * a Siege Breaker's thunder hammer.
  */
 const offersOnlyDefault = ({ default: usual, options: [only, ...others] }: HH3OptionGroup) =>
   others.length === 0 && !!only?.weapon && only.name === usual

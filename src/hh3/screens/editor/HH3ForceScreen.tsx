@@ -248,7 +248,10 @@ const Editor = memo(function Editor({ data, force }: EditorProps) {
   )
 })
 
-/** On a wide screen, a slot opens beside the list, otherwise on a page of its own. A copied unit is highlighted. */
+/**
+ * Returns the selected slot, and functions that open a slot or duplicate its unit. On a wide screen, a slot opens
+ * beside the list, otherwise on a page of its own. A new duplicate is highlighted for a moment.
+ */
 function useSlots(data: HH3Data, id: string, dialogs: SheetController<ForceDialog>) {
   const split = useSplit()
   const [selected, setSelected] = useState<SlotRef>()

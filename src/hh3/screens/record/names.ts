@@ -11,8 +11,8 @@ export const missionName = (data: HH3Data | undefined, id: string): string =>
   tg(data?.battle?.missions?.find((mission) => mission.id === id)?.name ?? id)
 
 /**
- * Whether the names are still being read from the device, which only takes a moment. False during a download, which
- * takes longer.
+ * Whether the names of legions and missions are still being read from the device, which only takes a moment. False
+ * during a download, which takes longer.
  */
 export function useNamesLoading(): boolean {
   const { loading, downloading } = useHH3Data()

@@ -73,7 +73,10 @@ export function AdvantagePanel({ data, force, detachment, fill, unit }: Advantag
                 blocked={barred}
                 onPress={() => claim(chosen ? undefined : name)}
               />
-              {/* Below the row, so that the row doesn't move away under the player's finger. */}
+              {/*
+               * Show the choice of the added slot below the advantage's row. Above it, it would push the row away from
+               * the player's finger.
+               */}
               {chosen && slotChoiceOf(advantage) && (
                 <AddedSlot
                   data={data}

@@ -39,7 +39,10 @@ import { FixedLoadout, optionalUpgrades, Wargear } from './Wargear'
 
 interface ConfiguratorProps extends SlotRef {
   rosterId: string
-  /** Shown beside the list of slots. A copy of the unit then opens there, not on a page of its own. */
+  /**
+   * Set if the unit is shown beside the list of slots, not on a page of its own. If the player duplicates the unit,
+   * `onDuplicated` then opens the copy.
+   */
   embedded?: boolean
   onDuplicated?: (copy: SlotRef) => void
 }

@@ -44,7 +44,7 @@ export function RunningBattle({ rosterName }: { rosterName: string }) {
   const page = useRef<ScrollView>(null)
 
   usePageEffect(() => {
-    // Show what is to be done before the battle as soon as it begins.
+    // If the battle is still being set up, show the reminders for the setup as soon as the page opens.
     if (rosters.view().battle?.step === 'setup') reach('setup', (now) => now).onPress()
   }, [reach])
 

@@ -127,7 +127,7 @@ const SideBox = memo(function SideBox({ side, label, vp, cp, initiative }: SideB
 
 interface SidesHeadProps {
   battle: Pick<KTBattle, 'opponent'>
-  /** Says what the numbers are. */
+  /** What the numbers below the names count, such as "Total" or "Turning Point 2". */
   title: string
 }
 

@@ -95,7 +95,10 @@ interface SidePillsProps extends BattleProps {
   choose: (battle: KTBattle, side: KTSideName) => KTBattle
 }
 
-/** Pressing the chosen side again does nothing, so that nobody gets points or cards twice. */
+/**
+ * Buttons for choosing a side, such as the one with the initiative. Pressing the chosen side again does nothing, so
+ * that nobody gets command points or cards twice.
+ */
 const SidePills = ({ battle, label, chosenIn, choose }: SidePillsProps) => (
   <Labelled tone="muted" label={label}>
     <View style={rowStyles.pills}>

@@ -36,7 +36,10 @@ export const AddSheet = ({ visible, onClose, ...datacards }: AddSheetProps) => (
   </CrusadeSheet>
 )
 
-/** Subscribes to the roster itself, so that adding an operative doesn't re-render the sheet. */
+/**
+ * The team's datacards. Only this part of the sheet subscribes to the roster, so that adding an operative doesn't
+ * re-render the whole sheet.
+ */
 function Datacards({ team, rosterId }: Pick<AddSheetProps, 'team' | 'rosterId'>) {
   const ops = useRoster(rosterId)?.ops ?? []
   return team.operatives.map((op) => (
@@ -55,7 +58,7 @@ interface DatacardProps {
   rosterId: string
   /** How many of this datacard the roster has. */
   count: number
-  /** Whether one more can be added. */
+  /** Whether the team's limits allow another operative with this datacard. */
   free: boolean
 }
 

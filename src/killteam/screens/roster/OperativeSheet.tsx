@@ -52,7 +52,8 @@ export function OperativeSheet({ visible, team, rosterId, uid, onClose }: Operat
       eyebrow={tr('KILL TEAM')}
       icon="rosters"
       title={shown.name || shown.op.name}
-      // Always set: a caption that only appears with a name would move whatever the player taps to save that name.
+      // Always show a caption. If it only appeared together with a name, saving the name would move the buttons that
+      // the player is about to tap.
       caption={shown.name ? shown.op.name : team.name}
     >
       <Operative key={uid} op={shown.op} team={team} rosterId={rosterId} uid={uid} onClose={onClose} />

@@ -56,7 +56,10 @@ interface SkillProps {
   onRemove: () => void
 }
 
-/** Expands to show what the skill does. For the player's own skills, only the name is known. */
+/**
+ * Expands to show what the skill does. Players can also enter skills that the app doesn't know: these have only a name,
+ * and don't expand.
+ */
 function Skill({ id, isOpen, onPress, onRemove }: SkillProps) {
   const skill = skillById(id)
   const name = skillName(id)

@@ -15,7 +15,7 @@ interface GangFigureProps extends Partial<PressHandlers> {
 
 /** One of the gang's figures, such as its credits. */
 export function GangFigure({ label, value, isLong = false, ...way }: GangFigureProps) {
-  // Three figures in a row on a phone, in aligned columns.
+  // On a phone, three numbers share a row, in aligned columns. A number with a long label takes up two columns.
   const width = isLong ? '62%' : '30%'
   const place = useLayout().isWide ? { flexGrow: 1 } : ({ width } as const)
   const figure = <HQFigure label={label} value={String(value)} tone={value < 0 ? 'danger' : undefined} />

@@ -159,8 +159,8 @@ test.each(offered.map((each) => [`${each.faction.id}: ${each.choice.rule}`, each
     expect(choiceWindowOpen(choice, game.session, side)).toBe(true)
     const session = game.play('pickArmyChoice', rule, option, side, choice.maxPicks === 1)
     const held = inForceAt(session, side)
-    // The first and the last position at which the pick should be in force, and how many phases that is. Positions
-    // before the pick count too, since the app never asks about them.
+    // The first and last phase in which `inForceAt` should find the pick active, and how many phases that is. It also
+    // counts phases before the pick was made, which the app never checks.
     const lasts = duration === 'phase' ? [`1 me ${phase}`, `1 me ${phase}`, 1] : LASTS[duration]
     expect([held[0], held.at(-1), held.length]).toEqual(lasts)
 
@@ -362,7 +362,7 @@ test.each([
   },
 )
 
-test('a Waaagh! called in the opponent’s turn lasts through my next turn, and its row disappears', () => {
+test('a Waaagh! called in the opponent’s turn lasts through my next turn, and is no longer offered', () => {
   const game = table({ activeTurn: 'opponent', myFactionId: 'orks' }, myList('orks', [{ name: 'Boyz' }]))
   const rows = () => game.query('reactiveTriggers').filter(({ name }) => name === 'Waaagh!').length
   expect(rows()).toBe(1)

@@ -325,7 +325,7 @@ test('a card that was put back and drawn again scores once', () => {
   expect(roundSecondaries(game.session).map(({ undoable }) => undoable)).toEqual([false, false])
 })
 
-test('a pick for a card that has already scored doesn’t add a second card', () => {
+test('choosing an objective for a secondary card that has already scored updates that card instead of adding another', () => {
   const game = table(holding(['A Tempting Target']))
   game.play('scoreSecondary', 'A Tempting Target', 5)
   game.play('setSecondaryChoice', 'A Tempting Target', 'centre')

@@ -69,7 +69,7 @@ const sharedChooser = (side: Side, army: SharedArmy, owner?: string): Chooser =>
     ...(owner !== undefined && { owner }),
   })
 
-/** Each side's own army comes before its teammate's. */
+/** Every army in the battle, with what its choices depend on. Each side's own army comes before its teammate's. */
 function choosersOf({ session, roster }: Battle): Chooser[] {
   const { edition, doubles, myFactionId, myDetachments = [], opponentArmy, opponentFactionId } = session
   const partner = (side: Side, army: SharedArmy | undefined, name: string) =>
@@ -164,7 +164,7 @@ const choices = memoizeLast(makeChoices, ({ session, roster }) => [
 
 // ---- Picks for cards: what was picked stays picked, even if the list changes ----
 
-/** Whether picks for this side's card are units of the phone's own player. */
+/** Whether the units picked for a secondary card of `side` belong to this phone's player. */
 const namesOwn = (side: Side, name: string) =>
   (secondaryInfo(name)?.choice?.from === 'owner') === (side === 'me')
 

@@ -7,7 +7,8 @@ import { bonusUsed, pushCp } from '../rules/ledger'
 import { battleCommandPhaseSources, type CpSource, sumCp } from '../rules/rows/cpSources'
 import { type Battle, isLinked } from './battle'
 
-// The command points of a Command phase. A linked phone adds its own side's, or both with `asUnlinked`.
+// Gives players the command points of a Command phase. A linked phone gives them only to its own player, unless the
+// battle is passed through `asUnlinked`.
 
 const paidSides = ({ session }: Battle): readonly Side[] => (isLinked(session) ? ['me'] : ['me', 'opponent'])
 

@@ -33,7 +33,10 @@ const heldCard = (session: BattleSession, side: Side, name: string): SecondaryEv
     : undefined
 
 const DISCARDED = 'Discarded: '
-/** Prefix of the ledger note that is written when a discard without an entry of its own is undone. */
+/**
+ * Begins the ledger entry about a discarded card that was returned to the hand. It is only written if the ledger has no
+ * entry for the discard that could be undone.
+ */
 export const UNDISCARDED_PREFIX = 'Undiscarded: '
 
 function discardSecondary(battle: Battle, name: string, forCp = false, asked?: Side): BattleChange {
@@ -57,8 +60,8 @@ function discardSecondary(battle: Battle, name: string, forCp = false, asked?: S
 }
 
 /**
- * Whether the entry belongs to a discard, a swap or New Orders. It is undone together with the cards, so it can't be
- * redone.
+ * Whether the ledger entry records a discard, a swap or New Orders. Undoing the entry also puts the cards back, and
+ * can't be redone.
  */
 export const isCardMove = ({ kind, reason }: CpLogEntry): boolean =>
   kind === 'discard' || (kind === 'stratagem' && reason.startsWith(NEW_ORDERS_PREFIX))

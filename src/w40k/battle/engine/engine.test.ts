@@ -133,7 +133,7 @@ test('two operations in one event both take effect, and are undone as one step',
   expect([game.now.canUndo, game.now.undoLast()]).toEqual([false, false])
 })
 
-test('a dismissed row comes back in the next phase', async () => {
+test('a rule that the player dismissed from the phase’s list comes back in the next phase', async () => {
   const game = await play()
   await game.tap(() => game.now.dismissTrigger('row'))
   expect(game.now.dismissedHere('row')).toBe(true)
@@ -164,7 +164,7 @@ test('each turn deals its side two cards, and skips cards barred from the first 
   ])
 })
 
-test('a linked phone only advances its own player’s turns, and adds the opponent’s command points until their phone does', async () => {
+test('a linked phone can’t advance the opponent’s turn, but counts their command points until their phone sends its own count', async () => {
   const game = await play({ roomCode: 'R' })
   const opened = game.session.cpLog.length
   await game.tap(() => game.now.endTurn())
@@ -299,7 +299,7 @@ test('a pick for a card stays with its unit when the list changes', async () => 
   await field([gretchin, nobz])
   await game.tap(() => game.now.setSecondaryChoice('Burden of Trust', '{"home":0,"centre":1}'))
   expect(picked()).toEqual(['[1]', '{"home":0,"centre":1}'])
-  // Stored picks still count units as in the first list: Boyz 0, Gretchin 1, Nobz 2.
+  // Stored picks refer to units by their position in the first list: Boyz 0, Gretchin 1, Nobz 2.
   expect(game.session.secondaryEvents.map(({ choice }) => choice)).toEqual(['[2]', '{"home":1,"centre":2}'])
   await field([nobz, boyz])
   expect(picked()).toEqual(['[0]', '{"centre":0}'])

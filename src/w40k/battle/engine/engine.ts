@@ -210,8 +210,8 @@ export function createBattleEngine(store: BattleStore) {
   }
 
   /**
-   * Stores a copy of a deleted list in its battle. Runs after the event, so that what the event itself stores comes
-   * first. The copy is never removed: a window that hasn't heard of the deletion yet would remove it wrongly.
+   * Stores a copy of a deleted army list in the unfinished battles that use it, after all other changes from the same
+   * event. The copy stays for good: a window that hasn't heard of the deletion yet would remove it wrongly.
    */
   function keepLists(): void {
     const withList = ({ rosterId = '', keptList }: BattleSession): SessionPatch | undefined => {

@@ -110,8 +110,8 @@ export const unlinkPatch = (session: BattleSession): SessionPatch => ({
 })
 
 /**
- * Marks the opponent's scoring forms up to `reached` as answered, since their phone has already asked for them: their
- * points are in the totals of the rounds, and a card that they still hold was kept.
+ * Marks the opponent's scoring forms up to `reached` as answered. The opponent has answered them on the other phone:
+ * the points are already in the round totals, and cards still in the opponent's hand were kept.
  */
 export function opponentAnsweredPatch(session: BattleSession, reached: BattlePosition = session) {
   const side = 'opponent'

@@ -215,7 +215,7 @@ test('dismissing a stratagem’s row for one player leaves it there for the othe
   expect(ids(phaseRowQueries.quickStratagems, left)).toContain('stratagem:epic challenge')
 })
 
-test('a linked phone shows its own player’s rows, and the other’s stratagems for reference', () => {
+test('a linked phone lists the rules that its own player can use, and the opponent’s stratagems for reference', () => {
   const list = listOf('adepta-sororitas', ['Canoness'])
   const now = table(list, {
     roomCode: 'R',

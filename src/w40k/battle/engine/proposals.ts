@@ -92,7 +92,8 @@ function withMissed({ unsentSetup }: BattleSession, later: BattleChangeRequest):
   const earlier = unsentSetup as BattleChangeRequest
   const [was, is] = [earlier.setup ?? {}, later.setup ?? {}]
   const mine = { ...was.mine, ...is.mine }
-  // The list to replace is the one from before the missed request, since the other phone still has that list.
+  // Name the list that the earlier request would have replaced: the other phone missed that request, and still has that
+  // list.
   const replaces = was.mine?.replaces ?? is.mine?.replaces
   return {
     ...later,
@@ -135,7 +136,10 @@ const withAgreement = (
     : patch,
 })
 
-/** Applies a setup change. Who has the first turn changes only if both phones can still apply that. */
+/**
+ * Applies a setup change. If a new first turn can't be applied on both phones, keeps the old one and tells the player
+ * why.
+ */
 export function setupOutcome(battle: Battle, asked: SetupChange, verdict?: Verdict): LinkOutcome {
   const change = withAgreement(asked, battle.session, verdict)
   const { firstTurn } = change

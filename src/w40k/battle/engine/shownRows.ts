@@ -17,7 +17,8 @@ import { actingSide, phaseRowQueries, reactingSide } from './phaseRows'
 const isOpen = ({ session }: Battle) => session !== NO_SESSION
 
 /**
- * The opponent's faction if the player has a separate order against it for the rules of a phase, otherwise undefined.
+ * The opponent's faction if the player has sorted the rules of a phase specially for battles against it, otherwise
+ * undefined.
  */
 function priorityScope({ session: { opponentFactionId }, priorities = NO_PRIORITIES }: Battle) {
   return hasOwnOrder(priorities, opponentFactionId) ? opponentFactionId : undefined

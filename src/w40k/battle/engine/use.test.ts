@@ -190,7 +190,7 @@ test('a unit that gives command points is listed once, and a linked phone lists 
   expect(units({})[1]).toBe('Eldrad Ulthran +1 CP/ROUND')
 })
 
-test('rows are shown in the player’s order, or in a separate one against a faction, and hidden rows are listed apart', () => {
+test('stratagems are listed in the order that the player has set, or in the one set for the opponent’s faction; hidden stratagems are listed separately', () => {
   const roster = { ...myList('orks', [{ name: 'Boyz' }]), detachmentNames: ['War Horde'] }
   const { session } = game({ phase: 'fight', rosterId: roster.id, opponentFactionId: 'necrons' }, roster)
   const battle = { session, roster, link: IDLE_LINK }

@@ -119,8 +119,8 @@ function takeSide({ session }: Battle, state: LiveState): SessionPatch {
 }
 
 /**
- * In doubles, puts the army of the opponent who tracks the battle first, as on their own phone: their picks refer to
- * armies and units by index.
+ * In doubles, puts the opponents' two armies in the same order as on their phone: the choices that it sends refer to
+ * units by index, counted across both armies.
  */
 function takeOrder({ session }: Battle, { setup }: LiveState): SessionPatch {
   const { doubles, opponentName, opponentArmy, opponentPartnerName, opponentPartnerArmy } = session
@@ -234,8 +234,8 @@ function takeChoices({ session }: Battle, { peerChoices = [] }: LiveState): Sess
 }
 
 /**
- * Deletes this player's choices for the opponent's cards if the card is gone or the opponent has corrected the choice.
- * A card that is drawn again then starts without a choice, and a corrected choice can be made again.
+ * Some cards let the other player choose, such as an objective. Deletes this player's choice for an opponent's card
+ * once the opponent has changed the choice or no longer holds the card, so that this player can choose again.
  */
 function dropOutdatedAnswers(before: BattleSession, { session }: Battle): SessionPatch {
   const { peerChoices } = session
@@ -291,8 +291,8 @@ const turnOpened =
   })
 
 /**
- * Stores the position and the player's hand before the other phone moves the battle on. The tracker, which may be
- * closed now, later asks for the scores that fell due since then.
+ * Remembers where the battle was, and which cards this player held, before the other phone moved the battle to a new
+ * turn. From this, the app later finds the scores that it hasn't asked the player for.
  */
 const rememberUnasked = (session: BattleSession): SessionPatch =>
   session.unaskedFrom || isManualTracking(session)
@@ -355,8 +355,9 @@ export const isFromOwnDevice = (battle: Rows, state: Pick<LiveState, 'log' | 'se
   sharesRows(battle, 'me', state)
 
 /**
- * Whether the other phone's entries belong to this finished battle, not to the next one in the same room. Usually the
- * record already contains some of them; if the phones had no contact, some are older than the record instead.
+ * Whether the other phone's log belongs to this finished battle, not to the next one in the same room. It does if the
+ * record has no entries of the opponent yet, if it already has some of these, or if one was made before the battle
+ * ended on this phone.
  */
 export const isOfThisBattle = (
   record: BattleRecord,

@@ -36,7 +36,8 @@ export function requestOutcome(battle: Battle, request: BattleChangeRequest): Li
     const note = isBack
       ? phrase('{from} went back to {target}', { from, target: place })
       : phrase('Went on to {target}', { target: place })
-    // Catch up first: this phone may not have reached the requested position yet.
+    // If this phone is behind the requested phase, first add what it has missed, such as the command points of a new
+    // turn.
     const opened = catchUpPatch(battle, target)
     const there = { ...battle, session: applySessionPatch(session, opened) }
     // Log the note as the opponent's, so that the entry from their phone replaces it.
@@ -52,8 +53,8 @@ export function requestOutcome(battle: Battle, request: BattleChangeRequest): Li
 }
 
 /**
- * Returns the battle to the position in a request that this player has already approved. The other phone may have
- * missed the answer, and its state may have moved this phone on again.
+ * Moves the battle once more to the phase that the other player asked for and this player has approved. If the other
+ * phone missed the answer, its state may have moved this phone away from that phase.
  */
 export function approvedPositionPatch({ session }: Battle, { position }: BattleChangeRequest): SessionPatch {
   const target = position && { ...position, activeTurn: flip(position.activeTurn) }

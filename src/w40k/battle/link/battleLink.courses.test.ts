@@ -284,7 +284,7 @@ const goesOn = byOne((player) => {
   return 'goes on with the battle after all'
 })
 
-// ---- Checks ----
+// ---- Checks after the random moves: both phones must agree ----
 
 /** Each player gets one command point for every turn that the battle has reached. */
 const turnPoints = ({ cpLog }: BattleSession) =>

@@ -256,7 +256,7 @@ test.each([
   await wait()
   expect([place(ana.session), place(bo.session), ana.now.outgoingDeclined]).toEqual([mine, theirs, !approved])
   expect([ana.session.me.primary, bo.session.opponent.primary]).toEqual([5, 5])
-  // Each phone logs the step back once, with a text that is right for both players.
+  // If the request is approved, both logs say once that the battle went back, in words that are right for both players.
   const noted = ({ session }: Phone) =>
     session.cpLog.flatMap(({ kind, reason }) => (kind === 'change' ? reason : []))
   const once = approved ? ['Went back to Round 1 · ana’s turn · Command'] : []
@@ -319,7 +319,7 @@ test('going back a phase leads both phones to the same phase, even if the player
   expectAgreement(ana, bo)
 })
 
-test('approving a request to go back that was withdrawn doesn’t change the phase', async () => {
+test('if a player withdraws a request to go back to an earlier phase, the opponent’s approval no longer changes the phase', async () => {
   const { ana, bo } = await table()
   ana.now.advancePhase()
   await wait()
@@ -753,7 +753,7 @@ test('the next battle in the same room changes nothing in the record of the last
   expect(outcome(recordOf(ana))).toEqual(last)
 })
 
-test('scores corrected in the log are kept, and rounds that the opponent plays alone don’t count', async () => {
+test('once this player has ended the battle, rounds that the opponent goes on to play don’t count, and scores corrected in the log are kept', async () => {
   for (const isCorrected of [true, false]) {
     const { ana, bo } = await table({ ...LAST, round: 3 })
     ana.now.endBattle()
@@ -938,20 +938,23 @@ test.each<[string, string, (ana: Phone, bo: Phone) => unknown]>([
 test.each([
   ['the list that it was picked for', 'bo', ['New', 'Mate']],
   ['no other one, where the players have no names', undefined, ['Mate', 'L']],
-])('in doubles, a new list of the player who tracks replaces %s', async (_, name, armies) => {
-  const { ana, bo } = await table({
-    doubles: true,
-    myName: name,
-    opponentName: undefined,
-    opponentArmy: { ...rosterToShared(lists.ana), listId: 'mate', name: 'Mate' },
-    opponentPartnerName: name,
-    opponentPartnerArmy: rosterToShared(lists.bo),
-  })
-  bo.store.updateSession({ rosterId: newList.id, rosterName: newList.name })
-  await wait()
-  const { opponentArmy, opponentPartnerArmy } = ana.session
-  expect([opponentArmy?.name, opponentPartnerArmy?.name]).toEqual(armies)
-})
+])(
+  'in doubles, if the opponent whose phone tracks the battle picks another list, the new list replaces %s',
+  async (_, name, armies) => {
+    const { ana, bo } = await table({
+      doubles: true,
+      myName: name,
+      opponentName: undefined,
+      opponentArmy: { ...rosterToShared(lists.ana), listId: 'mate', name: 'Mate' },
+      opponentPartnerName: name,
+      opponentPartnerArmy: rosterToShared(lists.bo),
+    })
+    bo.store.updateSession({ rosterId: newList.id, rosterName: newList.name })
+    await wait()
+    const { opponentArmy, opponentPartnerArmy } = ana.session
+    expect([opponentArmy?.name, opponentPartnerArmy?.name]).toEqual(armies)
+  },
+)
 
 test.each([
   ['goes by that of their list', lists.ana.name, newList.name],
@@ -1055,25 +1058,27 @@ test.each(['while this phone tracks by hand', 'and this phone, offline, asks by 
 test.each([
   ['before the correction has arrived', 0],
   ['right after it, with a message lost', 1],
-])('if the opponent corrects an answer, the same answer can be given again, %s', async (_, after) => {
-  const { channels, ana, bo } = await table()
-  ana.now.endTurn()
-  await wait()
-  const [card = ''] = bo.session.secondaries ?? []
-  ana.now.setSecondaryChoice(card, 'obj-1', 'opponent')
-  await wait()
-  bo.now.setSecondaryChoice(card, 'obj-2', 'me')
-  await wait(0)
-  // Lose whatever the phones send next. Once Ana's phone hears of the correction, it sends her state without the
-  // corrected choice.
-  channels.weather = () => []
-  await wait(after)
-  channels.weather = RELIABLE_DELIVERY
-  ana.now.setSecondaryChoice(card, 'obj-1', 'opponent')
-  await wait()
-  expect(bo.session.secondaryEvents.find(({ name }) => name === card)?.choice).toBe('obj-1')
-  expectAgreement(ana, bo)
-})
+])(
+  'if a player corrects what the opponent chose for one of the player’s cards, the opponent can make the same choice again, %s',
+  async (_, after) => {
+    const { channels, ana, bo } = await table()
+    ana.now.endTurn()
+    await wait()
+    const [card = ''] = bo.session.secondaries ?? []
+    ana.now.setSecondaryChoice(card, 'obj-1', 'opponent')
+    await wait()
+    bo.now.setSecondaryChoice(card, 'obj-2', 'me')
+    await wait(0)
+    // Lose whatever Ana's phone sends now: her state without the old choice, if Bo's correction has already arrived.
+    channels.weather = () => []
+    await wait(after)
+    channels.weather = RELIABLE_DELIVERY
+    ana.now.setSecondaryChoice(card, 'obj-1', 'opponent')
+    await wait()
+    expect(bo.session.secondaryEvents.find(({ name }) => name === card)?.choice).toBe('obj-1')
+    expectAgreement(ana, bo)
+  },
+)
 
 test('in doubles, a Stratagem that a teammate uses from another phone is paid for only once, and only by their own team', async () => {
   const { channels, ana, bo } = await table()

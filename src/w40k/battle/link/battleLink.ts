@@ -149,7 +149,7 @@ export function createBattleLink(
     if (!linked) return
     const tracker = whoTracks(linked, state, begun)
     if (tracker === 'partner') store.giveWay()
-    // The other side last heard the partner's state, so send ours again.
+    // If this phone goes on tracking for the team, send its state: the opponents last received the teammate's state.
     if (tracker === 'me') tell(true)
   }
 
@@ -185,8 +185,8 @@ export function createBattleLink(
   link.setState({
     propose,
     answerRequest(approved) {
-      // If the player agrees to go to another phase, forget the other phone's state that was held back: it is out of
-      // date once both phones go there.
+      // If the player agrees to go to another phase, drop the state of the other phone that waits to be applied
+      // (`waiting`): it is out of date once both phones are in that phase.
       if (approved && link.getState().incomingRequest?.position) waiting = undefined
       changeRequests.answerRequest(approved)
     },

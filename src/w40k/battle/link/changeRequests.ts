@@ -107,7 +107,8 @@ export function createChangeRequests(
         keepFirst()
         return
       }
-      // A message can arrive twice and an answer can get lost, so the same answer is sent again.
+      // The player has already answered this request, but the answer may have got lost. So go to the phase once more if
+      // that was approved, and repeat the answer.
       if (verdict.approved) engine.carryOut((battle) => ({ patch: approvedPositionPatch(battle, request) }))
       say.verdict(verdict)
     },

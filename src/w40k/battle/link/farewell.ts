@@ -17,7 +17,10 @@ import { battleKeyOf } from './teamTracker'
 // for a while without counting as a player, and sends its last points and the farewell to whoever comes back.
 
 const KEY = 'quorvel.battleFarewell.v1'
-/** How long the farewell is repeated: the players may still be at their table. */
+/**
+ * How long a phone that has left a battle keeps telling this to phones that return to the room: their players may still
+ * be at the table.
+ */
 const STAYS_MS = 4 * 60 * 60_000
 
 interface Farewell {
@@ -75,7 +78,8 @@ export function createFarewell(storage: TextStore, client: ChannelClient) {
     // At each heartbeat of a phone that still plays, tell it again that this phone has left: earlier messages may have
     // been lost.
     onHere: () => tell(),
-    // This phone has joined the room for the next battle, which the old farewell would end too.
+    // If this phone has joined the room again for its next battle, stop telling others that it has left the last one:
+    // that would end the next one too.
     onReplaced() {
       keep(undefined)
       stayOrLeave()
@@ -129,8 +133,9 @@ export function createFarewell(storage: TextStore, client: ChannelClient) {
       return partings
     },
     /**
-     * Stays in the room of the battle that this phone has left, to tell phones that come back. Call this only after the
-     * battle's own link has left the room: a client can't have two channels of the same name.
+     * Enters the room of the last battle, to tell returning phones that this one has left it, unless the current
+     * battle's room (`now`) is the same. Call this only after the battle's own link has left the room: a client can't
+     * have two channels of the same name.
      */
     stay(now: string | undefined): void {
       playing = now

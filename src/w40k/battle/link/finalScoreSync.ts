@@ -57,7 +57,8 @@ const hasRows = ({ log, secondaryEvents }: BattleEnding): boolean => log.length 
 
 /**
  * The changes that the other player's final scores make to the record of a battle that ended first on this phone.
- * Rounds that they played alone don't count, but linked rounds that this phone has missed do.
+ * Rounds that the other player went on to play alone don't count; rounds played while the phones were linked do, even
+ * if this phone missed them.
  */
 export function withEnding(record: BattleRecord, ending: BattleEnding): Partial<BattleRecord> {
   const last = Math.max(record.roundsPlayed ?? LAST_ROUND, ending.rounds ?? 0)
@@ -154,7 +155,8 @@ export function createFinalScoreSync(store: BattleStore, client: ChannelClient) 
 
   function hear(ending: BattleEnding): void {
     if (!record || isFromOwnDevice(record, ending) || !isOfThisBattle(record, ending)) return
-    // If neither side has any entries, the message may come from another window of this player.
+    // If neither player has log entries, ignore the message: it may come from another window of this device, and only
+    // entries would tell.
     if (!hasRows(ending) && !hasRows(endingOf(record))) return
     const { id, awaitsOpponent, followsOpponent } = record
     const { at = '', isSettled } = ending

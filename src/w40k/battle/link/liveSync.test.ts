@@ -129,7 +129,7 @@ test('a phone that loses its network says so at once, instead of showing the oth
   expect(mine.flags()).toMatchObject({ connected: true, channelUp: true, relinking: false })
 })
 
-test('a phone that shows only in the channel’s presence counts as connected', async () => {
+test('another phone counts as connected if the channel lists it as present, even without a message from it', async () => {
   const channels = createChannels()
   const mine = join(channels)
   await wait()

@@ -39,7 +39,8 @@ export function partingMessage(how: WayOfLeaving, partings: readonly WayOfLeavin
 }
 
 /**
- * Sent by a phone that only watches: asks phones that have left the battle for the farewell that it may have missed.
+ * Sent by a phone that only watches the battle. A phone that has left the battle then repeats that it has, since the
+ * watching phone may have missed it.
  */
 export const WATCHING_EVENT = 'watching'
 
@@ -99,7 +100,8 @@ export function createLiveSync(client: ChannelClient, events: LiveSyncEvents) {
   const isTheirs = ({ _from, _team, _begun }: UnknownRecord) => isOpposing(_from, _team, _begun)
 
   /**
-   * Whether the farewell comes from the other side. It may be that phone's first message, so look at the state in it.
+   * Whether the phone that leaves the battle is an opponent's. The state in its message (`last`) tells, even if this is
+   * the first message from that phone.
    */
   function isTheirParting({ _from, last }: UnknownRecord): boolean {
     const { _team, _begun } = asRecord(last) ?? {}
@@ -114,8 +116,8 @@ export function createLiveSync(client: ChannelClient, events: LiveSyncEvents) {
         return logSync('drop: my own state came back (sent before the channel joined)')
       const isOpponent = isTheirs(payload)
       const battle = asText(payload._begun)
-      // Ignore states from other windows of this device. `windows` remembers them, since a window's `_begun` changes
-      // when its player picks another list.
+      // Ignore states from other windows of this device. They have the same battle key (`_begun`) as this window until
+      // the player picks another list, so `windows` remembers which they are.
       if (!isOpponent && (!battle || battle === begun || windows.has(String(payload._from)))) return
       const state = normalizeLiveState(payload)
       if (isOpponent) link.hear(payload._from)

@@ -104,7 +104,7 @@ export interface BattleEnding {
 
 /** A stratagem or ability that a teammate uses from a phone that only follows the battle. */
 export interface TeamAction {
-  /** Unique for each use: a message can arrive twice. */
+  /** Identifies one use of the stratagem or ability, so that it counts only once even if the message arrives twice. */
   id: string
   by?: string
   kind: 'stratagem' | 'ability'

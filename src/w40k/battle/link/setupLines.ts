@@ -149,7 +149,10 @@ const GAME_FIELDS = [
   'firstTurn',
 ] as const
 
-/** Tells a player who had begun a different game what has changed, as if the other player had corrected it. */
+/**
+ * Tells the player which settings of the game, such as its size, have changed to match the other phone's; undefined if
+ * none has.
+ */
 export function gameNotice(battle: Battle, next: SessionPatch): LinkOutcome['notice'] {
   const changed = GAME_FIELDS.filter((field) => field in next && next[field] !== battle.session[field])
   if (!changed.length) return undefined

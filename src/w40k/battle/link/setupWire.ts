@@ -72,7 +72,7 @@ export function setupFromWire(session: BattleSession, { mine = {}, shared = {} }
       [slot]: army && isOther ? withFields(army, details) : undefined,
       [nameField]: mine.name || (isOfList ? mine.army?.name : undefined),
       opponentFactionId: isPartner ? undefined : mine.factionId,
-      // A new army brings its own Combat Patrol box.
+      // In a Combat Patrol game, the box of the opponent's new army replaces their old one.
       patrols:
         session.patrols && mine.army?.patrolId
           ? { ...session.patrols, opponent: mine.army.patrolId }

@@ -20,8 +20,8 @@ const isEntered = ({ kind, delta }: CpLogEntry): boolean =>
   kind !== 'turn' && !(kind === 'ability' && delta > 0)
 
 /**
- * Whether the player has entered anything on that phone. Its position in the battle doesn't show this: the other side's
- * phone also moves it on.
+ * Whether the player has entered anything on the phone that this state comes from. The round and phase don't show this,
+ * since the opponents' phone also moves them on.
  */
 const hasEntries = ({ me, log, destroyed = [] }: LiveState): boolean =>
   playerTotal(me) > 0 || log.some(isEntered) || destroyed.length > 0

@@ -28,8 +28,8 @@ export function editedArmyPatch(session: BattleSession, army: SharedArmy): Sessi
   // Ignore an unknown list without the time of its last edit: it comes from a phone that only watches this doubles
   // game.
   if (!army.editedAt) return {}
-  // In doubles, the army of the opponent who tracks comes first, but only names tell which one that is. Without a name,
-  // the first army may be their partner's.
+  // In doubles, the army of the opponent whose phone tracks the battle comes first, but only the player's name tells
+  // which one that is. So ignore an unknown list without a name: it may belong to either opponent.
   if (session.opponentPartnerArmy && !army.displayName) return {}
   const { accent } = session.opponentArmy ?? {}
   return setupFromWire(session, { mine: { army: withFields(army, { accent }), factionId: army.faction } })

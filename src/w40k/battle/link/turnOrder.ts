@@ -10,8 +10,7 @@ import type { PendingSetupChange, SessionPatch } from '../records'
 import type { LiveState } from './messages'
 import { gameNotice } from './setupLines'
 
-// Handles an answer that comes late, or never, after this player has asked for a setup change such as another first
-// turn.
+// Setup changes, such as who goes first, whose approval by the other player reaches this phone late or never.
 
 const nameOf = ({ session }: Battle) => session.opponentName || tr('Your opponent')
 

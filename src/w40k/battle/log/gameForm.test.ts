@@ -66,7 +66,7 @@ test('a damaged list does not keep its game out of the log', () => {
   expect(record).not.toHaveProperty('myList')
 })
 
-test('a Combat Patrol game is logged with its boxes, and needs a Combat Patrol list', () => {
+test('a Combat Patrol game is logged with the detachment and mission of the opponent’s box, and can be saved only with a Combat Patrol list', () => {
   const patrol = list([], { id: 'box', factionId: 'orks', gameType: 'combat-patrol', patrolId: 'none' })
   const lists = [orks, patrol]
   const chosen = withChosenList(form({ doubles: true, opponentFactionId: 'orks' }), patrol)

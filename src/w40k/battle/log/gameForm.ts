@@ -155,7 +155,7 @@ export function withTournament(
   }
 }
 
-// ---- What follows from the entries ----
+// ---- Values derived from the form ----
 
 export interface EnteredGame {
   edition: EditionId

@@ -49,7 +49,8 @@ test('a tournament started before the stored ones were read is added to them, ev
   battles.addBattle({ ...GAME, tournament: { id: old, name: 'Old', rounds: 1, round: 1 } })
   runs.follow('anon')
   await new Promise((resolve) => setTimeout(resolve))
-  // The stored tournament isn't rebuilt from its game, which tells less than what is stored.
+  // While the stored tournaments can't be read, none is listed: one rebuilt from its games would lack some of the
+  // stored data.
   expect([runs.data.getState().loaded, names()]).toEqual([false, []])
   runs.finish(old)
   storage.getMany = getMany

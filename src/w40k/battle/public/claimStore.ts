@@ -15,7 +15,8 @@ const FRESH_MS = 15_000
 const ASK_AGAIN_MS = [5000, 30_000, 120_000]
 
 /**
- * How long to wait for the service when the player accepts the other phone's result, which may have changed meanwhile.
+ * When the player accepts the other phone's result: how long to wait for its latest version before using the one on the
+ * screen.
  */
 const LATEST_MS = 5000
 
@@ -29,7 +30,10 @@ const tallyOf = ({ myScore, opponentScore, result }: GameClaim): string =>
 /** Linked games for which the other phone has reported a different score or result. */
 export function createClaimStore(battles: BattleStore) {
   const data = createStore<{ pending: readonly GameClaim[] }>(() => ({ pending: [] }))
-  /** Null while the account last used on this device is signed out. */
+  /**
+   * The signed-in user's id, or `ANON` if this device uses no account. Null while its account is signed out: nothing is
+   * requested then.
+   */
   let player: string | null = null
   let askedAt = 0
   /** Keys of the games in the latest request. */
@@ -103,7 +107,7 @@ export function createClaimStore(battles: BattleStore) {
       else await refresh(true)
       return !claim
     },
-    /** Keeps the player's own result, and doesn't ask about it again. */
+    /** Keeps the player's own result although the other phone's differs, and doesn't ask the player about it again. */
     dismiss(battleId: string): void {
       battles.updateBattle(battleId, { disputeDismissedAt: new Date().toISOString() })
     },

@@ -37,11 +37,14 @@ test.each([
   ['2026-12-01', true],
   ['2026-11-20', false],
   ['soon', false],
-])('the player is asked only about games of the last 30 days: %s, %s', (startedOn, asked) => {
-  expect(canBeDisputed({ ...battle, startedOn }, Date.parse('2026-12-21'))).toBe(asked)
-})
+])(
+  'if linked phones disagree about a result, the player is asked only in the first 30 days after the game: %s, %s',
+  (startedOn, asked) => {
+    expect(canBeDisputed({ ...battle, startedOn }, Date.parse('2026-12-21'))).toBe(asked)
+  },
+)
 
-test('an accepted tally includes its rounds and cards if they can be read', () => {
+test('accepting the other phone’s result also copies its points by round and card, if they can be read', () => {
   const card = { name: 'Assassination', round: 2, points: 4 }
   const claim = {
     ...theirs,

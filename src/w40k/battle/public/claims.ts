@@ -46,8 +46,8 @@ const isRounds = isListOf(isNumber)
 const isSecondaries = isListOf(rowOf({ name: isText, round: isNumber, points: isNumber }))
 
 /**
- * Merges a tally's cards into the record's. A tally has only scored cards: draws, and held or discarded cards, stay as
- * recorded.
+ * Replaces the scores of the record's secondary cards with those from the other phone's result. That result lists only
+ * scored cards, so draws, and held or discarded cards, stay as recorded.
  */
 function mergeCards(own: readonly SecondaryEvent[], told: BySide<ScoredSecondary[]>): SecondaryEvent[] {
   const left: BySide<ScoredSecondary[]> = { me: [...told.me], opponent: [...told.opponent] }
@@ -79,7 +79,8 @@ function mergeCards(own: readonly SecondaryEvent[], told: BySide<ScoredSecondary
 
 function readBreakdown(claim: UnknownRecord, own: readonly SecondaryEvent[] = []): GameClaim['breakdown'] {
   const rounds = [claim.primary_rounds_b, claim.primary_rounds_a]
-  // If this phone has no cards either, missing cards count as an empty list.
+  // Cards missing from the other phone's result count as an empty list, but only if this phone has recorded none
+  // either.
   const none = own.length ? undefined : []
   const cards = [claim.secondaries_b ?? none, claim.secondaries_a ?? none]
   if (!rounds.every(isRounds) || !cards.every(isSecondaries)) return undefined

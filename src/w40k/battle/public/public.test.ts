@@ -131,8 +131,8 @@ test('a linked game counts once, and not at all while its two phones disagree', 
   })
   expect(await counted()).toEqual([])
   expect([await ann.asked(), await bob.asked()]).toEqual([['55:50'], ['50:60']])
-  // Any change to the recorded score hides the question about the other phone's result until the service answers again:
-  // the player may have settled the dispute on another device.
+  // Whenever the recorded score changes, the app stops asking about the other phone's result until it has fetched that
+  // result again: the player may have settled the dispute on another device.
   for (const opponentScore of [60, 55]) {
     await bob.change(id, { opponentScore })
     expect(bob.isAsked()).toBe(false)
@@ -258,7 +258,7 @@ test('players are named only in a public event in which the sender plays, and on
   expect((await browseBattles({ source: 'league', before: data![1]!.createdAt })).data).toHaveLength(3)
 })
 
-test('uncounted games and other people’s lists stay on the phone', async () => {
+test('King of the Colosseum games, and the opponent’s private list, are not published', async () => {
   const ann = await newPhone()
   await server.db.exec('truncate public.army_lists cascade')
   await ann.end({ ...GAME, gameType: 'kotc', myList: armyOf('orks') })
@@ -299,7 +299,7 @@ test('a list is stored once, under its own hash', async () => {
   expect(await ann.by(() => publishList(full))).toBe(full.id)
 })
 
-test('500 older games are sent once, even signed out, and don’t change existing ones', async () => {
+test('a signed-out phone sends its 500 older games to the public statistics once, and doesn’t change games that are already there', async () => {
   const phone = await newPhone(false)
   const cards = (side: 'me' | 'opponent') =>
     Array.from({ length: 10 }, (_, n) => ({
@@ -384,7 +384,7 @@ test('a result that an event has not confirmed in time is reported again', async
   expect(rpc.mock.calls.map(([name]) => name)).toContain('report_pairing_result')
 })
 
-test('a first battle that ended offline enters the archive with its list', async () => {
+test('a player’s first battle is published with its army list, even if it ended offline', async () => {
   const storage = createMemoryStore()
   const battle: BattleRecord = {
     ...GAME,

@@ -21,7 +21,8 @@ async function reportEventResult(battle: BattleRecord): Promise<boolean> {
   const paired = eventPairingId
     ? await reportPairingResult(eventPairingId, myScore, opponentScore, battle)
     : undefined
-  // If the organizer took back the round while it was being played, a league game still counts, without a round.
+  // Whether the battle has no pairing, or has lost it because the organizer cancelled or re-paired the round. In a
+  // league, it then still counts as a game without a round.
   const isFree = !paired || /not a player in this pairing/i.test(paired.error ?? '')
   const free =
     isFree && eventId && eventOpponentId

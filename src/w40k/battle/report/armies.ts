@@ -35,7 +35,10 @@ function copyOf(
   }
 }
 
-/** `current`: the player's list as it is now, if it still exists. */
+/**
+ * The army that the player used in the battle: their list if it hasn't changed since, otherwise the battle's copy of
+ * it, with a note. `current`: the list as it is now, if it still exists.
+ */
 export function myPlayedArmy(
   battle: BattleRecord,
   current: Roster | undefined,

@@ -66,7 +66,7 @@ test.each([
   expect(service.shareGame).toHaveBeenCalledTimes(1)
 })
 
-test('corrected scores update a shared card, which keeps its audience; a game without a card gets none', async () => {
+test('a game’s corrected scores are updated in the feed for the same audience, but only if the game was shared before', async () => {
   const card = { id: 'c', visibility: 'club', clubId: 'k' }
   service.listMyShares.mockResolvedValueOnce({ data: new Map([['h', card]]) })
   const { updateShared } = sharer()

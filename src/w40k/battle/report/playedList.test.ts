@@ -55,7 +55,7 @@ test('a deleted list is restored from its battle with weapons and leaders', () =
   expect(rosterPoints(played.roster)).toBe(rosterPoints(roster))
 })
 
-test('a fully restored list comes with the names of units that the game data no longer has', () => {
+test('units that the game data no longer has are missing from a restored list, and are reported by name', () => {
   const roster = army()
   const gone = entry('gone', { unitId: 'old-gargant', name: 'Old Gargant', points: 100 })
   const played = playedList(logged(listAsPlayed({ ...roster, units: [gone, ...roster.units] })))!

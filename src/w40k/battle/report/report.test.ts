@@ -260,7 +260,7 @@ Generated with Quorvel`)
       { gameType: 'combat-patrol', layoutRoll: 3, terrainLayout: 'B' },
       ['Game size: Combat Patrol', 'Battlefield: Rolled 3: Layout B'],
     ],
-  ])('describes a game of %s', (_, fields, lines) => {
+  ])('a %s game is listed with its game size and battlefield', (_, fields, lines) => {
     const text = reportTranscript(record(fields))
     expect(text).toContain(['Game', ...lines.map((line) => `  ${line}`), '', 'Matchup'].join('\n'))
   })

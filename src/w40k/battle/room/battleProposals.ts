@@ -28,7 +28,7 @@ export interface BeginState {
   /** The other player found something wrong in the proposal. */
   declined: boolean
   incoming?: IncomingProposal
-  /** The step with the missing choice, while the proposal is put aside for it. */
+  /** Set while this player has hidden the proposal to make a missing choice first: the setup step with that choice. */
   aside?: StepKey
   /** The room in which a teammate tracks the battle for this pair. */
   trackedIn?: string
@@ -101,7 +101,7 @@ export function createBattleProposals(setup: SetupStore, room: BattleRoom, begin
       proposal = { ...next, id }
       proposed.set(id, proposal)
       hasBegun = false
-      // If the others are already playing, their battle may be offered again.
+      // If the other players have already begun a battle, this player may be offered once more to join it.
       offeredFor = undefined
       sentAt = Date.now()
       data.setState({ askedAt: sentAt, declined: false })
@@ -163,8 +163,8 @@ export function createBattleProposals(setup: SetupStore, room: BattleRoom, begin
       const { incoming } = data.getState()
       if (incoming) room.answerBegin(incoming, false)
       show(undefined)
-      // If this phone has proposed a game too, nobody will answer: of two proposals at the same time, only the one
-      // refused here was shown to a player.
+      // Stop waiting for an answer to this player's own proposal, too. The other player never saw it: if both propose
+      // at the same time, only one proposal is shown.
       stopWaiting()
     },
 
@@ -181,8 +181,8 @@ export function createBattleProposals(setup: SetupStore, room: BattleRoom, begin
       data.setState({ trackedIn: undefined })
     },
     /**
-     * Reacts to a phone that tracks a battle in this setup's room: watches a teammate's battle, or offers to join an
-     * opponent's. Heartbeats come without `state`, and are enough only from a teammate.
+     * Handles news of a phone that already plays in this setup's room: follows the battle if it is a teammate's phone,
+     * or offers to join the battle if it is an opponent's. The offer needs the battle's `state`, which heartbeats lack.
      */
     hearTracker(
       state: LiveState | undefined,
@@ -197,13 +197,14 @@ export function createBattleProposals(setup: SetupStore, room: BattleRoom, begin
       )
       const { phase, code: joined } = room.data.getState()
       if (phase !== 'idle' && joined !== code) return
-      // Whether the opponents' phone knows of a phone that tracks for this player's pair: the teammate's, which may be
-      // away now.
+      // Whether a teammate already tracks the battle, as far as the opponents' phone knows: the teammate's own phone
+      // may be away.
       const isKnown = tracker.hasLeft ? state?.oppTracked !== undefined : state?.oppTracked
       if (isTeammate || (tracker.team && isKnown)) {
         if (data.getState().incoming?.late) show(undefined)
         teammateTracks(code)
-        // Store the room even if this phone joined it later, so that it returns there after a restart.
+        // Store the room's code even if this phone joined only after the battle had begun, so that it returns to the
+        // room after a restart.
         setup.change({ doubles: true, linkedCode: code })
         return
       }
@@ -225,7 +226,7 @@ export function createBattleProposals(setup: SetupStore, room: BattleRoom, begin
       }
       offerLate(state, code, tracker.from)
     },
-    /** Call when the setup has left its room. */
+    /** Forgets what the phones in the room have proposed or begun. Call this when the setup has left its room. */
     forget(): void {
       clearTimeout(lateTimer)
       lateTimer = undefined

@@ -27,8 +27,8 @@ import { createTwoPhoneHandshake } from './twoPhoneHandshake'
 /** If no phone was heard for this long, the next message makes this phone send its army at once. */
 const SILENCE_MS = 5000
 /**
- * How often to resend an army that hasn't been acknowledged: while other phones are heard, otherwise in the first
- * minute, and later.
+ * How long to wait before resending an army that wasn't acknowledged. `heard`: other phones are sending; `early`: none
+ * is, in the first minute; `late`: none is, after that.
  */
 const RESEND_MS = { heard: 1000, early: 3000, late: 10_000 }
 const EARLY_MS = 60_000
@@ -57,7 +57,7 @@ export interface RoomState {
   /** The other phones of a doubles battle, in the same order everywhere. */
   seats: readonly RoomSeat[]
   seatSizes: ReadonlyMap<string, GameSize>
-  /** Who goes first, as the other side sees it. */
+  /** Who goes first according to the other side's phone, for which `me` is its own player. */
   theirFirstTurn?: Side
   theirTable?: GamingTableChoices
   /** Ids of the pre-battle moves that are ticked on other phones. */
@@ -379,8 +379,7 @@ export function createBattleRoom(client: ChannelClient, events: RoomEvents) {
         connect(data.getState().code)
         return
       }
-      // Go on only if one of these fields has changed: the other phones' copy of this player's army is then out of
-      // date, even if the player has only removed the list.
+      // Fields that the other phones have a copy of. Unless one has changed, their copy is still up to date.
       const told = ['army', 'solo', 'partner'] as const
       if (told.every((field) => isSameJson(next[field], before[field]))) return
       handshake.armyChanged()
@@ -398,9 +397,9 @@ export function createBattleRoom(client: ChannelClient, events: RoomEvents) {
       data.setState({ phase: 'idle', code: '', failing: false })
     },
     /**
-     * Keeps only one of the player's windows in the room, the one that joined last: two would take each other for
-     * opponents. This window leaves silently, and rejoins when the player returns to it; if it was in a different room,
-     * it doesn't return there. Returns a function that stops this.
+     * Lets only one of the player's windows be in a room, since two would take each other for opponents. When another
+     * window joins a room, this one leaves; if the room was the same, it rejoins once the player returns to this
+     * window. Returns a function that stops this.
      */
     shareWithWindows(): () => void {
       const ends = [

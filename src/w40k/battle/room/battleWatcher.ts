@@ -20,7 +20,7 @@ const TICK_MS = 5000
 export interface TrackingPhone {
   team?: RoomTeam
   from?: string
-  /** Set if that phone has left the battle, and only repeats its last state for latecomers. */
+  /** The tracking phone has left the battle: it only repeats its last state for phones that come later. */
   hasLeft?: true
 }
 
@@ -176,7 +176,10 @@ export function createBattleWatcher(client: ChannelClient, events: BattleWatcher
     },
     /** Asks the trackers for the state of the battle. */
     askForState,
-    /** Asks the tracker of this phone's pair to use a stratagem or ability. Returns whether the message was sent. */
+    /**
+     * Asks the teammate's phone that tracks the battle to use a stratagem or ability. Returns whether the message was
+     * sent.
+     */
     sendTeamAction(action: TeamAction, team: RoomTeam): boolean {
       const isSent = send('act', { ...action, _team: team, _from: clientId })
       logSync(`send act ${action.kind} ${action.name}${isSent ? '' : ' failed: no channel'}`)

@@ -7,8 +7,8 @@ import type { RoomSeat } from './messages'
 import { readSeat } from './readers'
 
 /**
- * How long a team may have one seat too many. After that, a silent seat counts as the old one of the phone that has
- * just joined.
+ * If a team has one phone too many, how long to wait before removing one that stays silent. A phone that was restarted
+ * joins as a new one, which leaves its old seat behind.
  */
 const SEAT_CHECK_MS = 4000
 

@@ -13,7 +13,8 @@ export const sameGameSize = (one: GameSize | undefined, other: GameSize | undefi
   one !== undefined && one.size === other?.size && one.gameType === other.gameType
 
 /**
- * The other phones' game sizes that differ from `mine`, without duplicates: plain games first, smaller before larger.
+ * The other phones' game sizes that differ from `mine`, without duplicates. Sizes in points come first, then special
+ * formats such as Combat Patrol; smaller ones before larger ones.
  */
 export function otherGameSizes(announced: Iterable<GameSize>, mine: GameSize): GameSize[] {
   const others: GameSize[] = []

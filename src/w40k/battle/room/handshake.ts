@@ -2,8 +2,8 @@ import type { UnknownRecord } from '@/basics/readers'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import type { RoomTeam } from '../link/messages'
 
-// Two phones exchange their armies in one way, the phones of a doubles battle in another. Both ways use the same
-// services of the room.
+// Types shared by the two ways in which phones exchange their armies before a battle: one for two phones, one for
+// doubles.
 
 export interface OwnSide {
   army?: SharedArmy
@@ -44,7 +44,7 @@ export interface Handshake {
   isAwaited(): boolean
   sendArmy(): void
   isDone(): boolean
-  /** Call when this phone's army has changed, so that nobody has it yet. */
+  /** Call when this phone's army has changed: the other phones then count as not having it yet. */
   armyChanged(): void
   /** Makes sure that a phone that has just entered the room gets this phone's army. */
   greeted(from: string): void

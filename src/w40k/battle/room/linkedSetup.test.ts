@@ -816,7 +816,7 @@ test.each([
   },
 )
 
-test('if each opponent confirms a different player’s proposal and the clocks disagree, both pairs still play the same game', async () => {
+test('in doubles, if teammates propose different games and each proposal is confirmed by a different opponent, both teams still play the same game, even if the phones’ clocks disagree', async () => {
   const { channels, ana, ash, bo, bea, code } = await four()
   ash.linked.room.join(code, 'host')
   bo.linked.room.join(code, 'away')
@@ -989,7 +989,10 @@ test('an opponent who first joined the wrong team doesn’t stay this player’s
   expect([ana.room.phase, ana.choices.myPartnerArmy]).toEqual(['connected', undefined])
 })
 
-/** A doubles battle on three phones: Ana tracks for Ash and herself, and Bo is alone on the other team. */
+/**
+ * A doubles battle on three phones: Ana's tracks it for her team, and her teammate Ash's only watches. Bo has no
+ * teammate with a phone.
+ */
 async function threePlay(before: (table: Awaited<ReturnType<typeof four>>) => void = () => {}) {
   const table = await four()
   const { ana, ash, bo, code } = table
@@ -1150,7 +1153,7 @@ test('a teammate’s phone that only watches a battle still does so after a rest
   expect(bo.session?.opponent.primary).toBe(7)
 })
 
-test('if a teammate joined while the tracker’s phone was away, and has entered nothing, the tracker’s phone goes on tracking', async () => {
+test('if a teammate’s phone starts to track the battle while the first tracking phone is offline, but the teammate enters nothing, the first phone goes on tracking', async () => {
   // With Imotekh, a player gains an extra command point in each of their own turns.
   const units = myList('necrons', [{ name: 'Imotekh the Stormlord' }]).units
   const { ana, ash, code } = await threePlay(({ ana, ash }) => {
@@ -1253,7 +1256,7 @@ test('in the opponent’s turn, a watching teammate sees only the rules that can
   expect(names('opponent')).toEqual(['Waaagh!'])
 })
 
-test('the next battle in the same room isn’t ended by the last one’s farewell', async () => {
+test('a phone’s repeated message that it has left the last battle doesn’t end the next battle in the same room', async () => {
   const { ana, ash, bo, code } = await threePlay()
   await wait(5000)
   for (const { phone } of [bo, ana]) phone.now.endBattle()
@@ -1274,7 +1277,7 @@ test('the next battle in the same room isn’t ended by the last one’s farewel
   expect(seats.map(([{ room }]) => room.phase)).toEqual(['connected', 'connected', 'connected'])
   expect(ash.beginning.trackedIn).toBe(undefined)
 
-  // This time Ash tracks for the pair.
+  // In this second battle, Ash's phone tracks for the team, and the phone of teammate Ana only watches.
   ash.choose({ ...ready, firstTurn: 'me' })
   ash.linked.beginnings.propose()
   await wait()

@@ -17,7 +17,7 @@ export interface RoomSeat {
   ackedMine: boolean
   /** Set if the phone's player has no teammate with a phone. */
   solo?: true
-  /** The army that was entered on that phone for a teammate without a phone. */
+  /** The army that the phone's player has entered for a teammate without a phone. */
   partner?: SharedArmy
 }
 

@@ -81,7 +81,10 @@ export const withSharedGameSettings = (choices: SetupChoices, terms: LiveSetup):
   defender: terms.defender,
 })
 
-/** Takes over the disposition that the other side names, if one of its armies can have it. */
+/**
+ * Sets the opponents' Force Disposition to the one that their phone has sent, if one of the opponents' armies can have
+ * it.
+ */
 export function withTheirDisposition(setup: Pick<Setup, 'choices' | 'list'>, said?: string): SetupChoices {
   const opponentDisposition = opponentDispositionChoices(setup).find((name) => name === said)
   return opponentDisposition ? { ...setup.choices, opponentDisposition } : setup.choices

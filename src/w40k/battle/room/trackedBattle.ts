@@ -47,7 +47,7 @@ export function createTrackedBattle(
   function hear(state: LiveState | undefined, tracker: TrackingPhone): void {
     const { choices } = now()
     const code = tableCode()
-    // Ignore farewells from the last battle in a room where this phone still waits for the next one.
+    // If this phone has joined the room for the next battle, ignore phones that have left the last one.
     if (!code || trackedIn() || (tracker.hasLeft && code !== choices.linkedCode)) return
     beginnings.hearTracker(state, tracker, code, linkedRoomTeam(choices))
   }
@@ -86,8 +86,8 @@ export function createTrackedBattle(
     leave: (): void => watch.follow(undefined),
     askForState: watch.askForState,
     /**
-     * If a teammate tracks a battle in the room with this code, leaves the room and starts a new setup. Call this when
-     * that battle is over.
+     * Call this with a room's code when the battle in that room is over. If a teammate tracked that battle, this phone
+     * leaves the room and starts a new setup.
      */
     end,
     /** Call when another page covers the setup, or no longer does. */

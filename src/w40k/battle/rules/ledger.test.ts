@@ -41,7 +41,7 @@ test('an entry can be undone, redone, and undone again', () => {
   expect(cpTotal(undoEntry(ledger, entry, 3)!, 'me')).toBe(1)
 })
 
-test('a redo can’t give a side a second bonus in a round, and a Command phase can’t be undone', () => {
+test('a side can’t redo a bonus command point after gaining another one in the same round, and can’t undo the Command phase’s point', () => {
   let ledger = ledgerOf(['turn', 1], ['ability', 1])
   expect(undoEntry(ledger, idAt(ledger, 0), 1)).toBeUndefined()
   ledger = undoEntry(ledger, idAt(ledger, 1), 1)!

@@ -119,7 +119,10 @@ export function deadRowUids(
   return new Set(marks.length ? rows.filter(isDead).map(({ uid }) => uid) : [])
 }
 
-/** Labels that distinguish units with the same name, keyed by mark. */
+/**
+ * Labels for a side's units, which tell even units with the same name apart. The keys are the units' marks: the texts
+ * that are stored when a unit is destroyed.
+ */
 export function markRowLabels(instances: readonly UnitInstance[]): Map<UnitMark, string> {
   const namesakes = groupBy(instances, ({ name }) => markKey(name))
   const choices = unitChoiceLabels(instances.map(({ unit }) => unit))
@@ -150,7 +153,7 @@ export function sameArmyList(a: SharedArmy | undefined, b: SharedArmy | undefine
 interface Armies {
   from: readonly UnitInstance[]
   to: readonly UnitInstance[]
-  /** Units of the side's other army in a doubles battle, which keeps its list while `to` replaces `from`. */
+  /** Units of the side's other army in a doubles battle, whose list isn't being replaced. */
   other?: readonly UnitInstance[]
 }
 

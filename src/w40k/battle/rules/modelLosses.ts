@@ -17,7 +17,7 @@ export const loadoutKey = ({ name, ranged, melee, gear }: ModelLoadout): string 
 
 export const lossKey = (unit: MarkedUnit, loadout: string): string => markToken(unit) + SEPARATOR + loadout
 
-// ---- Reading ----
+// ---- Models that a unit has lost ----
 
 interface Loss {
   key: string

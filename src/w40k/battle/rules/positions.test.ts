@@ -42,9 +42,12 @@ test('a note says if the use of a rule was recorded in a later phase', () => {
 test.each([
   ['Ana', 'Round 2 · Ana’s turn · Fight'],
   ['', 'Round 2 · your opponent’s turn · Fight'],
-])('a position tells whose turn it is: "%s"', (name, text) => {
-  const position = positionPhrase(at(2, 'opponent', 'fight'), false, name)
-  expect(sayEnglish(position)).toBe(text)
-  // The phrase can also be part of a stored note.
-  expect(phraseOf({ key: 'Went back to {target}', vars: { target: position } })).not.toBeNull()
-})
+])(
+  'the text for a phase in the opponent’s turn says whose turn it is; the opponent’s name is "%s"',
+  (name, text) => {
+    const position = positionPhrase(at(2, 'opponent', 'fight'), false, name)
+    expect(sayEnglish(position)).toBe(text)
+    // The phrase can also be part of a stored note.
+    expect(phraseOf({ key: 'Went back to {target}', vars: { target: position } })).not.toBeNull()
+  },
+)

@@ -51,7 +51,7 @@ export function stepBack(position: BattlePosition, firstTurn: Side): BattlePosit
   return round <= 1 ? null : { round: round - 1, activeTurn: flip(firstTurn), phase: 'end' }
 }
 
-/** Earlier positions, the latest first. */
+/** The phases before `position`, each with its round and turn, the latest first. */
 export function earlierPositions(
   position: BattlePosition,
   firstTurn: Side,

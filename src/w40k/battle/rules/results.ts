@@ -48,8 +48,8 @@ export const BATTLE_POINTS_TOTAL = 20
 const finite = (value: unknown): number => (Number.isFinite(value) ? (value as number) : 0)
 
 /**
- * The leader gets half of the battle points up to a margin of 5, then one more for every further 5 points or part of
- * them.
+ * Battle points of the player who is ahead: half of all battle points for a lead of up to 5 points, and one more for
+ * every further 5 points or part of 5.
  */
 export function leaderBattlePoints(margin: number): number {
   const whole = Math.trunc(Math.abs(finite(margin)))

@@ -28,7 +28,7 @@ export type MoveKind = 'formations' | 'infiltrators' | 'redeploy' | 'scouts'
 
 /** A move that the rules of an army allow before the first turn. */
 export interface ArmyMove {
-  /** Doesn't include the list's id, so the key is the same in every copy of the list. */
+  /** Identifies the move. The key is the same in every copy of the list, since it doesn't include the list's id. */
   key: string
   kind: MoveKind
   /** The move is made after the players have decided who goes first. */

@@ -123,7 +123,8 @@ function opponentArmy({ setup, session }: Both): Part | undefined {
   const old = session.opponentArmy
   const army = opponentArmyAtBegin(setup)
   const isNew = replaces(session, army, old)
-  // An army entered by hand has no units, but its faction may still differ.
+  // Whether the player has replaced the opponent's army; a linked opponent's army can't be replaced. An army entered by
+  // hand has no units to compare, so compare the factions too.
   const isOther = isNew || (!session.roomCode && army && old && army.faction !== old.faction)
   const base = isOther ? army : (old ?? army)
   if (!base) return undefined

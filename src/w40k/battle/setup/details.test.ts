@@ -46,7 +46,7 @@ test('the side with the cheaper detachments chooses the twist, and a roll-off de
   expect(twistChooserOf(setup())).toMatchObject({ by: 'players' })
 })
 
-test('Mirrored World leaves both missions as they are until the shared one is picked', () => {
+test('with the twist Mirrored World, each player keeps their own primary mission until the mission for both is picked', () => {
   const mirrored = { opponentDisposition: 'Disruption', twist: 'Mirrored World' }
   const { me, opponent } = primaryMissions(setup(mirrored))
   expect(me).not.toBe(opponent)

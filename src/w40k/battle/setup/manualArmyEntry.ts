@@ -14,7 +14,10 @@ export interface ManualArmyEntry {
   disposition: string
 }
 
-/** Fills the form from an army. The name of a list with units is left out. */
+/**
+ * Fills the form from an army. The army name stays empty if the army has units: it is then the name of a list, not of
+ * an army entered by hand.
+ */
 export const manualEntryOf = (army: SharedArmy | undefined): ManualArmyEntry => ({
   playerName: army?.displayName ?? '',
   armyName: army && !army.units.length ? army.name : '',

@@ -10,7 +10,7 @@ import { detachmentPoints } from '../rules/formats/twistPoints'
 import { opponentDetachments, opponentDisposition, opponentPatrolBox } from './opponent'
 import { playedGameType, playedTwist, type Setup } from './setup'
 
-// Works out the primary missions from what both sides bring.
+// Finds each side's primary mission from both armies' dispositions and the twist, or from their Combat Patrol boxes.
 
 export function myDispositionChoices({ choices, list }: Pick<Setup, 'choices' | 'list'>): string[] {
   const partners = choices.doubles ? choices.myPartnerArmy?.disposition : undefined

@@ -1,4 +1,5 @@
-// Finds moves before the first turn in the texts of rules.
+// Finds out from a rule's text whether units may move before the first turn, for example redeploy or make a Scouts
+// move.
 
 const FORMATIONS = /(?:^|[.!?:]\s|\n)\s*(?:during|at the start of|in) the declare battle formations step\b/i
 const FORMATIONS_FOR_BATTLE = /\bdeclare battle formations step\b[^.]*\bfor the whole battle\b/i

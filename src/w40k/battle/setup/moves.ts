@@ -101,7 +101,7 @@ export function preBattleMovesByStep(setup: Setup): PreBattleMovesByStep {
   }
 }
 
-// ---- Ticking off finished moves ----
+// ---- Ticking off the pre-battle moves that units have made ----
 
 /** A linked phone can tick off only the moves of its own list, and of a teammate who has no phone. */
 export const canTick = ({ choices, list }: Setup, move: PreBattleMove): boolean =>

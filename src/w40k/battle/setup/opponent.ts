@@ -104,7 +104,10 @@ export interface DetachmentOffer {
 const detachmentsOf = ({ choices: { opponentFactionId }, list }: ListAndChoices): Detachment[] =>
   opponentFactionId ? offeredDetachments(getFactionData(rosterEdition(list), opponentFactionId), {}) : []
 
-/** The chosen detachments that exist in the edition of the player's list, which may have changed since. */
+/**
+ * The opponent's chosen detachments, without those that don't exist in the edition of the player's list. The player may
+ * have switched to a list of another edition after choosing them.
+ */
 export function detachmentsOfEdition(setup: ListAndChoices): string[] {
   const { opponentDetachments: chosen } = setup.choices
   const offered = new Set(detachmentsOf(setup).map(({ name }) => name))

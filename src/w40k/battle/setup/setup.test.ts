@@ -124,7 +124,7 @@ test.each<[string, Partial<SetupChoices>, Partial<Setup>, string, string]>([
   },
 )
 
-test('nothing is missing once everything is chosen, and a running battle needs no twist', () => {
+test('a complete setup lets the battle begin, and the setup of a running battle is complete without a twist', () => {
   expect(battleStartBlocker(setup())).toBeUndefined()
   expect(battleStartBlocker(setup({ ...whole, gameType: 'kotc' }, { battle: battle() }))).toBeUndefined()
   expect(stepsFor(undefined).every(({ key }) => stepDone(setup(), key))).toBe(true)
@@ -174,7 +174,7 @@ test('the first detachment may cost anything, the budget counts from the second 
   expect(toggledOpponentDetachments(setup(colosseum), costing(3))).toEqual([costing(3)])
 })
 
-test('choosing the opponent’s army keeps a name typed before, and a disposition picked in the setup is played', () => {
+test('the battle begins with the opponent’s chosen army, and with the name and disposition entered for the opponent', () => {
   const theirs = { ...army('orks', [{ name: 'Boyz' }]), detachments: ['War Horde'], battleReady: false }
   const taken = withOpponentArmy(initialChoices({ opponentName: 'Ana' }, mine), theirs)
   expect(taken).toMatchObject({ opponentName: 'Ana', opponentFactionId: 'orks', opponentBattleReady: false })
@@ -240,7 +240,7 @@ test('removing a detachment also removes the disposition that it offered', () =>
 
 // ---- A running battle ----
 
-test('an edit is kept until the battle changes the same field', () => {
+test('a field that the player edits in the setup of a running battle keeps its value until the battle changes the same field', () => {
   const now = battle({ opponentName: 'Ana', defender: 'me' })
   const edited = { ...takeBattleSetup(setup().choices, null, now), opponentName: 'Ben' }
   const other = takeBattleSetup(edited, now, { ...now, defender: 'opponent' })

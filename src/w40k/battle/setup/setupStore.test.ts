@@ -113,7 +113,7 @@ test('a Crusade army picks agendas and blessings, and loses its blessings if eit
   )
 })
 
-test('Crusade points come from the chosen list of the force, except in a running battle', () => {
+test('the player’s Crusade points are added up from the chosen army list, but a running battle keeps its own', () => {
   const veterans = (id: string, scars: string[]) => [entry(id, { crusade: crusadeCard({ scars }) })]
   const force = list(veterans('u', []), { id: 'f', crusade: crusadeForce() })
   const army = list(veterans('v', ['Crippling Damage', 'Battle-weary']), { id: 'g', crusadeArmyOf: 'f' })

@@ -59,9 +59,9 @@ export function createSetupStore(first: SetupInputs) {
       clearSetupDraft()
       show(stored())
     },
-    /** Call when another window has changed and stored the draft, maybe to correct a running battle. */
+    /** Takes over the choices after another window has changed the stored draft, maybe to correct a running battle. */
     takeDraft: (): void => data.setState(getSetupDraft() ? setupWith(stored()) : begun(), true),
-    /** Call when the lists, the running battle or the preferences have changed. */
+    /** Updates the setup after the lists, the running battle or the preferences have changed. */
     surround(next: SetupInputs): void {
       if (next === surroundings) return
       const before = surroundings

@@ -145,7 +145,10 @@ export function recordFromSession(session: BattleSession): NewBattleRecord {
   }
 }
 
-/** The player's list as it is now, for the record; empty if it can't be converted. */
+/**
+ * Fields that keep a copy of the player's current list in a battle's record, since the list may change later. Empty if
+ * the list can't be converted.
+ */
 export function listAsPlayed(
   roster: Roster | undefined,
 ): Pick<BattleRecord, 'myList' | 'myListCode' | 'myUnits'> {
@@ -190,9 +193,9 @@ export function fieldsKeptFromRecord(record: BattleRecord, next: NewBattleRecord
 }
 
 /**
- * Keeps a side's score that was corrected in the log, unless the side's points in the battle have changed since the
- * battle last ended. The rounds and cards that add up to that score are kept with it; cards that were drawn since then
- * and gave no points are added.
+ * When a resumed battle ends, keeps each score that was corrected in the log, unless the side's points have changed
+ * since the battle last ended. The score's rounds and cards are kept too; only newly drawn cards without points are
+ * added.
  */
 export function correctedScores(
   record: BattleRecord,

@@ -48,7 +48,7 @@ const started = (hour: string) => battle({ startedAt: `2026-03-01T${hour}:00:00.
 const names = (store: Awaited<ReturnType<typeof start>>) =>
   store.data.getState().battles.map(({ opponentName }) => opponentName)
 
-test('a battle that was killed in round 4 is restored with its undo history', async () => {
+test('if the app is killed in round 4, the battle is restored with its undo history', async () => {
   const device = createMemoryStore()
   const before = await start(device)
   before.startSession(battle())
@@ -123,8 +123,8 @@ test.each(['quorvel.battles.v1:anon', SESSION])(
 
     const after = await start(device)
     expect(names(after)).toEqual(expect.arrayContaining(['new', 'old']))
-    // An open battle that couldn't be read is still there. If only the log was unreadable, the player saw the open
-    // battle and replaced it.
+    // The battle against "open" is still running if it couldn't be read. If only the log couldn't be read, the player
+    // saw that battle and replaced it with the one against "new".
     expect(after.data.getState().session?.opponentName).toBe(key === SESSION ? 'open' : undefined)
   },
 )
@@ -287,7 +287,8 @@ test('a resumed battle is recorded even if a phone whose clock is ahead has dele
   const former = store.getBattle(id)!
   expect(former).toBeDefined()
 
-  // A third phone adds notes to the previous version of the record.
+  // This phone resumes the battle, deletes its record and ends the battle again. Meanwhile, another phone has added
+  // notes to the deleted record.
   store.reopenBattle(id)
   store.deleteBattle(id)
   store.updateSession({ me: { primary: 20, secondary: 0, cp: 0 } })

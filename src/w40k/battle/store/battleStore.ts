@@ -64,8 +64,8 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
   /** Adds a record. `former` is the id of an earlier record of the same battle that is no longer in the log. */
   function addBattle(fields: NewBattleRecord, former?: string, id = former ?? genBattleId()): string {
     const now = new Date().toISOString()
-    // Use a later time than the deletion's: a deletion wins a tie, and may come from a device whose clock is ahead.
-    // Devices that still have the record see by `scoredAt` that these scores are later.
+    // Give the new record a later time than the deletion of the old one: a deletion wins a tie, and may come from a
+    // device whose clock is ahead. `scoredAt` tells devices that still have the old record that these scores are newer.
     const { items, pending, seen } = log.data.getState()
     const gone = pending.find((deletion) => deletion.id === former)?.at
     const updatedAt = former ? editTimeAfter(editTimeAfter(gone ?? seen.get(former)?.version)) : now
@@ -77,9 +77,9 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
   }
 
   /**
-   * Adds the battle to the log, or updates its record if the battle had already ended once. If that record was deleted,
-   * or is still among the games logged while signed out, the new record reuses its id, so that others don't count a
-   * second game.
+   * Adds the battle to the log, or updates its record if a resumed battle ends again. If that record was deleted, or is
+   * still among the games logged while signed out, the new record gets the same id, so that the battle counts as one
+   * game.
    */
   function keepRecord({ endedAs, recordId }: BattleSession, fields: NewBattleRecord): string {
     const id = endedAs ?? recordId
@@ -192,8 +192,8 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     takeUpBattle(next: Parameters<typeof running.takeUp>[0]): void {
       const { session } = running.data.getState()
       if (session) stopClock(session)
-      // Keep the choices for the next battle until the resumed one is over. If a battle is running now, the setup draft
-      // only corrects that battle, and is deleted.
+      // The player's choices for the next battle, kept until the resumed battle is over. If a battle is running, they
+      // are stored with it: the setup draft then only holds corrections to that battle.
       const prepared = session ? session.prepared : (getSetupDraft() ?? undefined)
       clearSetupDraft()
       running.takeUp(next, (waited) => ({ ...waited, prepared }))

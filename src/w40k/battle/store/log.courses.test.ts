@@ -14,7 +14,10 @@ interface Table extends TestAccount<BattleStore> {
    * decide which change counts.
    */
   deleted: Set<string>
-  /** The points with which each battle last ended, by record id. */
+  /**
+   * The player's points at the end of each battle, by record id. If a battle was resumed and ended again, the latest
+   * points.
+   */
   ends: Map<string, number>
 }
 
@@ -54,7 +57,8 @@ const ends = moveOnRandomDevice<BattleStore, Table>(({ store, device }, table) =
   if (!former) {
     // If the record was deleted in the meantime, the later change counts, by the clocks of both devices.
     if (table.apps.every((other) => other.device.clock <= device.clock)) table.deleted.delete(id)
-    // A player who signs in or out during a resumed battle leaves its notes in the account.
+    // If the player has signed in or out since resuming the battle, its notes stayed in the account, so don't expect
+    // them in the new record.
     table.games.get(id)?.notes.splice(0)
   }
   score(table, id, points, former?.myScore)
@@ -74,8 +78,8 @@ const notes = moveOnRandomDevice<BattleStore, Table>(({ store }, table, chance) 
   if (!record) return
   const note = `note ${++table.entries}.`
   store.updateBattle(record.id, { notes: `${record.notes ?? ''} ${note}` })
-  // If another device has deleted and recreated the record, don't expect the note to survive: the device clocks decide
-  // which version does.
+  // Whether no device has deleted and recreated the record. Otherwise, the device clocks decide whether the new note is
+  // kept.
   const isOne = table.apps.every((other) => {
     const { createdAt } = other.store.getBattle(record.id) ?? record
     return createdAt === record.createdAt

@@ -56,7 +56,7 @@ function withAdditions(stays: BattleRecord, gone: BattleRecord): BattleRecord {
   return Object.keys(additions).length ? withFields(record, additions) : record
 }
 
-/** The battle log as the device keeps it. */
+/** How the device stores the battle log, and how it reads a stored record. */
 export const BATTLE_ITEM_KIND: ItemKind<BattleRecord, never> = {
   name: 'quorvel.battles',
   read: migrateBattleRecord,

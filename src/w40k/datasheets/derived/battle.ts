@@ -55,8 +55,8 @@ const isOffered = ({ roster, rosterUnit }: SheetInput, { rule }: BattleChoice): 
 const GIVES_ABILITY = /^Your [A-Z ]+ units have the ([^.]+) ability\.$/
 
 /**
- * The choices that affect the unit. One that picks an ability on the card marks that ability; others get a row of their
- * own.
+ * Finds the players' choices that affect the unit. A chosen ability that is on the unit's card is marked there as
+ * active; every other chosen option gets a row of its own.
  */
 export function choicesAffectingUnit({ input, fielded }: SheetContext, innate: readonly DatasheetAbility[]) {
   const reaching = (input.battleChoices ?? []).filter(({ scope, ofUnits }) =>

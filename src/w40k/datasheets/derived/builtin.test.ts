@@ -58,7 +58,7 @@ function faultsOf({ members, abilityRows }: UnitView): string[] {
   return faults
 }
 
-test('every built-in datasheet works when browsed, in a list and for its wargear options', () => {
+test('every built-in datasheet shows its weapons and characteristics, alone and in a list, and has valid limits for its wargear options', () => {
   const faults: string[] = []
   for (const { faction, unit } of datasheets()) {
     const place = { edition: '11e', factionId: faction.id, unit } as const

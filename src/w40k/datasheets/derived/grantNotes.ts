@@ -3,7 +3,7 @@ import type { WeaponKeywordGrant } from '@/w40k/lists/stats/attachedUnitRecords'
 import type { UnitViewMember } from './records'
 
 export interface GrantNotes {
-  /** Notes below the weapons of all members. */
+  /** Notes that are shown once, below the weapons of the whole attached unit. */
   foot: WeaponKeywordGrant[]
   /** Notes below the weapons of one member. */
   under: Map<UnitViewMember, WeaponKeywordGrant[]>

@@ -32,7 +32,7 @@ export interface AbilityRow {
   key: string
   name: string
   description: string
-  /** Where the row comes from ("Army", "Detachment", "Wargear" …), or the card's heading over it. */
+  /** The datasheet's heading above the ability or, for an added row, its source: "Army", "Detachment", "Wargear" … */
   tag?: string
   /** Applies only to the models of units that the rule names, not to everyone attached to them. */
   modelsOnly?: true
@@ -41,7 +41,7 @@ export interface AbilityRow {
 
 /** An ability row of the whole unit, with the members that have the ability. */
 export interface UnitAbilityRow extends AbilityRow {
-  /** Index of the first member that has the ability. */
+  /** Index in `UnitView.members` of the first unit that has the ability. */
   memberIdx: number
   /** The unit that the character leads or supports. */
   attachedTo?: string
@@ -119,7 +119,7 @@ export interface DerivedSheet extends SheetProfile {
   meleeCount: ReadonlySet<string>
   /** How many models carry the weapon of a row; undefined if that goes without saying. */
   badge: (weapon: WeaponProfile) => number | undefined
-  /** A row with its changed characteristics and keywords, and what changed them. */
+  /** Returns the weapon as changed by rules, Enhancements and choices, with the names of what changed it. */
   buffWeapon: (weapon: WeaponProfile) => BuffedWeapon
   battlegear: BattlegearItem[]
   modelLoadouts: ModelLoadout[]
@@ -127,7 +127,7 @@ export interface DerivedSheet extends SheetProfile {
   lostKeywords: string[]
   grantedKeywords: WeaponKeywordGrant[]
   canLead: LeadTargets
-  /** The unit that this character is attached to; `led` is what that unit carries. */
+  /** The unit that this one is attached to. `led` lists the weapons and the Upgrade of that unit. */
   bodyguard?: RosterUnit
   led?: { weapons: string[]; upgrade?: string }
   coreStratagems: Stratagem[]

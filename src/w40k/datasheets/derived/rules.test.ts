@@ -49,7 +49,7 @@ test('rows begin with the unit’s own rules and end with core abilities, and sa
   expect(new Set(rows.map((row) => row.key)).size).toBe(rows.length)
 })
 
-test('abilities printed on the card aren’t repeated, but a better save is added', () => {
+test('an ability that the datasheet already prints isn’t listed again, unless it is a better save', () => {
   const names = (innate: ReturnType<typeof ability>[], extras: ExtraRow[]) =>
     orderedAbilityRows({ innate, extras, towering: true }).map((row) => row.name + row.description)
   const printed = [PLUNGING_FIRE, ability('Stealth'), ability('Invulnerable Save', '5+')]

@@ -41,8 +41,8 @@ function keywordChanges({ unit, roster, rosterUnit, family }: SheetInput) {
 }
 
 /**
- * The detachment that brings the ally in. Unless the ally counts as the army's own, rules and stratagems that name no
- * units are left out.
+ * The detachment that lets the list include the ally. Its rules and stratagems are kept only if they name units, or if
+ * the ally counts as the army's own.
  */
 export function admittingDetachments(roster: Roster, ally: string): Detachment[] {
   const isOwn = allyRuleFor(roster, ally)?.ownKeywords !== undefined

@@ -72,7 +72,10 @@ export const SPAWN_LINKS: Readonly<Record<EditionId, readonly SpawnLink[]>> = {
   '10e': LINKS,
 }
 
-/** Adds a source. If it is known already, adds only its list entries to the known one. */
+/**
+ * Adds a unit or detachment that can create a datasheet in a battle. If a unit is listed already, only its `uids` are
+ * added to the known entry.
+ */
 function addSource(sources: SpawnSource[], source: SpawnSource): void {
   for (const known of sources) {
     if (known.kind === 'unit' && source.kind === 'unit') {

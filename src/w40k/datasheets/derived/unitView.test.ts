@@ -237,7 +237,7 @@ test.each([
   expect(rowsOf(view).filter((row) => /^(?:Infiltrators|Scouts)/.test(row))).toEqual(abilities)
 })
 
-test('an Enhancement gives its bearer an ability only while it is attached', () => {
+test('an Enhancement can give its bearer an ability only while the bearer is attached to a unit', () => {
   const cloaked = { uid: 'Captain', enhancementName: 'Ranger Cloak' }
   const [alone, attached] = [cloaked, { ...cloaked, attachedToUid: 'Squad' }].map((captain) =>
     rowsOf(listed(army([captain, 'Squad'], { detachmentNames: ['D'] }), 'Captain')),
@@ -393,7 +393,7 @@ test.each([
   expect(weaponsOf(withCard(name))).toEqual(rows)
 })
 
-test('a Crusade honour for a weapon changes one copy of it, even if the model with the unit’s Enhancement doesn’t carry that weapon', () => {
+test('a Crusade weapon modification changes only one of the unit’s mauls, even if the Enhancement’s bearer has no maul', () => {
   const crusade = crusadeCard({ honours: [{ kind: 'weapon-mod', weapon: 'Maul', mods: ['Brutal'] }] })
   const [, , maul, modified] = weaponsOf(withCard('Beacon', crusade, [weapon('Maul', 'melee')]))
   expect([maul, modified]).toEqual(['1 Maul S4 D1', '1 Maul (Weapon Modifications) S5 D1'])

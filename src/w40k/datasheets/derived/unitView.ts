@@ -160,8 +160,8 @@ function abilityFields(
 
   const ofUnit = new Set(granted.map(({ ability }) => norm(ability)))
   /**
-   * Whether this member is the leader that gives the unit the conditional save in this row. Its own ability has the
-   * same text, but another name.
+   * Whether the row is a conditional save that this member gives to the whole unit. The member then has an ability with
+   * the same text, but another name.
    */
   const gives = ({ state }: UnitViewMember, { tag, description }: UnitAbilityRow) =>
     tag === 'Leader' && description !== '' && state.abilityRows.some((row) => row.description === description)

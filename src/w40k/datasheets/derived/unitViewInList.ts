@@ -27,9 +27,7 @@ function inputFor(roster: Roster, unit: RosterUnit): UnitViewInput | undefined {
 
 const viewsOf = memoByRecord((_: Roster) => new WeakMap<RosterUnit, UnitView>())
 
-/**
- * A unit's view in its list. Derived once for each version of the list, and shared by everyone attached to the unit.
- */
+/** The view of a unit in a list, together with all units attached to it. Cached until the list changes. */
 export function unitViewInList(roster: Roster, unit: RosterUnit): UnitView | undefined {
   const views = viewsOf(roster)
   const known = views.get(unit)

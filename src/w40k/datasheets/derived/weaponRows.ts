@@ -35,7 +35,7 @@ interface Row {
    * difference.
    */
   bearer?: boolean
-  /** Set if the row is one copy that is changed on its own: by an Enhancement or by a Crusade honour. */
+  /** Set if the row is for the one weapon that is changed by an Enhancement or by a Crusade honour. */
   picked?: OneWeaponChangeSource
   /**
    * The weapon under its printed name. In `weapon`, the name can have an addition, such as "Rifle (Hero)" for a copy
@@ -83,8 +83,8 @@ interface FieldedWeapons {
 }
 
 /**
- * Gives the weapons of the model with the Enhancement rows of their own, if they differ from the other models' weapons
- * of the same name.
+ * Lists the weapons of the Enhancement's bearer in separate rows, if they differ from other models' weapons of the same
+ * name.
  */
 function splitForBearer(rows: readonly Row[], { place, carried, granted, buffer }: FieldedWeapons): Row[] {
   const { unit, rosterUnit } = place.input
@@ -97,7 +97,8 @@ function splitForBearer(rows: readonly Row[], { place, carried, granted, buffer 
     const all = (carried && carriedCountFor(carried, weapon.name)) ?? 0
     if (own <= 0 || own >= all) return [{ ...row, bearer: own > 0 }]
     const [ofBearer, ofOthers] = [true, false].map((role) => buffer(weapon, { bearer: role }).weapon)
-    // Don't set `bearer`: a single-weapon change may still apply to the bearer's copy.
+    // Keep one row if the bearer's weapon is like those of the other models. `bearer` stays unset, because a change to
+    // a single weapon may still apply to the bearer's.
     if (JSON.stringify(ofBearer) === JSON.stringify(ofOthers)) return [row]
     return [
       { ...row, bearer: false, count: all - own },

@@ -28,7 +28,7 @@ test.each([
   ['a pick of 0 takes it away', { guard: 1, axe: 0 }, { axe: 0 }],
   ['nothing is carried by a model that is not there', { axe: 2 }, { axe: 0 }],
   ['a negative pick selects nothing', { horn: -1 }, { horn: 0 }],
-])('number of copies of each option: %s', (_, picks, counts) => {
+])('copies of an option are counted by this rule: %s', (_, picks, counts) => {
   const { count } = asked(squad, picks)
   for (const [key, expected] of Object.entries(counts)) expect(count(key)).toBe(expected)
 })

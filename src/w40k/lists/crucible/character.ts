@@ -106,7 +106,10 @@ export class CrucibleCharacter {
     return parent && this.count(parent) > 0 ? wanted : 0
   }
 
-  /** How many copies come automatically with the parent. Options of the character itself never do. */
+  /**
+   * How many copies of an option come without being picked, because the model or option that contains it needs them.
+   * Options of the character itself must always be picked.
+   */
   private autoCount(entry: CrucibleNode): number {
     const parent = this.selParent(entry)
     if (!parent || (parent === this.root && !this.isUnitModel(entry))) return 0

@@ -58,7 +58,7 @@ test('a spear that is both a ranged and a melee option is picked as both only if
   expect(spears(1, 2)).toBe('crucible:guard:Ranged spear:')
 })
 
-test('the order within one line tells options of the same name apart, and a name with a comma stays whole', () => {
+test('in a list exported by this app, options with the same name are told apart by their order, and an option’s name can contain a comma', () => {
   const min = { id: 'min', type: 'min', value: 1, scope: 'parent' } as const
   const weapons = (key: string) => [
     node(`${key}-spear`, { name: 'Spear' }),

@@ -111,12 +111,16 @@ function wholeNames(lines: readonly CrucibleLine[], options: readonly CrucibleNo
   return whole
 }
 
-/** The most combinations to try: enough for all pairs of options with the same name that one character can have. */
+/**
+ * The most builds to try for one character. That is enough for all pairs of options with the same name that it can
+ * have.
+ */
 const MOST_TRIALS = 64
 
 /**
- * Reads a list exported by this app. It names the picks in the order of the option tree, which tells a spear to throw
- * from a spear to stab. Undefined if the names, read in this order, make no legal build.
+ * Reads the picks from a list exported by this app. They are in the order of the option tree, which tells options with
+ * the same name apart, such as a spear to throw and a spear to stab. Undefined if the names in this order fit no legal
+ * build.
  */
 function picksInOrder(
   empty: CrucibleCharacter,

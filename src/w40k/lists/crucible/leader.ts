@@ -9,7 +9,7 @@ import { parseLeaderText } from './leaderText'
 export interface LeaderResolution {
   names: string[]
   keywords: string[][]
-  /** The units as listed on the datasheet. */
+  /** The same units in the words of the datasheet, such as "Any INFANTRY unit". */
   display: string[]
 }
 

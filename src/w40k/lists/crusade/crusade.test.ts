@@ -262,7 +262,7 @@ test('a destroyed unit counts as unanswered until its roll is entered and, if it
   expect(draft.units[0]).toMatchObject({ failed: false, roll: undefined, scar: undefined })
 })
 
-test('an interrupted settlement keeps its entries, except a scar that the unit has taken since or an honour that it has lost', () => {
+test('half-entered results of a Crusade battle are restored, except a scar that the unit has since taken or an honour that it has since lost', () => {
   const before = force([{ uid: 'Squad', crusade: crusadeCard() }, 'Captain'])
   const fielded = before.units.map(({ uid, name }) => ({ uid, name, destroyed: uid === 'Squad' }))
   const fought = { id: 'b', result: 'win' } as const
@@ -327,7 +327,8 @@ test('the honours, relics and requisitions open to a unit depend on its datashee
   expect(offers(2).slice(0, 2)).toEqual(['Only a CHARACTER can take an Enhancement.', undefined])
   expect(offers(1).slice(0, 2)).toEqual([undefined, 'A CHARACTER already climbs past Battle-hardened.'])
   expect(offers(3)[0]).toBe('This unit cannot take an Enhancement.')
-  // Rider and Mob have a composition, which shows whether they can choose other wargear.
+  // The reasons why a unit can't buy new wargear or more models. Engine has no composition, so new wargear can't be
+  // ruled out.
   expect([offers(0), offers(4), offers(5)].map((reasons) => [reasons[2], reasons[4]])).toEqual([
     [undefined, 'The unit is at its largest size.'],
     ['The unit has no other wargear.', 'The unit is at its largest size.'],

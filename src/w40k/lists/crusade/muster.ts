@@ -19,7 +19,7 @@ import { unitKeywords } from './unitCard'
 // Picks the units of a Crusade force that go to a battle, and makes an army of them.
 
 interface MusterSize {
-  /** In English; shown through `tg`. */
+  /** The English name, which is translated only when it is shown. */
   name: string
   points: number
 }

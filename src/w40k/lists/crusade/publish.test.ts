@@ -43,7 +43,7 @@ test('each event that shows the force ends up with its newest state; entries of 
   expect(await publishForceSnapshot(undefined, force(3))).toBe(0)
 })
 
-test('a corrected result doesn’t overwrite a battle that another device has settled since', async () => {
+test('a corrected battle result isn’t sent to an event that already shows a later battle of the force', async () => {
   Object.assign(service, { available: true, sent: [] })
   expect(await publishForceSnapshot('me', force(4), true)).toBe(1)
   expect(service.sent).toEqual([['c', 4]])

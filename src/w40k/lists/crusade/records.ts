@@ -73,7 +73,7 @@ interface LogFields {
   name?: string
   battleId?: string
   result?: GameResult
-  /** Shown instead if this version doesn't know the entry's kind. */
+  /** The whole entry as text, shown if this version of the app doesn't know its `kind`. */
   text?: string
 }
 

@@ -5,7 +5,7 @@ import type { AllyTable } from '../rules/allies/allies'
 /** The caps of a game size. */
 export interface BattleSize {
   name: string
-  /** The largest points limit of the size. */
+  /** The highest points limit that counts as this game size. */
   max: number
   enhancements: number
   /** How many copies a list may have of a datasheet that is neither Epic Hero, Battleline nor Dedicated Transport. */
@@ -42,7 +42,7 @@ export interface MissionLimits {
 /** Permanent changes to characteristics by the rules of a detachment. */
 export type DetachmentMods = (factionId: string, detachment: string) => readonly StatMod[]
 
-/** The rules by which lists are played. Each edition has one such record, and a small format overrides parts of it. */
+/** How lists are built and played in one edition. Special formats such as Combat Patrol use a changed copy. */
 export interface PlayRules {
   edition: EditionId
   /**
@@ -93,10 +93,13 @@ export interface PlayRules {
   scoutsInTurns: boolean
   /** Whether rules that offer the player a choice have their 10th edition wording. */
   earlierChoices: boolean
-  /** `own` if this edition uses the changes in modTable.ts, else the changes of its own detachments. */
+  /**
+   * `own` if changes by detachments and Enhancements come from the tables in modTable.ts; otherwise a function that
+   * returns a detachment's changes.
+   */
   modTable: 'own' | DetachmentMods
   findings: EditionMessages
-  /** The HQ has a tile for each part of the app, or for the edition's datasheets alone. */
+  /** Whether the home screen has tiles for all parts of the app, or only for browsing and searching datasheets. */
   hqTiles: 'all' | 'datasheets'
   simulator: boolean
   /** Whether the HQ shows the battle log and the player's own tournaments. */
@@ -111,9 +114,12 @@ export interface PlayRules {
 /** Messages whose wording depends on the edition. */
 export interface EditionMessages {
   noDetachment: () => string
-  /** For a list with several detachments, if the edition allows only one. */
+  /** The error for a list with several detachments; absent if the edition allows them. */
   severalDetachments?: (names: readonly string[]) => ValidationIssue
   tooManyEnhancements: (choices: number, size: BattleSize) => ValidationIssue
-  /** Shown if a list code of this edition is pasted into another one; `offered`: whether the app has its data. */
+  /**
+   * The message if a list code of this edition is imported into another edition. `offered`: whether the app has the
+   * data of this edition.
+   */
   codeElsewhere: (offered: boolean) => string
 }

@@ -4,7 +4,10 @@ const CRUCIBLE_ID_PREFIX = 'crucible:'
 /** Prefix of the loadout line that names a character's archetype; imported lists are recognised by it. */
 export const CRUCIBLE_MARK = 'Crucible of Champions: '
 export const CRUCIBLE_MAX_PER_ARMY = 3
-/** Limits the counts in ids and lists from other phones, which could keep an evaluation busy. */
+/**
+ * The most copies of one option that are read from a character's id or an imported list. Without this limit, a list
+ * from another phone could slow the app down.
+ */
 export const MAX_PICK_COUNT = 99
 
 let order: Intl.Collator | undefined

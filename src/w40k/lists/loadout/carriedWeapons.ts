@@ -47,7 +47,10 @@ export function optionLineCount(option: WeaponOption, composition: MaybeComposit
   return Math.max(1, optionWeaponCount(option, sole) ?? option.count ?? weaponCountOf(composition, sole))
 }
 
-/** Counts the weapons that the models carry: by display key, and by base key for all profiles of a weapon together. */
+/**
+ * Counts the weapons that the models carry, both for each profile ("Fist - Sweep") and for the weapon as a whole
+ * ("Fist").
+ */
 function tallyWeapons(
   composition: MaybeComposition,
   fielded: readonly FieldedModelType[],

@@ -156,7 +156,7 @@ function clampTypes(composition: Composition, size: number, saved: UnitComp): Un
 
 function clampCounts(composition: Composition, size: number, saved: UnitComp): Record<string, number> {
   const others = composition.models.filter((model) => !fillsRestOfUnit(composition, model))
-  // Compulsory models that the saved loadout lacks are added below, so count them against the caps already.
+  // Start with the saved numbers. The loop then adds missing compulsory models, because they use up shared caps too.
   const wanted: Record<string, number> = { ...saved.counts }
   for (const model of others) {
     const min = effectiveMin(model, size)

@@ -104,7 +104,7 @@ test('if a model that must carry two weapons gives one up, it takes a different 
   expect(applyModelFloors(type, { a: 2 }, { a: 1 })).toEqual({ a: 1, b: 1 })
 })
 
-test('a shared cap counts the picks of the other models, not the model’s own', () => {
+test('if a unit may have one plasma gun, the model that has it can keep it, but no other model can take one', () => {
   const type = model('T', [guns], { perModel: true, fill: true })
   const squad = unit([type], {
     sharedCaps: [{ key: 'p', max: 1, options: [{ model: 'T', option: 'plasma' }] }],
@@ -115,7 +115,7 @@ test('a shared cap counts the picks of the other models, not the model’s own',
   expect([room(0), room(1)]).toEqual([1, 0])
 })
 
-test('a pricing tier fixes how many models of a type the unit has, except for the type that fills it up to its size; the result is cached', () => {
+test('the cached composition for a pricing tier fixes how many models of each type there are, except for the type that fills up the unit', () => {
   const squad = unit([
     model('Leader', [], { min: 1, max: 3, sizeRules: [{ op: 'atLeast', models: 1, setMax: 1 }] }),
     model('Trooper', [], { fill: true, max: 9 }),

@@ -165,7 +165,7 @@ export function setCount(unit: EditedUnit, modelName: string, wanted: number): U
   return comp.inst ? { counts, weapons, inst } : { counts, weapons }
 }
 
-/** Sets the picks of an option of a whole model type as near to `wanted` as the caps allow. */
+/** Sets how many of an option the models of one type have together, as near to `wanted` as the limits allow. */
 export function setWeaponCount(unit: EditedUnit, place: OptionPlace, wanted: number): UnitComp {
   const { composition, size, comp } = unit
   const { model: modelName, group, key } = place
@@ -207,8 +207,8 @@ export function setWeaponCount(unit: EditedUnit, place: OptionPlace, wanted: num
         others.filter((other) => sharedCapCountsOption(cap, modelName, optKey(other))),
       )
     }
-    // Every model needs one option of the group. Models without one now get another option, or get `option` back if it
-    // is the group's first and has no limit.
+    // Every model must have one option of the group. Models left without one get `option` back if it is the group's
+    // first and has no limit; otherwise they get a different option.
     const free = group.options[0] === option && option.optMax === undefined ? group.options : others
     let left = capacity - countPicks(group, picks)
     for (const other of free) {

@@ -68,7 +68,7 @@ export function raiseToFloor(
     total++
   }
   const held = group.options.filter((option) => (picks[optKey(option)] ?? 0) > 0)
-  // Raise default options first, then others that are already picked, then any.
+  // Add default options first, then options that are already picked, then any others.
   for (const options of [printedKit(group), held, group.options]) {
     for (let before = -1; total < floor && total !== before; ) {
       before = total
@@ -140,7 +140,7 @@ export function clampGroup(group: WeaponGroup, saved: Readonly<PickMap>, picks: 
   }
 }
 
-/** The positive picks of a model type's options in the datasheet's order, so that equal choices give equal records. */
+/** The picks of a model type without zeros and in the datasheet's order, so that equal choices give equal records. */
 export function cleanPicks(model: CompModel, picks: Readonly<PickMap>): PickMap {
   const clean: PickMap = {}
   for (const group of model.weaponGroups) {

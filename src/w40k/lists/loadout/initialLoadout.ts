@@ -118,7 +118,10 @@ export function unitAsAdded(
 
 export type DefaultLoadoutState = 'none' | 'stale' | 'other' | 'same'
 
-/** How the unit compares with the player's own default for its datasheet. */
+/**
+ * Tells whether the player has saved a default loadout for the unit's datasheet, whether it still fits, and whether the
+ * unit has it.
+ */
 export function defaultLoadoutFor(
   roster: Roster,
   unit: RosterUnit,
@@ -126,7 +129,7 @@ export function defaultLoadoutFor(
   const allied = isAlly(unit)
   const at = editionAndFactionOf(roster, unit.alliedFactionId)
   const datasheet = unitData(roster, unit)
-  // New copies get the datasheet's current id, so use that even if this unit still has an earlier one.
+  // Use the datasheet's current id, as new copies of the unit do. The id in `unit` may be an earlier one.
   const key = keyAt(at, datasheet ?? { id: unit.unitId }, allied)
   if (!savedLoadout(key)) return { key, state: 'none' }
   const usual = initialLoadoutOf(datasheet, allied, at)

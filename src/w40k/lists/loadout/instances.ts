@@ -134,7 +134,8 @@ function oneModel(
         const rule = abilities.get(key)
         const asPrinted = rule && norm(rule.name) === norm(name)
         const told = asPrinted ? rule : { name: baseLabel(name), text: rule?.text ?? option.text ?? '' }
-        // A crest is a carried item, but the Deep Strike that it gives is only a rule.
+        // Only a rule named like its option counts as a carried item. A crest gives Deep Strike, for example, but Deep
+        // Strike isn't an item.
         gear.set(key, lettersAndDigitsOf(option.name).includes(key) ? told : { ...told, isCarried: false })
       }
       const restates =

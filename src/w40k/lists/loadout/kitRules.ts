@@ -100,7 +100,10 @@ export function abilityBearers(
   return bearers
 }
 
-/** How many pieces of wargear give each rule, by its key, if there are several. "2 Drakolithe" counts as two. */
+/**
+ * Counts the items of the unit that give the same rule, by the rule's key. Leaves out rules that only one item gives.
+ * "2 Drakolithe" counts as two items.
+ */
 export function repeatedKitRules(
   composition: MaybeComposition,
   saved: SavedLoadout,

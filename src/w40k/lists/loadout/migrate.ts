@@ -184,7 +184,8 @@ const heldOf = ({ from }: OptionMigration, picks: PickMap): number[] =>
   from.map((key) => Math.floor((picks[key] ?? 0) / from.filter((other) => other === key).length))
 
 /**
- * Whether the picks have all old options of a migration. A single option is old only if the datasheet no longer has it.
+ * Whether the picks have all old options that a migration replaces. A migration that replaces a single option applies
+ * only if the datasheet no longer has that option.
  */
 const holdsAll = (migration: OptionMigration, picks: PickMap, keys: ReadonlySet<string>): boolean =>
   heldOf(migration, picks).every((n) => n > 0) && (migration.from.length > 1 || !keys.has(migration.from[0]!))

@@ -4,7 +4,7 @@ import type { WeaponOption } from '@/w40k/data/records'
 
 export const optKey = (option: Pick<WeaponOption, 'key' | 'name'>): string => option.key ?? option.name
 
-/** The key of a priced item. */
+/** The key for looking up an item's price by its name. */
 export const costKey = memoizeText(lowerKey)
 
 /** The key by which weapons are counted. It ignores the profile and the plural. */

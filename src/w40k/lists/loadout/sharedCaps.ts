@@ -77,8 +77,8 @@ export function capPicks(cap: ResolvedCap, modelName: string, picks: Readonly<Pi
 }
 
 /**
- * How much of a cap is used, without the models of type `model`. With `key`, leaves out only their picks of that
- * option.
+ * How much of a cap is used. `model` leaves out the models of that type or, together with `key`, only their picks of
+ * that option.
  */
 export function capUsage(
   cap: ResolvedCap,
@@ -98,7 +98,9 @@ export function capUsage(
   return used
 }
 
-/** How many picks of an option the shared caps leave to the models of a type. */
+/**
+ * How many of an option the models of one type can have under the caps that they share with other options or models.
+ */
 export function optSharedRoom({ composition, size, comp }: ComposedUnit, model: string, key: string): number {
   let room = Number.POSITIVE_INFINITY
   for (const cap of sharedCapsOf(composition)) {
@@ -117,7 +119,10 @@ function swappedFor(comp: LoadoutChoices, { model, group, key }: OptionPlace): L
   return { ...comp, weapons: { ...comp.weapons, [model]: Object.fromEntries(kept) } }
 }
 
-/** Like `optSharedRoom`, for an option that replaces others in its group. */
+/**
+ * How many of an option the models of one type can have under shared caps, if it replaces the other options in its
+ * group.
+ */
 export const optionSwapRoom = (unit: ComposedUnit, place: OptionPlace): number =>
   unit.composition.sharedCaps?.length
     ? optSharedRoom({ ...unit, comp: swappedFor(unit.comp, place) }, place.model, place.key)

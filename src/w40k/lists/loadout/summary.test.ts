@@ -26,7 +26,7 @@ test.each([
   },
 )
 
-test('a saved model name is normalised', () => {
+test('the key of a saved model name spells out “w/” and leaves out “[Legends]”', () => {
   expect(foldModelName('Sergeant w/Chainsword [Legends]')).toBe('sergeant with chainsword')
 })
 

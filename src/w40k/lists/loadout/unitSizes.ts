@@ -51,7 +51,9 @@ export const hasLargerSize = (datasheet: Sheet, unit: RosterUnit): boolean =>
     (tier) => sizeOf(datasheet, tier) > compositionAndSizeOf(datasheet, unit).size,
   )
 
-/** How many models the saved loadout has, if a newer book has changed the number of models at its tier. */
+/**
+ * The number of models in a saved loadout, if a newer book has changed the unit size that its pricing tier stands for.
+ */
 export function formerUnitSize(
   datasheet: Sheet,
   comp: UnitComp | undefined,

@@ -22,7 +22,7 @@ const namesOf = (datasheets: Datasheet[]) => joinNames(unique(datasheets.map(({ 
 const kindsOf = (datasheets: Datasheet[]) =>
   joinNames(unique(datasheets.flatMap(({ name, cardFactionKeywords = [name] }) => cardFactionKeywords)))
 
-/** The detachment that ends an army rule, and with it the rule's ban. */
+/** Finds a detachment that switches off an army rule, and with it the rule's ban on certain units. */
 const detachmentLifting = (roster: Roster, rule: string): string | undefined =>
   rosterFaction(roster)?.detachments?.find(({ name }) =>
     armyRulesEndedByDetachments(rosterFaction(roster), [name]).has(norm(rule)),

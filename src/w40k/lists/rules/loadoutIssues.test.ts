@@ -10,8 +10,8 @@ import { pickOverflowIssues, rangedCapIssues, tierMakeupIssues } from './loadout
 import { army, sheet, stubFaction } from './testing'
 
 const gunners = unit([model('Gunner', [group('Gun', ['rifle', 'melta'])], { fill: true })])
-// A unit size with its price. "Initiate" isn't a model of the datasheet, because a price list can use one name for
-// several model types.
+// A pricing tier for three models. It also counts an "Initiate", which isn't a model of the datasheet, because one name
+// in a price list can stand for several model types.
 const tier = (points: number, Rider: number, Driver: number) => ({
   models: 3,
   points,

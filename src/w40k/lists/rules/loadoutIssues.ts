@@ -57,7 +57,10 @@ export function tierMakeupIssues(roster: Roster): ValidationIssue[] {
   })
 }
 
-/** Model types of which a newer book allows fewer than were saved, so that other models replaced the rest. */
+/**
+ * Model types of which the unit has fewer than were saved, because a newer book allows fewer and models of other types
+ * took their place.
+ */
 function exchangedModels(datasheet: Datasheet | undefined, unit: RosterUnit) {
   const { composition, size, tier } = compositionAndSizeOf(datasheet, unit)
   if (!datasheet?.codexOf || !composition || !unit.comp || tier?.counts) return []
@@ -69,7 +72,8 @@ function exchangedModels(datasheet: Datasheet | undefined, unit: RosterUnit) {
     saved: saved[name] ?? 0,
     now: now[name] ?? 0,
   }))
-  // Ignore an added leader: older lists counted him among the other models, or had only one for twenty models.
+  // Whether another type has gained models. Leaders (`max` of 1) don't count: older lists counted them among the other
+  // models, or had only one for twenty models.
   const isExchanged = kinds.some((kind) => kind.now > kind.saved && kind.max !== 1)
   return isExchanged ? kinds.filter((kind) => kind.saved > kind.now) : []
 }

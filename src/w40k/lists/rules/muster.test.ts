@@ -24,7 +24,7 @@ test.each([
   expect(keywordChangesIn(text)).toEqual(changes)
 })
 
-test('a character changes keywords while attached to the kind of unit that its datasheet names', () => {
+test('a character’s own keywords change while it is attached to the kind of unit that its datasheet names', () => {
   const text =
     'While this model is attached to a MOUNTED unit, it has the MOUNTED keyword and loses the INFANTRY keyword.'
   stubFaction('space-marines', {

@@ -32,7 +32,10 @@ export function subjectTokens(datasheet: MatchableUnit, extraPhrases: readonly s
     .filter((words) => words.length > 0)
 }
 
-/** Whether `words` can be put together from whole sequences, each of which may be used more than once. */
+/**
+ * Whether `words` consists only of complete phrases from `sequences`, such as a unit's keywords. A phrase may be used
+ * more than once.
+ */
 export function isMadeOfWholePhrases(
   words: readonly string[],
   sequences: readonly (readonly string[])[],

@@ -33,7 +33,7 @@ test.each([
   [2500, 2000],
   [99999, 3000],
   [undefined, 2000],
-])('the standard limit nearest to %d is %d', (value, limit) => {
+])('the standard points limit nearest to %d is %d', (value, limit) => {
   expect(snapPointsLimit(value)).toBe(limit)
 })
 

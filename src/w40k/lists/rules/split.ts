@@ -110,7 +110,10 @@ function transportsNaming(roster: Roster, unit: RosterUnit): string[] {
   )
 }
 
-/** Which units can split, and by what. Units marked to split get the transports first, in list order. */
+/**
+ * Which units can split in two, and whether by their own ability or a transport's. Units marked to split get the
+ * transports first, in list order.
+ */
 export const unitSplitPlan = memoByRecord((roster: Roster): UnitSplitPlan => {
   const carriers = roster.units.flatMap((unit) => {
     const datasheet = unitData(roster, unit)

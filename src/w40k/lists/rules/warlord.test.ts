@@ -63,7 +63,7 @@ test('a detachment can raise a printed copy limit, but doesn’t add one', () =>
   expect([lift('aeldari', one), lift('aeldari'), lift('drukhari', one)]).toEqual([3, undefined, 1])
 })
 
-test('a phrase matches a unit by whole keywords, including those of its army', () => {
+test('a phrase in a rule refers to a unit only if it consists of whole keywords of the unit or its army', () => {
   const tokens = subjectTokens(
     sheet('Squad', ['Infantry']),
     armyKeywordPhrases('space-marines', 'Space Marines'),

@@ -20,7 +20,10 @@ export interface StandingDoctrine {
 /** Matches each doctrine in "Assault Doctrine" or "Assault and Tactical Doctrines". */
 const DOCTRINE = /\b(assault|devastator|tactical)\b(?=[\w, ]*? doctrines?\b)/gi
 const ITS_UNIT = /\b(?:this|the equipped model's) unit\b/i
-/** A sentence with one of these words is about a moment, a condition or a choice, so it keeps no doctrine active. */
+/**
+ * Words that show that an ability activates a combat doctrine only sometimes: at a certain moment, on a condition or by
+ * choice.
+ */
 const PASSING =
   /\b(?:pick|picks|picking|choose|chooses|chosen|name|names|select|selects|selected|roll|rolls|psychic|while|if|unless|until|whenever|when|can use|you can|you may|may)\b/i
 

@@ -79,7 +79,7 @@ test('a save for certain models is shown only on their rows', () => {
   expect([shown('Sergeant'), shown('Trooper')]).toEqual(['4+*', undefined])
 })
 
-test('profiles that differ keep their own printed save', () => {
+test('a profile shows its own printed invulnerable save, or else the one of the datasheet', () => {
   const data = squad({ statlines: [line('Trooper'), line('Sergeant', '4+')] })
   const shown = (label: string, sheetValue?: string, inv?: string) =>
     profileInvuln({ label, inv }, data, sheetValue)

@@ -79,7 +79,10 @@ const bestSave = (saves: readonly FoundSave[]): string | undefined =>
     )[0],
   )
 
-/** Prefers a save that always applies to a better one that applies only in some cases. */
+/**
+ * The save given by the abilities whose name matches. If there are several, one that always applies is preferred, even
+ * if another is better but applies only in some cases.
+ */
 function namedRow(rows: readonly AbilityText[], named: RegExp): string | undefined {
   const saves = namedSaves(rows, named)
   return shownSave(saves.find(({ qualified }) => !qualified) ?? saves[0])

@@ -42,7 +42,7 @@ const printedBlocks = ({ statlines }: Datasheet): StatBlock[] =>
     models: {},
   }))
 
-/** Characteristics that a model type has because of its fixed wargear, as a change with that wargear as its source. */
+/** The change that a model type's fixed wargear makes to its characteristics, with the wargear's name as the source. */
 function kindMods(model: CompModel): StatMod[] {
   const set = Object.entries(model.statSet ?? {})
     .map(([key, value]) => [key, Number.parseInt(`${value}`, 10)] as const)

@@ -36,7 +36,7 @@ test.each<[string, StatMod, object, object, boolean]>([
   expect(changed).toEqual({ stats: { ...line, ...stats }, boosts, notes: noted ? ['Rule'] : [] })
 })
 
-test('a change that the bounds cancel is not noted, unless it also changed something else', () => {
+test('a rule isn’t named as a source of changes if the only characteristic that it improves is already at its limit', () => {
   const best = { ...line, Sv: '2+' }
   const changed = applyStatDelta(
     best,
@@ -57,7 +57,7 @@ test.each<[string, number[], object]>([
   expect(applyStatDelta(line, mods, '11e')).toMatchObject({ boosts, notes: mods.map(({ source }) => source) })
 })
 
-test('only the 10th edition lets a skill fall below 6+', () => {
+test('a Ballistic Skill or Weapon Skill can be worse than 6+ only in the 10th edition', () => {
   expect(boundCharacteristic('skill', '7+', '10e')).toBe('7+')
   expect(boundCharacteristic('skill', '7+', '11e')).toBe('6+')
   expect(boundCharacteristic('skill', '1+', '10e')).toBe('2+')
@@ -131,7 +131,7 @@ test('Relentless Rage is for World Eaters, not for the daemons of an Open Play l
   expect(rules).toEqual([['Relentless Rage'], []])
 })
 
-test('an Enhancement changes its bearer, and the unit that the bearer leads only if the card is for that kind of unit', () => {
+test('an Enhancement changes its bearer’s characteristics, and those of the unit that the bearer leads only if the Enhancement is for that kind of unit', () => {
   const list = army([], stormlance)
   const hero = sheet('Hero')
   expect(named(list, hero, { enhancementName: 'Spurs' })).toEqual(['Spurs (bearer)'])
@@ -144,7 +144,7 @@ test('an Enhancement changes its bearer, and the unit that the bearer leads only
   expect(named(list, sheet('Squad'), { family: { enhancements: ['Banner'] } })).toEqual([])
 })
 
-test('an Enhancement’s entry in the table overrides its card, but only in the 11th edition', () => {
+test('only in the 11th edition, the app’s own table of changes takes precedence over the change in an Enhancement’s data', () => {
   const necrons = { factionId: 'necrons', detachmentNames: ['Hypercrypt Legion'] }
   const options = { enhancementName: 'Gauntlet of Compression' }
   expect(activeMods(army([], necrons), riders, options)).toMatchObject([{ weaponDelta: { range: 6 } }])
@@ -202,7 +202,7 @@ test('a change of characteristics caused by a chosen keyword names its source as
   expect(named(army(), marked, { keywordChoice: 'Nurgle' })).toEqual([])
 })
 
-test('a rule of the 11th edition also changes characteristics in the 10th if its text there is the expected one', () => {
+test('a rule changes characteristics in the 10th edition as in the 11th only if its 10th-edition text is known to mean the same', () => {
   const prints = (description: string) => {
     const rules = [{ name: 'Moritoi ancients', description }]
     const faction = { id: 'adeptus-custodes', detachments: [{ name: 'Solar Spearhead', rules }] }

@@ -23,7 +23,7 @@ export interface AttachedUnitContext {
   /** The detachment that each Enhancement was taken from. */
   enhancementFrom?: ReadonlyMap<string, string>
   upgrades?: readonly string[]
-  /** Wargear of the other members, in lower case. */
+  /** Names of the wargear that the other units in the attached unit carry, in lower case. */
   wargear?: ReadonlySet<string>
   /** The other members of the attached unit. */
   units?: readonly MatchableUnit[]
@@ -65,7 +65,9 @@ function unitMatches(scope: StatModScope | undefined, keywords: readonly string[
 
 const foldLed = (text: string) => foldName(text).replace(/s$/, '').trim()
 
-/** Whether a unit matches the name or keyword that a rule gives for the unit led, in singular or plural. */
+/**
+ * Whether the unit that a character leads has the name or keyword that a rule asks for. "Riders" also matches "Rider".
+ */
 const ledMatch = (unit: MatchableUnit, scope: string): boolean =>
   [unit.name, ...unit.keywords].some((name) => foldLed(name) === foldLed(scope))
 

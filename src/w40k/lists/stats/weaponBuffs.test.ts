@@ -119,7 +119,7 @@ test('an Enhancement changes its bearer’s weapon, but not the same weapon of o
   })
 })
 
-test('a change of one weapon applies only if there is just one weapon that it can mean', () => {
+test('an Enhancement that improves one ranged weapon applies only if its bearer has just one', () => {
   const args = listed('Tuned')
   expect(pickedWeapons(args)).toMatchObject([{ key: 'pistol', copies: 1, source: 'Tuned' }])
   expect(pickedWeapons(listed('Tuned', squad(gun('Rifle'))))).toEqual([])

@@ -22,7 +22,10 @@ export const woundsFromWargear = (model: CompModel, picks: Readonly<PickMap>): W
       return option.addWounds && n > 0 ? [{ each: option.addWounds, n, label: option.statLabel }] : []
     })
 
-/** The extra wounds of each model. The bearer comes first in the list, but gets extra wounds only after all others. */
+/**
+ * The extra wounds that wargear gives to each model. If the first model bears an Enhancement, the other models get such
+ * wargear first.
+ */
 export function extraWoundsByModel(
   model: CompModel,
   { comp, count, hasBearer }: { comp: UnitComp; count: number; hasBearer: boolean },

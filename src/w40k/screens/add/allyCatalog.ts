@@ -55,7 +55,8 @@ export function allyCatalog(
 ): { allied: AllyOffer[]; legendsAllied: AllyOffer[] } {
   const edition = rosterEdition(roster)
   const foreign = notOwnVersion(factionName)
-  // Names to leave out: a god-sworn legion has its own datasheets for the daemons that its detachment allows.
+  // Names of units that aren't offered as allies: a faction such as World Eaters has datasheets of its own for the
+  // daemons that it can summon.
   const summoned = new Set(
     SUMMONED_CONTINGENT.has(roster.factionId)
       ? getFactionData(edition, roster.factionId)?.units.map(({ name }) => norm(name))

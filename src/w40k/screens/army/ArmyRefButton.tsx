@@ -53,7 +53,7 @@ interface FeatureRefButtonProps extends Look, PressHandlers {
   hold?: HoldHandlers
 }
 
-/** A button over the whole width of a page that opens a feature. */
+/** A full-width button that opens another tool of the app, such as Threat Range. */
 export const FeatureRefButton = ({ img, ...props }: FeatureRefButtonProps) => (
   <PictureButton {...props} image={img} style={{ minHeight: 96, paddingHorizontal: Spacing.three }} />
 )

@@ -104,7 +104,7 @@ test('a squad is incomplete if it lacks a special model that no other can replac
   expect(listShortfall(two, complete).models).toBe(0)
 })
 
-test('a shelf can field units in their largest sizes, as often as an army may include them', () => {
+test('a player’s models form units of the largest possible size, as many as an army may include', () => {
   const collection = collectionOf(
     owned('meganobz', 7),
     owned('boyz', 90, { hobby: { painted: 12, built: 0 } }),

@@ -20,7 +20,7 @@ import { type FieldableSet, type FieldableUnit, fieldableFor } from './fieldable
 /** The player's choices for a list made from a shelf. */
 export interface StartListChoices {
   size: number
-  /** Ignored if the edition doesn't have this format. */
+  /** Whether to make a King of the Colosseum list. Ignored if the edition doesn't have this format. */
   kotc: boolean
   paintedOnly: boolean
 }

@@ -28,7 +28,7 @@ import { resultColour } from '../shared/BattleRow'
 
 interface FeedCardProps {
   item: FeedItem
-  /** Shown beside the result of a game. */
+  /** Label beside the result of a game, such as "VS YOU" if the viewer was the opponent. */
   tag?: string
 }
 

@@ -18,7 +18,7 @@ test.each([
   ).toEqual(picks)
 })
 
-test('choosing an option removes the one chosen in a neighbouring group if the group that contains both allows only one', () => {
+test('choosing an option removes the one chosen in another subgroup if the parent group allows only one option in total', () => {
   const inner = (key: string) => ({
     ...group(Number.POSITIVE_INFINITY),
     options: [{ node: node(key), visible: true, count: 0, max: 1 }],

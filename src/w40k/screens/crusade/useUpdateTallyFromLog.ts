@@ -15,7 +15,7 @@ export function useUpdateTallyFromLog(force: CrusadeList | undefined): void {
   const battles = useBattles((state) => state.battles)
   const settleCrusadeResults = useRosters((state) => state.settleCrusadeResults)
   usePageEffect(() => {
-    // Wait until the account is known: the player's events are told of the correction only once.
+    // Wait until the app knows who is signed in: a corrected tally is sent to the player's events only once.
     if (!force || loading) return
     const results = new Map(battles.map(({ id, result }) => [id, result]))
     const corrected = settleCrusadeResults(force.id, (id) => results.get(id))

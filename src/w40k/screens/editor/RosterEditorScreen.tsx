@@ -78,7 +78,7 @@ const Editor = memo(function Editor({ roster }: { roster: Roster }) {
   const sharing = useSheetController<ShareDialog>()
   const askToLeave = useCallback(() => dialogs.way('leave').onPress(), [dialogs])
   const [dragging, setDragging] = useState(false)
-  // Whether the detachment picker is open, which then shows the rules itself.
+  // Whether the detachment picker is open. It then shows the detachments' rules, so the page doesn't repeat them below.
   const [picking, setPicking] = useState(true)
   const { page, banner, farDown, unitScroller, heads, ...scroll } = useEditorScroll(split)
 

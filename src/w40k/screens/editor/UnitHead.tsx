@@ -22,7 +22,7 @@ import {
 interface UnitSummaryProps {
   head: UnitRowContent
   hint?: string
-  /** Shown after the number of models. */
+  /** Says whether the player owns the unit's models. Shown after the number of models. */
   ownership: ReactNode
 }
 

@@ -55,7 +55,8 @@ export function useUnitPaneScroll({ uid, part }: WantedUnit) {
   const start = useRef<View>(null)
   const unitScroller = useUnitScroller({
     start: () => start.current,
-    // Measured from the pane's top, wherever the pane is in the window.
+    // How far the start of the pane's content is above the top of the window. Added to a unit's position in the window,
+    // it gives the unit's position in the pane.
     offset: () => -topInWindow(start.current),
     scrollTo: (y) => pane.current?.scrollTo({ y, animated: false }),
     line: () => Spacing.three,

@@ -10,7 +10,10 @@ export interface UnitScroller {
    * be called before the change.
    */
   hold(uid: string): void
-  /** To be called just before the unit moves: the page may have scrolled since `hold`. */
+  /**
+   * Updates the position remembered by `hold`, in case the page has scrolled since. Must be called just before the unit
+   * moves.
+   */
   moves(): void
   /** Scrolls to the unit, at once or as soon as it has been rendered. */
   show(uid: string): void
@@ -40,7 +43,7 @@ export function useUnitPartRef(uid: string, part: UnitPanelLinkTarget): RefObjec
 }
 
 interface ScrolledPage {
-  /** A view that scrolls with the page, above everything that a change can move. */
+  /** A view above everything that a change can move. Its position in the window tells how far the page has scrolled. */
   start(): View | null
   offset(): number
   scrollTo(offset: number): void

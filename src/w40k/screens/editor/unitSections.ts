@@ -12,7 +12,10 @@ export const groupRosterUnitsByRole = memoByRecord((roster: Roster) =>
 /** The units that the list can create during a battle. */
 export const unitsCreatableInBattle = memoByRecord(spawnedReferences)
 
-/** The matching units, each with the text that matched, or an empty one if the name shows it. */
+/**
+ * The uids of the units that match a search, each with the text that matched. The text is empty if the unit's name or
+ * role matched.
+ */
 export const searchUnits = (roster: Roster, query: string): Map<string, string> =>
   searchHints(
     roster.units.map((unit) => [unit.uid, unitData(roster, unit)]),

@@ -75,7 +75,8 @@ test('an organizer’s ruling corrects the battle log of the player concerned', 
     logged('f', { eventPairingId: 'twice' }),
     logged('g', { eventPairingId: 'twice' }),
     logged('h', { eventPairingId: 'deleted' }),
-    // In a league, a phone that didn't know the result yet started the player's next battle for the same game.
+    // The player's next league battle against the same opponent. It has the earlier game's id, because this phone
+    // hadn't received the result of that game yet.
     logged('i', { eventPairingId: 'ruled', eventOpponentId: 'ann' }),
     // The other phone reported a different result, but the player has dismissed the dispute.
     logged('j', { eventPairingId: 'linked', roomCode: 'ROOM', disputeDismissedAt: 'x' }),

@@ -16,8 +16,9 @@ type Settled = Pick<BattleRecord, 'organizerRuled' | 'disputeDismissedAt'>
 const SETTLED: Settled = { organizerRuled: true, disputeDismissedAt: undefined }
 
 /**
- * The player's logged battles for one event game. Once one has been reported, any others started for that game belong
- * to the player's next game; for a league battle, only the service knows the game.
+ * The player's logged battles for an event game: only the reported one, since any others then belong to the player's
+ * next game; without a report, all that were started for the game. League battles count only if reported, since only
+ * the service knows which game they belong to.
  */
 function recordsOf(log: readonly BattleRecord[], game: Pairing, entrant: string): BattleRecord[] {
   const isNamed = (entrant === game.p1 ? game.p1Report : game.p2Report)?.battleId !== undefined

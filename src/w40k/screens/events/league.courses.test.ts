@@ -41,8 +41,8 @@ interface Game {
   scores?: Scores
   isTold?: boolean
   /**
-   * Whether a player typed in the result. The players' logs may then show other scores: a battle logged only on an
-   * offline device isn't corrected.
+   * Whether a player typed in the scores by hand. The players' battle logs may then show other scores: a battle that is
+   * only in an offline device's log isn't corrected.
    */
   isTyped?: boolean
 }
@@ -285,15 +285,16 @@ async function typeResult(league: League, device: Device, game: Game, chance: Ra
   const { pairings } = device.page
   const player = entries[device.owner]
   const target = rowOf(device.page, game)
-  // A player who tracked the game doesn't type it in before the tracking device has reported it.
+  // Whether the player tracked the game on a device. If so, the player waits for that device to report the result
+  // instead of typing it in.
   const isTracked = game.trackers.some((tracker) => tracker.device.owner === device.owner)
   if (target ? !canCorrect(target, player, true) : isTracked) return
   const opponent = entries[game.sides.find((name) => name !== device.owner)!]
   const meant = target ?? gameToReport(pairings, player, opponent)
   // Stop if this would replace or contradict another game's result: a real player would see that on the sheet.
   if (meant && numbersIn(meant).some((number) => number !== game.number)) return
-  // Finds games that were tracked for the same pairing as the typed result. If there is another one, stop: until its
-  // phone reports it, nobody can tell a second game from a wrong result.
+  // Whether a game was tracked for the same pairing as the typed result. If another game was, type nothing in: until
+  // that game is reported, nobody can tell a second game from a wrong result.
   const isOfRound = ({ trackers }: Game) => trackers.some(({ link }) => link.eventPairingId === meant?.id)
   if (meant && games.some((other) => other !== game && isOfRound(other))) return
   const typed = scoresOf(game, chance)

@@ -5,7 +5,7 @@ import type { EditionId } from '@/w40k/data/records'
 import { editionRules } from '@/w40k/lists/playRules'
 import { rulesReferenceVisible } from '../rules/rulesReference'
 
-/** The tiles of the HQ in their default order, one for each feature. */
+/** The tiles of the home page (the HQ) in their default order, one for each feature. */
 export const HQ_TILE_KEYS = [
   'forces',
   'search',

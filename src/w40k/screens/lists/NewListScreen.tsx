@@ -60,7 +60,7 @@ export function NewRosterScreen() {
     [factions],
   )
   const available = patrol ? shown.filter(({ id }) => patrolsFor(edition, id).length > 0) : shown
-  /** The names and the boxed force that the new list would get with this faction. */
+  /** What a new list of this faction would be: its title and, for Combat Patrol, the boxed set that it is made from. */
   const planFor = (id: string) => {
     const factionName = factions.find((faction) => faction.id === id)?.name ?? ''
     const boxes = patrol ? patrolsFor(edition, id) : []

@@ -21,7 +21,10 @@ interface BattlefieldsProps {
   theirs: Disposition
 }
 
-/** Shows one terrain layout of a pairing at a time. The chosen layout letter is kept when the pairing changes. */
+/**
+ * Shows the terrain layouts for the two players' dispositions, one at a time. The chosen layout letter is kept when a
+ * disposition changes.
+ */
 export const Battlefields = memo(function Battlefields({ mine, theirs }: BattlefieldsProps) {
   const { faction, mode } = useFactionTheme()
   const [letter, setLetter] = useState<TerrainLayout['v']>('A')

@@ -45,7 +45,10 @@ export interface PreviewRow {
 
 export const previewForce = memoByRecord((roster: Roster) => buildForce(armyFromRoster(roster))!)
 
-/** The key under which a battle with this list looks up the row priorities. */
+/**
+ * Key of this list in the settings that sort and hide the battle tracker's rules. A battle with the list uses the same
+ * key.
+ */
 export const previewListKey = ({ id }: Roster): string =>
   priorityListKey({ ...NO_SESSION, rosterId: id }, 'me')
 

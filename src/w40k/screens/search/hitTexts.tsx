@@ -16,7 +16,7 @@ export interface HitTexts {
   title: string
   caption?: string
   chips?: ReactNode
-  /** The datasheet that a tap opens. All other rows unfold. */
+  /** The datasheet that a tap on a unit opens. A row without a datasheet unfolds instead. */
   opens?: { unit: Datasheet; army: Faction | undefined }
   /** Rendered once the row is unfolded. */
   body?: () => ReactNode

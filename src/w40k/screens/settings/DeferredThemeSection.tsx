@@ -9,8 +9,8 @@ import { usePageEffect } from '@/ui/pageOpening'
 type Views = Set<RefObject<View | null>>
 
 /**
- * `all`: the views at the start of each part of the page. `far`: those that were off-screen when the theme or text size
- * last changed.
+ * The parts of the page, each known by the view at its start. Those in `far` were off-screen when the theme or text
+ * size last changed, so they are restyled last.
  */
 const newParts = (all: Views = new Set(), far: Views = new Set()) => ({ all, far })
 const Parts = createContext(newParts())

@@ -182,7 +182,10 @@ function AccentChoice() {
   )
 }
 
-/** Number of pills that fit into a phone's window. */
+/**
+ * Number of faction buttons that fit into a phone's window. Those below change their theme later if they are
+ * off-screen.
+ */
 const UPPER_PILLS = 8
 
 function LowerPills() {

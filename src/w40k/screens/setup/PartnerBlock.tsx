@@ -154,7 +154,9 @@ function Partner({ side, army }: { side: Side; army?: SharedArmy }) {
   )
 }
 
-/** Shown only if the lists of the pair have two different dispositions. */
+/**
+ * Lets the player choose which disposition the pair plays. Hidden unless the lists of the pair have two different ones.
+ */
 function TeamDisposition() {
   const picker = useSheetController<'disposition'>()
   const { accent } = useSideColours().me

@@ -8,7 +8,7 @@ interface UseToggleProps {
   used: boolean
   /** Number of pieces used, as in "1/2", if several can each be used. */
   pieces?: string
-  /** Whether this phone may change the mark. */
+  /** Whether this phone may mark the ability or wargear as used. */
   writes: boolean
   /** How often it can be used: once per … */
   per: 'battle' | 'round' | 'turn'

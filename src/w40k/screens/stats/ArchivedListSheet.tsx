@@ -50,7 +50,8 @@ export function ArchivedListSheet({ list, player, onClose }: ArchivedListOfPlaye
     copyList(roster, {
       prefix: 'arc',
       name: roster.name,
-      // The copy of a Combat Patrol lacks nothing, since its units and wargear are fixed.
+      // Says what the archive hasn't stored. Nothing is missing from a Combat Patrol, whose units and wargear are
+      // fixed.
       lacks: isPatrol(roster)
         ? []
         : [

@@ -122,7 +122,7 @@ function Points({ stats: { scoredGames, avgScore, avgAgainst } }: { stats: Facti
 interface OwnRowProps {
   row: StatsRow
   title: string
-  /** With fewer games, the row is dimmed. */
+  /** The row is dimmed if it has fewer games than this. */
   fewest?: number
 }
 

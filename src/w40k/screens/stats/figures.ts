@@ -61,7 +61,7 @@ export function eventKindFilterOptions(
   ]
 }
 
-// ---- The figures ----
+// ---- Statistics of the games that match the filters ----
 
 /** Computes the value on the first call and keeps it. */
 function once<T>(make: () => T): () => T {
@@ -101,7 +101,7 @@ export function filteredStats(data: StatsData, { source, range, mission }: Stats
     dispositions: once(() => dispositionStats(shownWeeks)),
     missions: once(() => aggregateMissionStats(shown)),
     missionChoices: once(() => listMissions(shown)),
-    /** Which games the figures of factions leave out. */
+    /** Whether faction statistics leave out games in which a side had several armies, such as doubles. */
     leavesOutTeams: [...sources].some((each) => MULTI_ARMY_SOURCES.has(each)),
     leavesOutEditions: shown.length < chosen.length,
     leavesOutPatrols: [...sources].some((each) => OWN_GAME_SOURCES.has(each) && each !== source),

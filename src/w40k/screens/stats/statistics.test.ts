@@ -62,7 +62,7 @@ test('tournament results from outside the app are added to a faction’s own gam
   expect(figures([], { weeks, range: { to: '2026-12-06' } }).factions).toEqual([])
 })
 
-test('doubles count for missions but never for factions, and Combat Patrols only count for factions if they are chosen', () => {
+test('faction statistics never include doubles, and include Combat Patrols only if the player filters by them; mission statistics include both', () => {
   const games = [...times(2, { source: 'doubles' }), game({ source: 'combat-patrol', missionA: undefined })]
   const all = figures(games)
   expect([all.factions, all.detachments()]).toEqual([[], []])
@@ -105,7 +105,7 @@ test('games of another edition don’t count', () => {
   expect(figures([game(), game({ edition: '10e' })])).toMatchObject({ ownGames: 1, leavesOutEditions: true })
 })
 
-test('records and file names are formatted for the page', () => {
+test('a record reads “12g · 7-0-5”, and the file name of a list has only lower-case letters, digits and hyphens', () => {
   expect(winLossRecordText({ games: 1234, wins: 7, losses: 5 })).toBe('1,234g · 7-5')
   expect(winLossRecordText({ games: 12, wins: 7, draws: 0, losses: 5 })).toBe('12g · 7-0-5')
   expect(fileNameFor('Space Marines · Gladius Task Force')).toBe('space-marines-gladius-task-force.txt')

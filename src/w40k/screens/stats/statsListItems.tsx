@@ -8,7 +8,7 @@ import { EmptyNote } from './rows'
 /** A piece of the statistics page, which renders only the pieces in view. */
 export interface StatsListItem {
   key: string
-  /** Views are reused for pieces of the same type. */
+  /** Kind of item, such as "title" or "note". While scrolling, the list reuses the views of items of the same type. */
   type: string
   node: ReactElement
 }

@@ -32,8 +32,8 @@ export function useCopyList() {
     const isActive = newItemBecomesActive(activeRosterId, (id) => getRoster(id) !== undefined)
     const points = list.pointsLimit || list.units.reduce((sum, unit) => sum + unit.points, 0)
     const dpLimit = defaultDp(points)
-    // Give the units new uids. In these lists the uids are just numbers, so the copies of two lists would share their
-    // units' photos.
+    // Give the units new uids. The original ones are just positions, such as "arc-0", so the copies of two lists would
+    // share their units' photos.
     importRoster({ ...duplicateRosterTx(list, { id: newId(prefix), name }, genId), dpLimit })
     setFaction(list.factionId, list.colour)
     const edition = rosterEdition(list)

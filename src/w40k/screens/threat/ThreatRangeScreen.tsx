@@ -94,7 +94,8 @@ export function ThreatRangeScreen() {
   )
   const add = () => {
     change(addAttacker)
-    // The new attacker has the same list or faction, so ask for the next choice.
+    // The new attacker comes from the same list or faction as the previous one, so ask only for what is still missing,
+    // usually the unit.
     actions.ask('attacker', pickerForNextChoice(asked.attacker, locked)).onPress()
   }
   const card = { run, phase, situation, locked, complete, actions }

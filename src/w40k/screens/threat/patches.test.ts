@@ -45,7 +45,7 @@ test('chances and average results are rounded for the table', () => {
   expect(attackMetricValue('slain', null)).toEqual({ figure: '0.0', share: 0 })
 })
 
-test('rules on switches are named as on the cards in the player’s language', () => {
+test('a switch that turns a rule on or off shows the rule’s name as printed on the cards in the player’s language', () => {
   const words = {
     Psychic: 'Psionisch',
     'in cover': 'in Deckung',

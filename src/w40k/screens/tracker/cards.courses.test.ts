@@ -83,10 +83,10 @@ function entered(table: ScoreTable, card: Card, points: number, next: Omit<Score
   if (room <= 0) return {}
   const given = Math.min(points, mostOf(table, card))
   const vp = Math.min(given, room)
-  // How much each turn gave is known if all points count. It is also known if only the card's maximum has cut them, and
-  // all points came from ticked lines.
+  // If a limit cuts the points, the app no longer knows how many each turn gave. The exception is the card's own
+  // maximum, if all points come from ticked lines.
   const isKnown = vp === points || (vp === given && totalOf(next.lines) === points)
-  // A drawn card scores once in the battle.
+  // A drawn card scores only once in the battle, so this score clears the card's score in every other round.
   const elsewhere = isFixed(table, card) || card.name === FREE_SECONDARY ? [] : [1, 2, 3, 4, 5]
   return {
     ...Object.fromEntries(elsewhere.map((round) => [keyOf({ ...card, round }), NOTHING])),
@@ -105,7 +105,7 @@ const add = (lines: ScoringLinePoints, others: ScoringLinePoints, sign = 1): Sco
       .filter(([, vp]) => vp),
   )
 
-/** A card is full at five models, so no line counts more than five. */
+/** Cuts the points of each line to those for five models, since no card counts more. */
 function countable(form: ScoringForm, lines: ScoringLinePoints): ScoringLinePoints {
   const most = linePointsOf(form, { '0-0': 5, '0-1': 5 })
   return Object.fromEntries(Object.entries(lines).map(([name, vp]) => [name, Math.min(most[name] ?? vp, vp)]))
@@ -190,8 +190,8 @@ async function enter(table: ScoreTable, card: Card, chance: RandomSource): Promi
     if (shown === ticked)
       expect(linePointsOf(form, shown)).toEqual(entry.vp ? countable(form, entry.lines) : {})
     if (chance.oneIn(2)) {
-      // Drop ticks that don't count because the line they add to isn't ticked. They would count again once a later turn
-      // ticks that line.
+      // Some lines only count together with another line. Remove their ticks while that other line isn't ticked, or
+      // they would add points as soon as a later turn ticks it.
       const ticks = effectiveTicks(form, tapRandomLine(form, shown, chance))
       const lines = linePointsOf(form, ticks)
       const after = entered(table, card, totalOf(lines), { lines })

@@ -11,8 +11,8 @@ import { advanceAfterScoring, undoLastAction } from './automatic/scores/queue'
 import type { OpenTracker } from './automatic/testing'
 import { effectiveTicks, pickLine, type ScoringForm, tickLine } from './scoring/scoringForm'
 
-// For tests that make random moves (`playRandomCourses`): a battle tracked by phases, by hand, or by both in turn, in
-// two windows of one browser. Players undo what they did, and the app is killed at any moment.
+// For tests that make random moves: a battle tracked by phases, by hand, or by both in turn, in two windows of one
+// browser. Players undo what they did, and the app is killed at any moment.
 
 const openings = await inTwoWindows(async () => (await import('./automatic/testing')).openTracker)
 
@@ -71,7 +71,7 @@ function createDevice(texts?: Record<string, string>): MemoryStore {
   return device
 }
 
-/** Everything in the battle that depends on what was entered. */
+/** Identifies a state of the battle by everything that has been scored or ticked in it. */
 const keyOf = ({ cpLog, secondaryEvents, ticks, windowPoints, primaryEntered }: BattleSession) =>
   JSON.stringify([
     cpLog,
@@ -182,7 +182,10 @@ function recall(table: ScoreTable) {
   table.entries = known
 }
 
-/** The battle as players see it, without what only the score sheets remember. */
+/**
+ * The battle without the fields that only score sheets use. An undo must change one of the remaining fields, so that
+ * players see its effect.
+ */
 function onPage({ windows }: ScoreTable) {
   const { ticks, windowPoints, primaryEntered, ...shown } = windows[0]!.session
   // In the manual tracker, each tick is an undo step.

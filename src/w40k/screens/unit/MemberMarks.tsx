@@ -31,7 +31,7 @@ export function useModelsLeft(sheet: ShownDatasheet, at: number): ModelsLeft | u
   }, [sheet, at, losses])
 }
 
-/** Takes a model with the loadout off the table, or brings one back. */
+/** For each loadout, gives the handlers that take a model with that loadout off the table, or bring one back. */
 function useModelSteps(sheet: ShownDatasheet, at: number) {
   const stepModelLoss = useBattleEngine((engine) => engine.stepModelLoss)
   if (!canRecordDestruction(sheet, at)) return () => ({})

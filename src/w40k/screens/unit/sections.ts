@@ -107,7 +107,7 @@ export type SectionKey = keyof typeof SECTIONS
 
 interface FirstSections {
   most: number
-  /** Stop after this section, if it comes before `most` is reached. */
+  /** Stop after this section, even if fewer than `most` sections have been found. */
   upTo: SectionKey
 }
 

@@ -33,7 +33,7 @@ export interface ShownDatasheet {
   own: boolean
   /** Whether the unit can only be created during a battle, and not bought for a list. */
   reference: boolean
-  /** The unit's part in the running battle. */
+  /** What the datasheet may show and change in the running battle. */
   play: DatasheetBattleAccess
   /** Set if the sheet was opened for a unit that a rule added during the battle. */
   onTable?: SpawnedUnit

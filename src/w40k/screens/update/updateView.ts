@@ -93,11 +93,12 @@ const priceList = (rows: readonly PriceRow[]) =>
 const rowKey = ({ models, copies }: PriceRow) => [models, ...copies].join()
 
 /**
- * Describes how a unit's prices have changed: price by price, or as an old and a new list if the sizes or copies
- * differ.
+ * Describes which prices of a unit have changed. If its sizes have changed too, or which copies of the unit cost more,
+ * it lists all old and all new prices.
  */
 export function priceLines(was: readonly PriceRow[], now: readonly PriceRow[]): string[] {
-  // A unit of one size can have two make-ups with their own prices, which are matched by their order.
+  // A unit can have two prices for the same size, if it can consist of different models. Match the old and new prices
+  // of a size in their order.
   const left = groupBy(was, rowKey)
   const before = now.map((row) => left.get(rowKey(row))?.shift())
   if (was.length === now.length && before.every(Boolean)) {

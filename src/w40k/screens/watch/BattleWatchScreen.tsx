@@ -81,7 +81,8 @@ export function BattleWatchScreen() {
   usePageEffect(() => settleAsks(plays), [settleAsks, plays])
   const pair = (...armies: (SharedArmy | undefined)[]) => armies.flatMap((army) => army ?? [])
   const [ours, opposing] = [pair(mine, partner), pair(...theirs)]
-  // Without a setup, the armies aren't known, but the tracking phone sends its player's name.
+  // Names the players of one side; their names come with their armies. If this phone doesn't know the armies, it uses
+  // the name that the tracking phone has sent.
   const labelOf = (armies: SharedArmy[], state: LiveState | undefined, fallback: string) =>
     teamLabel(armies.map(nameOf), state?.setup?.name ?? fallback)
   return (

@@ -87,7 +87,8 @@ export function numberedAttachments(
     /** Attaches the units once all of them have been read. Returns the references that match no unit. */
     attach(): string[] {
       const isSquads = ({ verb }: NumberedReference) => verb.toLowerCase() === 'attached to'
-      // Apply the lines below characters first: only they say whether the character is a Leader or a Support unit.
+      // Apply "Leading Boyz" and "Supporting Boyz" before "Attached to Warboss", which doesn't say whether the
+      // character is a Leader or a Support unit.
       const ordered = [...references.filter((row) => !isSquads(row)), ...references.filter(isSquads)]
       return ordered.flatMap((reference) => {
         const { unit, verb, said } = reference

@@ -11,8 +11,8 @@ import type { ListFormat } from './parsedArmy'
 import { titleCaseName } from './titleCase'
 
 /**
- * Names of the units in a share code that this version of the app doesn't know, derived from their ids. A boxed force
- * is always complete.
+ * Names, derived from their ids, of the units in a share code that this version of the app doesn't know. Empty for a
+ * Combat Patrol, whose units the app takes from its own data.
  */
 export function unitsLeftOut(code: CompactList, roster: Roster): string[] {
   if (isPatrol(roster)) return []

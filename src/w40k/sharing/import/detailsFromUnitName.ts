@@ -15,7 +15,10 @@ interface Sources {
   detachmentNames: readonly string[]
 }
 
-/** Marks at which a unit's name may end. After "in", any word may be the last: "Captain in Gravis Armour painted". */
+/**
+ * Matches the places where a unit's name may end, such as a comma or "with". After "in", it may end at any space:
+ * "Captain in Gravis Armour painted".
+ */
 const PART =
   /\s*[([,:+]\s*|\s+[–—-]\s+|\s+(?:with|w\/?|and|&|in|leading)\s+|(?<=\sin(?:\s(?!with|and)[a-z-]+)+)\s+/gi
 const BETWEEN_LISTS = /[()[\]:]|\s[–—-]\s/
@@ -62,8 +65,8 @@ export function withDetailsFromUnitName(
       name.startsWith(`${unit?.name} in `) && name.toLowerCase().includes(start!.toLowerCase())
     return start && owners.some(({ units }) => units.some(isMeant)) ? undefined : unit
   }
-  // In "Riptide with ion accelerator", the unit comes first. In "Gabriel (Captain)", the first part is a name that the
-  // player gave the unit.
+  // Whether a unit's name follows this comma, bracket or word, as in "Gabriel (Captain)". The text before it is then a
+  // name that the player gave the unit.
   const isBeforeUnit = ({ 0: mark, index }: RegExpExecArray) => called(text.slice(index + mark.length))
   const part =
     parts.find((each) => unitBefore(each)) ??
@@ -106,7 +109,8 @@ export function withDetailsFromUnitName(
       else if (tellsGear) kept.push(item)
     }
   }
-  // Add the wargear as a single line, since some Enhancements have a comma.
+  // Add the wargear as one line of text. An Enhancement with a comma in its name has been split, and is only recognised
+  // if both parts are in the same line.
   if (kept.length) addWeaponTokens(told, kept.join(', '), { splitAtAnd: true })
   return told
 }

@@ -21,8 +21,8 @@ const TITLE = /^\s*\*\*([^*]+(?:\*[^*]+)*)\*\*\s+-\s/
 /** Reads a title such as "**Green Tide** - Orks - War Horde (1995 points)", even if it has lost its asterisks. */
 function titleIn(line: string): Partial<ParsedArmy> | undefined {
   const [start, name] = TITLE.exec(line) ?? []
-  // Read a title without asterisks like one from ListForge. If that fails, add the dash that ListForge writes before
-  // the points if there are no detachments.
+  // Without asterisks, the title looks like one from ListForge: "Green Tide - Orks - War Horde (1995 points)". If there
+  // are no detachments, ListForge writes a dash before the points, so try again with that dash.
   if (start === undefined)
     return listForgeTitle(line) ?? listForgeTitle(line.replace(/(?=\s*\([^()]*\)\s*$)/, ' -'))
   const text = line.slice(start.length)
@@ -88,7 +88,8 @@ export function parseDiscord(text: string): ParsedArmy {
   let pending: ParsedUnit[] = []
   let afterTitle = start >= 0
   for (const raw of lines.slice(start + 1)) {
-    // Remove the stars of "**Patriarch (80 pts)** - Warlord", which were kept because it looks like a title.
+    // A unit such as "**Patriarch (80 pts)** - Warlord" may still have its asterisks, since it looks like a title.
+    // Remove them.
     const line = raw.replaceAll('**', '').trim()
     if (!line || isPartHeader(line) || isTotalLine(line)) continue
     if (afterTitle && isSizeLine(line)) {

@@ -19,11 +19,17 @@ import { numberedName } from './weaponTokens'
 
 /** Looks up names from a list in the game data. */
 export interface Lexicon {
-  /** Index of the line that names the faction. The lines above it are the list's name, or all of its units. */
+  /**
+   * Index of the line that names the faction. The units are listed below that line or, if no unit is below it, above
+   * it.
+   */
   factionAt: number
   /** Name of the units' faction. */
   faction: string
-  /** `inPart` also finds names that lack a word: "Gravis Captain". */
+  /**
+   * Finds a unit by its name. With `inPart`, an incomplete name is enough: "Gravis Captain" for "Captain in Gravis
+   * Armour".
+   */
   unitNamed: (name: string, inPart: boolean) => Datasheet | undefined
   /**
    * Whether the unit has wargear, a rule or a model of that name. A model whose name is also a unit's counts only if
@@ -42,7 +48,10 @@ const JOINTS = [
   'leading|led by|joined by|attached to|carrying|inside|in',
   WITHS,
 ].join('|')
-/** Marks after which players add something to a unit's name. */
+/**
+ * Matches the punctuation or word after which players add something to a unit's name: "Warboss, Warlord", "Boyz with
+ * big choppa".
+ */
 const ADDITION = new RegExp(`\\s*[([,:+&"“„«]|\\s+(?:[–—-]|w\\/|(?:${JOINTS})(?=\\s))`, 'gi')
 /** Marks after which another unit may follow. Not inside brackets, which describe one unit. */
 const BETWEEN_UNITS = new RegExp(
@@ -172,8 +181,8 @@ export function splitIntoUnitLines(text: string, lexicon: Lexicon, tellsFaction 
   const [before, behind] = [first, priced].map((line) => lexicon.unitNamed(nameIn(line), true))
   const costsThat = (unit?: Datasheet) =>
     unit?.pricing.some(({ points }) => points === unitLine(priced)?.points)
-  // Whether the points belong to the first unit, not to the text just before them: "Immortals, gauss 65", but not
-  // "Intercessors, Redemptor 170".
+  // Whether the line's points are the price of its first unit, as in "Immortals, gauss 65". In "Intercessors, Redemptor
+  // 170", they are the price of the second unit.
   const isOfFirst = !unitLine(first) && costsThat(before) && (before === behind || !costsThat(behind))
   const read = (piece: string, mark = '') => {
     const isGear = mark === ',' && isOfFirst && piece.includes(priced)

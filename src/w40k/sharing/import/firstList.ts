@@ -9,8 +9,8 @@ const SHORTEST_LIST = 3
 const limitIn = (line = ''): number | undefined => (isSizeLine(line) ? readSizeLimit(line) : undefined)
 
 /**
- * Returns the first list in a text, and the title of the next list, if any. "Green Tide (1995 points)" above "Strike
- * Force (2000 points)" is a title, since its points are more than half of that limit.
+ * Returns the first list in a text, and the title of the next list, if any. A title is followed by a battle size, and
+ * has more than half of that size's points: "Green Tide (1995 points)" above "Strike Force (2000 points)".
  */
 export function firstList(text: string): { list: string; next?: string } {
   const lines = listLines(text)

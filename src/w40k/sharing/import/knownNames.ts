@@ -5,7 +5,7 @@ import { nameKey } from './parsedArmy'
 /** Finds the game's name for what a player has written. A text that could mean two names finds neither. */
 export interface KnownNames<T> {
   exact(name: string): T | undefined
-  /** Ignores spelling variants, spaces and words such as "squad". */
+  /** Finds a name despite other spelling or spaces, and despite added or missing words such as "squad". */
   same(name: string): T | undefined
   /** Finds the only name that begins with these words: "Tyranid Prime" finds "Tyranid Prime with Lash Whip". */
   start(name: string): T | undefined
@@ -16,7 +16,7 @@ export interface KnownNames<T> {
   part(name: string): T | undefined
   /** Finds a name next to words that no name has: "Bob - Captain", "Captain (5 models)". */
   amid(name: string): T | undefined
-  /** Like `part`, but accepts typing errors. */
+  /** Finds a name despite typing errors, even if one of its words is missing. */
   misspelt(name: string): T | undefined
 }
 
@@ -133,7 +133,8 @@ export function knownNames<T>(
       // A word that occurs in a name isn't a typing error: a Chaplain is no Captain.
       if (at < 0 && withSlips && !vocabulary.has(word)) {
         const most = slipsAllowed(word, alone)
-        // Compare each spelling, since the error may be where they differ: "aromur".
+        // Compare the word with every spelling of each word in the name: "aromur" is closer to "armour" than to
+        // "armor".
         const counts = left.map((other) =>
           Math.min(...vocabulary.get(other)!.map((form) => slipsBetween(word, form, most))),
         )

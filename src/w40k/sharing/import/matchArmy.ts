@@ -43,8 +43,8 @@ export interface MatchedArmy {
   /** The names of units without a datasheet. */
   unmatched: string[]
   /**
-   * Other names in the list that weren't recognised or can't be used. Unknown wargear and Enhancements are stored with
-   * their unit.
+   * Names outside the units that weren't recognised or can't be used, such as a detachment's. Unknown wargear and
+   * Enhancements are stored with their unit.
    */
   unread: string[]
 }
@@ -299,7 +299,8 @@ function* unitsAmong(
     const unit = host ? line : read(line)
     const { unsure, ...details } = unit
     if (host) {
-      // Wargear below this line was parsed as the line's own, so add it to the unit above.
+      // The line only names wargear, an Enhancement or models of the unit above, so wargear listed below the line
+      // belongs to that unit, too.
       const weapons = unit.weapons && [...(host.weapons ?? []), ...unit.weapons]
       named.splice(-1, 1, { ...details, ...host, ...(weapons && { weapons }) })
     } else if (!unsure) named.push(unit)
@@ -355,7 +356,10 @@ export function* matchArmyInSteps(army: ParsedArmy, edition: EditionId): Generat
   const offered = offeredDetachments(faction, {})
   const labelled = readDetachments(army.detachments, offered)
   const ofFaction = (name: string) => namesFaction(name, faction, factions)
-  /** Whether a text means units, and isn't short for a detachment: "Slaanesh", "Guardians x10". */
+  /**
+   * Whether a text names units, by their name or a keyword, as in "Guardians x10" or "Slaanesh". It then isn't short
+   * for a detachment.
+   */
   const tellsUnits = (text: string) => {
     const { name } = numberedName(text)
     return (

@@ -17,7 +17,10 @@ const COLUMNS =
   /^\W*(?:(?:army|faction|unit|name|role|models?|size|qty|quantity|count|points|pts|cost)\b\W*){2,}$/i
 /** Matches New Recruit's header with an added bullet: "- + DETACHMENT: War Horde". */
 const NEW_RECRUIT_HEAD = /^[•*-]\s+\+\s/
-/** Matches a tool's closing line, "Created with …", but no title with points. */
+/**
+ * Matches the line "Created with …" that other apps add at the end. With brackets, it may be a list's title: "Created
+ * with rage (2000 points)".
+ */
 const MADE_WITH = /^\s*created with\s[^()[\]]*$/i
 /** The heading above the errors in a list, in the languages of the official app. */
 const FAULTS = /^\s*(?:errors|erreurs|fehler|errores|errori)\s*:?\s*$/i
@@ -72,7 +75,7 @@ const withoutStop = (line: string): string => line.replace(/[.,;]+\s*$/, '')
 export function plainLines(text: string): string {
   const plainText = withWholePoints(text)
     .replace(/\*\*|__/g, '')
-    // Separates "w/Boyz", and joins it to the unit above if it has a line of its own.
+    // Adds the missing space in "w/Boyz". If "w/Boyz" has a line of its own, this also joins it to the line above.
     .replace(/\sw\/(?=\S)/gi, ' w/ ')
     // Adds the missing space in "2xlascannon".
     .replace(/\b\d+x(?=\p{L})/giu, '$& ')

@@ -25,7 +25,7 @@ const quantityOf = (asset: UnknownRecord): number => {
   return quantity > 0 && Number.isFinite(quantity) ? quantity : 1
 }
 
-/** A stat as the tool shows it. */
+/** A stat as Rosterizer displays it, or else its plain value. */
 function statOf(asset: UnknownRecord, name: string): string | undefined {
   const stat = asRecord(asRecord(asset.stats)?.[name])
   const shown = asRecord(asRecord(stat?.processed)?.format)?.current

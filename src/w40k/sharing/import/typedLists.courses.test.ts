@@ -35,8 +35,8 @@ interface Typed {
   /** Names of the faction and the detachment. */
   army: string[]
   /**
-   * The few datasheets from which the list's units are chosen, so that most occur more than once, and beside units with
-   * similar names.
+   * The few datasheets that the list may use. This makes it likely that a unit occurs more than once, or beside a unit
+   * with a similar name.
    */
   sheets: Datasheet[]
   /**
@@ -46,7 +46,9 @@ interface Typed {
   count?: (n: number, name: string) => string
   /** Writes the points after a unit. If there are neither numbers nor points, each unit has its smallest size. */
   price?: (points: number) => string
-  /** How a unit's wargear is added to its line, and how it is counted. */
+  /**
+   * Adds wargear to a unit's line: "Boyz with big choppa". `countGear` writes an item with its number: "2x big choppa".
+   */
   withGear: (gear: string[]) => string
   countGear: (n: number, name: string) => string
   /** Whether wargear is shortened: "Heavy flamer" for a ministorum heavy flamer. */
@@ -139,7 +141,8 @@ function anyGear({ sheet, models }: Told, { inShort }: Typed, chance: RandomSour
     const parts = whole.toLowerCase().split(' and ')
     return parts.length > 1 && parts.every((part) => gear.some(({ name }) => name === part))
   })
-  // A single item with a plural name, such as "plasma exterminators", may be taken for one on every model.
+  // Whether the import could misread the item. For example, a single "plasma exterminators" looks like a plural, as if
+  // every model had one.
   const isUnclear = ({ name, n }: Weapon) =>
     /^\d|^burna$|,|\sand\s/.test(name) || (n === 1 && name.endsWith('s'))
   return isOneThing || gear.some(isUnclear) ? undefined : gear

@@ -87,11 +87,12 @@ export function unitsInLine(
   const tiers = sized.length ? sized : [...rows.keys()]
   const prices = tiers.flatMap((at) => [false, true].map((raised) => priceOf(datasheet, allied, at, raised)))
   const offFor = (units: number) => Math.min(...prices.map((price) => Math.abs(units * price - points)))
-  // If a unit can have this many models, the number only counts units if the price fits several units much better.
+  // If the unit can have this many models, the number probably counts models. It only counts units if the price of
+  // several units is at least twice as close to the listed points.
   const weight = sized.length && !copies ? 2 : 1
   if (weight * offFor(n) <= offFor(1)) return { n, points: Math.round(points / n) }
-  // "Boyz 85 x2" is two units for 85 points each. "3x Stealth Battlesuits (60 pts)" is one unit of three models, a size
-  // that no longer exists.
+  // The points are the price of one unit. "Boyz 85 x2" is two units for 85 points each, but "3x Stealth Battlesuits (60
+  // pts)" is one unit of three models, a size that no longer exists.
   return { n: copies ?? (isAlone || (isTooFew && !offFor(1)) ? n : 1), points }
 }
 
@@ -122,7 +123,8 @@ function guessSize(
   const bare = !datasheet.wargear?.length || tiers.some(isPrice)
   const offAt = (at: number) =>
     points === undefined ? 0 : Math.abs(priceAt(at) + (bare ? 0 : (kitAt(at)?.wargearPoints ?? 0)) - points)
-  // Prices change from one update to the next. If none is right, go by a size that the wargear fits exactly.
+  // Whether to choose the size by the number of weapons. That is needed if no size costs the listed points, since
+  // prices change from one update to the next.
   const isCounted = parsed.weapons?.some(({ count }) => count > 1) && !tiers.some((at) => !offAt(at))
   const fitting = isCounted ? tiers.filter((at) => kitAt(at)?.distance === 0) : []
   const [tierIndex = 0] = bestArmed(nearest(fitting.length ? fitting : tiers, offAt))
@@ -146,7 +148,8 @@ export function sizesOfCopies(
 
   const raised = copies.map((copy) => guessSize(datasheet, allied, copy, true))
   /**
-   * Which price fits each listed unit better: below 0 the higher one for later copies of a unit, above 0 the usual one.
+   * Which price fits each listed unit better. Below 0, it is the higher price for later copies of the same unit; above
+   * 0, it is the usual price.
    */
   const balances = copies.map(({ kitAt }, at) => {
     const [one, other] = [plain[at]!, raised[at]!]

@@ -136,7 +136,8 @@ const IN_OTHER_WAYS = (
     ],
     // "Trukk (x2)", "Trukk 2x", "Trukk *2"
     [`\\s?(?:[([]x\\s?${FEW}[)\\]]|[\\s([]${FEW}\\s?x[)\\]]?|\\*\\s?${FEW})$`, ' x$1$2$3'],
-    // "Trukk - 2", "Boyz: 10", "Boyz, 10 models", "Boyz [10]", "Boyz (10 each)"
+    // Puts the number in plain brackets, as in "Boyz (10)": "Trukk - 2", "Boyz: 10", "Boyz, 10 models", "Boyz [10]",
+    // "Boyz (10 each)"
     [
       `(?:(?:\\s[–—-]|[:,])\\s${FEW}${MODELS_TOLD}?|\\s${FEW}${MODELS_TOLD}|\\s?[([]${FEW}${MODELS_TOLD}?[)\\]])$`,
       ' ($1$2$3)',

@@ -108,7 +108,7 @@ const grantedAbilities = ({ grantedAbilities }: UnitView): Html[] =>
     ruleBlock(tgRule(ability), [source, from].map(tg).join(' · ')),
   )
 
-/** Lists a gun only once if it can also be used in melee. */
+/** Shows the weapons and wargear of a model. A weapon with a ranged and a melee profile is listed only once. */
 const loadout = ({ name, count, ranged, melee, gear }: ModelLoadout): Html =>
   row(
     `${count > 1 ? `${count}× ` : ''}${tgModel(modelLabel(name))}`,

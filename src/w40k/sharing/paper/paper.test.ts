@@ -119,7 +119,7 @@ test('a unit that the game data lacks keeps its row and its points', () => {
   expect(cardsOf(document)[0]).toMatch(/^Lost Legion No datasheet in this app/)
 })
 
-test('a boxed force shows no points, on paper or in a picture', () => {
+test('a list made from a Combat Patrol box shows no points, on paper or in a picture', () => {
   const [box] = patrolBoxes()
   let made = 0
   const roster = patrolRosterTx(list([], { factionId: box!.factionId }), box!, () => `u${made++}`)

@@ -1,6 +1,9 @@
 const SEED = 20260729
 
-/** Random numbers from 0 to 1 with a fixed seed, so that a list has the same sky on every device. */
+/**
+ * Makes a generator of random numbers from 0 to 1, which places the stars behind a shared list. Its seed is fixed, so
+ * that the stars are the same on every device.
+ */
 export function seededRandom(): () => number {
   let state = SEED
   return () => {

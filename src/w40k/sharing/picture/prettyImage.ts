@@ -125,7 +125,7 @@ function heading(
   const eyebrow = ['ARMY LIST', sizeName.toUpperCase(), size].filter(Boolean).join(' · ')
   const right = { x: RIGHT, anchor: 'end' } as const
   return {
-    // If the name takes two lines and a player is named, the rest moves down.
+    // Make the heading taller if it contains a list name of two lines and the player's name.
     height: Math.max(140, mustered ? under + 18 : 0),
     at: (x, y) => [
       ...(points

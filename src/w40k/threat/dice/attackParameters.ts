@@ -35,8 +35,8 @@ export interface ModelsWithSameSaves {
 }
 
 /**
- * For each kind of roll and each set of unspent single re-rolls: the index of the re-roll that is spent on a failure,
- * or -1.
+ * Decides which single-use re-roll is spent on a failed roll. Each list is indexed by the set of re-rolls that are
+ * left, as a bit mask, and contains the index of the re-roll to spend, or -1 for none.
  */
 interface Spending extends Record<RollKind, readonly number[]> {
   /** For each re-roll that can be used once: whether it turns the roll into a 6 instead of rolling again. */
@@ -113,8 +113,8 @@ export function rerollTokensOf(weapons: readonly WeaponInput[]): string[] {
 }
 
 /**
- * For each kind of roll: whether it can fail, and whether failures are re-rolled for free. If they are, a single
- * re-roll is only useful if it turns the roll into a 6.
+ * For each kind of roll: whether it can fail, and whether another rule already re-rolls every failure. If so, a
+ * single-use re-roll can't roll the die again, but some can still turn it into a 6.
  */
 type Failing = Record<RollKind, { fails: boolean; free?: boolean }>
 

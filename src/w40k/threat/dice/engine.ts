@@ -37,8 +37,8 @@ export interface TargetState {
   /** Chances of all states of the target: one block for each set of unspent re-rolls. */
   state: Vector
   /**
-   * The chance of each set of unspent re-rolls if damage beyond a model's wounds counts, too. Needed for the raw
-   * damage.
+   * For each set of the attacker's single-use re-rolls: the chance that exactly these are left. Calculated as if models
+   * had endless wounds, since the raw damage includes damage beyond a model's wounds.
    */
   unspent: Vector
   after: { figures: AttackParameters; entry: Entry; stand: TargetState }[]
@@ -89,9 +89,12 @@ function woundsLost({ track, state }: TargetState): number {
   return sum
 }
 
-/** The state after a weapon that spends no single re-rolls. Each set of unspent re-rolls is calculated separately. */
+/**
+ * The target's state after a weapon that uses up none of the attacker's single-use re-rolls. So the cases that differ
+ * in which re-rolls are left can be calculated one by one.
+ */
 function strikeEach({ track, state }: TargetState, figures: AttackParameters): Vector {
-  // The target has no models.
+  // If there is only one state, the target has no models, so the weapon changes nothing.
   if (track.size === 1) return state
   const wounds = countWounds(figures, track)
   const after = new Float64Array(state.length)

@@ -16,8 +16,8 @@ import {
 // set of unspent re-rolls.
 
 /**
- * Entry n has the chance of each state of the target together with n mortal wounds that are still to be dealt after the
- * attacks. It consists of one block for each set of re-rolls that may be left.
+ * The chances of the target's states, by the number of mortal wounds that are dealt only after all attacks: entry 2 is
+ * for two of them. Each entry has one block for each set of re-rolls that may be left.
  */
 type Bucket = Vector[]
 
@@ -154,7 +154,10 @@ interface End {
   p: number
 }
 
-/** The possible ends of a hit or an attack, for each set of unspent re-rolls. */
+/**
+ * The possible outcomes of a hit or an attack, such as a wound: one list for each set of re-rolls that may be left
+ * before it.
+ */
 type Ends = readonly End[][]
 
 function mergedEnds(ends: readonly End[]): End[] {
@@ -167,7 +170,10 @@ function mergedEnds(ends: readonly End[]): End[] {
   return sums
 }
 
-/** The outcomes if a single re-roll turns a failure into a 6, even a failure that was already re-rolled. */
+/**
+ * The outcomes under a rule that can turn one failed roll into a 6 instead of re-rolling it. This also works on a roll
+ * that was already re-rolled.
+ */
 const intoSix = ({ plain }: RollOutcomes): RollOutcomes => ({
   plain,
   unspent: { ...plain, fail: 0 },
@@ -175,8 +181,8 @@ const intoSix = ({ plain }: RollOutcomes): RollOutcomes => ({
 })
 
 /**
- * What an attack or a hit of this weapon can result in, such as a wound or nothing, with the chance of each result.
- * There is one list for each set of re-rolls that may be left.
+ * Lists the possible outcomes of one attack and of one hit, such as a wound or nothing, with their chances. They depend
+ * on which re-rolls the attacker has left, so there is a list for each set of re-rolls.
  */
 function endsOf({ hit, wound, lethal, devastating, sustained, spending }: AttackParameters, sets: number) {
   const all = Array.from({ length: sets }, (_, set) => set)
@@ -212,7 +218,8 @@ function endsOf({ hit, wound, lethal, devastating, sustained, spending }: Attack
 }
 
 /**
- * Calculates all attacks of a weapon in order. `before`: the chance of each state, for each set of unspent re-rolls.
+ * Calculates the attacks of a weapon one after another. `before`: the chances of the target's states before these
+ * attacks, with one block for each set of re-rolls that may be left.
  */
 export function strikeInOrder(
   figures: AttackParameters,

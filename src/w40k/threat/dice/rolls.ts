@@ -94,7 +94,10 @@ export function neededFace(threshold: number, modifier: number, critical = 6, mi
   return [1, 2, 3, 4, 5, 6].find((face) => resultOf(face, needs) !== 'fail') ?? null
 }
 
-/** The outcome of a roll: without a single re-roll, with one that stays unused, and with one spent on a failure. */
+/**
+ * The chances of a roll's results in three cases: the unit has no single-use re-roll, it has one and keeps it, or it
+ * spends one on a failure.
+ */
 export interface RollOutcomes {
   plain: RollOutcome
   unspent: RollOutcome

@@ -12,7 +12,7 @@ import { resolveSide } from '../sides'
 import { blankSide } from '../state'
 import { supportScopeAdmits } from './supportScope'
 
-// Rules of the game data, tested in whole runs.
+// Tests rules from the game data by calculating whole attacks of one unit on another.
 
 const idOf = (faction: string, name: string) =>
   getFactionData('11e', faction)!.units.find((unit) => unit.name === name)!.id
@@ -272,7 +272,7 @@ test('a rule’s condition on the target is checked automatically, without a swi
   expect([isLethal(termagants), isLethal(side('tyranids', 'Carnifexes'))]).toEqual([true, false])
 })
 
-test('a stratagem counts against the targets that it names', () => {
+test('a stratagem against MONSTER and VEHICLE units improves Wound rolls against a Gorkanaut, but not against Boyz', () => {
   const wounds = (target: Side) =>
     run(
       side('space-marines', 'Intercessor Squad', {

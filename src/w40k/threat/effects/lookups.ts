@@ -52,7 +52,7 @@ interface Naming {
   name: string
   /** Added to the rule's name on its switch. */
   mark?: string
-  /** The rule's name, shown to the player as the assumption of an effect that states none itself. */
+  /** What the player reads as the assumption behind an effect that states none: the name of its rule. */
   otherwise: string
 }
 
@@ -93,7 +93,8 @@ function makeAbility(factionId: string, { name, description }: Rule): AbilityEff
   return {
     written: written ? effects : NONE,
     read: written ? NONE : effects,
-    // Effects on other units have a note of their own, so leave out the usual assumption.
+    // Don't add the rule's name as an assumption to effects on other units: their assumption is made from their `note`
+    // later.
     lent: lent.map((effect) => ({ ...withRuleName(effect, naming), specs: effect.specs })),
     facts,
   }
@@ -137,7 +138,7 @@ export const parsedUnitFx = (
 export const supportFxFor = (factionId: string, unit: Datasheet): readonly RuleEffect[] =>
   unit.abilities.flatMap((ability) => abilityEffects(factionId, ability).lent)
 
-/** Whether an ability lets its unit shoot after it Fell Back or Advanced. */
+/** Tells whether an ability lets its unit shoot after it Fell Back, and whether it does so after it Advanced. */
 export const abilityFacts = (factionId: string, ability: Rule): AbilityFacts =>
   abilityEffects(factionId, ability).facts
 
@@ -234,8 +235,8 @@ function outlasts(effect: string, phase: ThreatPhase): boolean {
 }
 
 /**
- * The phases in which a stratagem applies: those that its timing names, or both if its effect lasts into the other
- * phase or its timing names neither.
+ * Whether a stratagem applies in the Shooting phase, the Fight phase or both. It is both if the effect lasts from one
+ * phase into the other, or if the stratagem's timing names neither phase.
  */
 function phasesOf({ when, effect }: Stratagem): ThreatPhase[] {
   const text = when.toLowerCase()

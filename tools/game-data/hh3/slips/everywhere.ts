@@ -37,8 +37,8 @@ export function correctRepeatedMistakes(newer: Catalogues, older: Catalogues, fi
 }
 
 /**
- * The condition by which the catalogue usually checks for a Legion's armoury: it is available to the Legion itself, to
- * a warband that has kept it, and to survivors.
+ * Whether this is the catalogue's usual condition for a Legion's armoury. The Legion itself can use the armoury, and so
+ * can Blackshields with the right oath and Shattered Legions that include the Legion.
  */
 const isArmoury = ({ type, conditions = [], conditionGroups = [] }: Partial<ConditionGroup>): boolean =>
   type === 'or' &&
@@ -178,8 +178,8 @@ function openersIn(root: Node): ReadonlyMap<string, Modifier> {
 }
 
 /**
- * Shows a weapon list to every Legion that has weapons of its own in it, and those weapons only to that Legion. In the
- * catalogue, a few lists are only shown to one of their Legions.
+ * Some weapon lists contain special weapons of several Legions, but the catalogue only shows the list to one of them.
+ * Shows the list to all these Legions, and each special weapon only to its own Legion.
  */
 function openToEachLegion(list: Partial<Node>, openers: ReadonlyMap<string, Modifier>): void {
   const { hidden, entryLinks = [], modifiers = [] } = list

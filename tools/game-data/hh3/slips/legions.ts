@@ -37,8 +37,8 @@ export const LEGION_CORRECTIONS: readonly NodeCorrection[] = [
   // The Thousand Sons add 1 to the Willpower of all their models. For their Inductii alone, the catalogue has already
   // included this.
   ['caa4-12ac-4a19-b409', setCharacteristics({ WP: '6' })],
-  // Characteristics that differ from those of all similar models: of two Casters of Runes, and of an Oathbearer who can
-  // buy a save.
+  // Give two Casters of Runes the characteristics of similar models, and remove the invulnerable save of an Oathbearer,
+  // who has to buy one.
   ['4ff5-468c-4102-9ed7', setCharacteristics({ W: '4' })],
   ['0d82-d526-4525-9aea', setCharacteristics({ CL: '7' })],
   ['8b7e-e3a5-29cf-2956', setCharacteristics({ INV: '-' })],
@@ -169,7 +169,8 @@ export const LEGION_CORRECTIONS: readonly NodeCorrection[] = [
       ward.selectionEntryGroups = [...(ward.selectionEntryGroups ?? []), list]
     },
   ],
-  // The standard replaces a Sanguinary Guard's own weapons.
+  // A Sanguinary Guard gives up his own weapons for the Legion standard, a banner. Hide his weapon lists while he
+  // carries it.
   [
     STANDARD_BEARER,
     (bearer) => {

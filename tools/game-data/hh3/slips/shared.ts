@@ -65,14 +65,14 @@ const COMMAND_ARRAY = '90c8-470d-de50-85c6'
 export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
   ['4b08-8f3b-4c71-ac64', requireBolter],
   ['1b2e-0672-47bd-890a', requireBolter],
-  // The Rapier's crew has its own krak grenades in the catalogue, without a description.
+  // Add the missing description to the krak grenades of the Rapier's crew, which the catalogue lists separately.
   [
     '0c9b-a32b-87e2-fc3e',
     (grenades, find) => {
       grenades.profiles = find(KRAK_GRENADES)?.profiles
     },
   ],
-  // A Scout Sergeant exchanges one pistol for another one. The catalogue calls the new one "Two shrapnel pistols".
+  // Rename a Scout Sergeant's "Two shrapnel pistols" to "Shrapnel pistol": he only exchanges one pistol.
   [
     '0d93-4894-4357-b102',
     (list) =>
@@ -88,7 +88,7 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
         if (node.childId === CLAW) node.childId = PAIR_OF_CLAWS
       }),
   ],
-  // The catalogue also lists the Champion's Legion upgrades among the suits of armour.
+  // Remove the Champion's Legion upgrades from his suits of armour, where the catalogue lists them a second time.
   [
     'ba85-4d00-429e-bf29',
     (officer) =>
@@ -161,8 +161,8 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
   // Support Squads: each model has a pistol of its own to exchange.
   ['2f96-9d5c-5c94-58db', (squad) => toEachModel(squad, /bolt pistol/i)],
   ['1734-8863-96bf-f052', (squad) => toEachModel(squad, /bolt pistol/i)],
-  // Sergeants of Support Squads exchange a flamer for a better one. The catalogue adds it to whatever the squad
-  // carries.
+  // Offer sergeants of Support Squads a forge-crafted flamer only if the squad has flamers, since they exchange one for
+  // it. The catalogue offers it whatever the squad carries.
   ['c921-b0f1-8b47-03b3', (weapons) => delete weapons.defaultSelectionEntryId],
   ['f184-4cf1-8ab3-2994', (flamer) => requireItem(flamer, FLAMER)],
   ['598a-9779-3510-b956', (flamer) => requireItem(flamer, HEAVY_FLAMER)],
@@ -177,7 +177,8 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
   // Prosperine Arcana are for all their Legion's infantry and cavalry. The catalogue leaves out two officers.
   ['0c61-a9fb-4a7a-a480', addItemsById(PROSPERINE_ARCANA)],
   ['4f9b-5b2f-4594-8890', addItemsById(PROSPERINE_ARCANA)],
-  // Some prices belong to a different exchange. Similar models with the same exchange show the right price.
+  // Correct prices that the catalogue has taken from a different exchange: similar models pay these prices for the same
+  // exchange.
   ['ea06-7c53-2118-f2c4', setCost(5)],
   ['a7b6-e148-cb9e-82d8', setCost(5)],
   ['2afe-cd12-c6b6-1d7a', setCost(10)],
@@ -237,8 +238,8 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
   // Veterans and Breachers: the titles of these lists say how many of five models may have something.
   ['367c-1556-77bd-119e', (list) => setLimitPerFiveModels(list, 1)],
   ['40ff-2a99-443f-b3fd', (list) => setLimitPerFiveModels(list, 2)],
-  // Veteran Breachers exchange their bolters for shotguns and combi-weapons too, as other veterans do, and their
-  // sergeant for a hammer.
+  // Let Veteran Breachers also exchange their bolters for shotguns and combi-weapons, as other veterans can. Their
+  // sergeant can also take a thunder hammer.
   ['b392-b38f-4cb2-b336', addItemsById('7eef-9340-6fce-dd26', 'd0a5-304e-2d36-d0e3')],
   [
     'd7cc-676d-d8cb-dc0d',
@@ -297,8 +298,8 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
     },
   ],
 
-  // Corrections for units that differ from similar ones in what they have, can have or pay.
-  // Recon Legionaries can only exchange their shotguns for Nemesis bolters. Blades are for their sergeant.
+  // Remove the melee weapons of Recon Legionaries, which are only for their sergeant. The Legionaries can only exchange
+  // their shotguns for Nemesis bolters.
   ['dac4-9ddd-e6c1-713b', removeEntry('Legion Sergeant Melee Weapons')],
   // Models with a free combi-bolter pay less for a Banestrike one in the Sons of Horus, but not in the Alpha Legion.
   [COMBI_WEAPONS, splitByLegion],
@@ -320,7 +321,7 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
   // leaves these out.
   ['da47-c41b-4c64-182d', offerAtPrice(FORGED_HEAVY_FLAMER, 15)],
   ['4009-adbf-4afd-b1c6', offerAtPrice(FORGED_HAND_FLAMER, 15, 'Two forge-crafted hand flamers')],
-  // Changes from newer versions of the list. A Deredeo is Heavy, like the Leviathan.
+  // Make the Deredeo a Heavy model, as newer versions of the army list do.
   [
     '2a07-73f2-b745-9848',
     ({ categoryLinks = [] }, find) => {

@@ -42,7 +42,8 @@ export function SidePanel(props: SidePanelProps) {
   const theirs = picks[otherSide(side)]
   const free = saved.filter(({ id }) => !theirs.includes(id))
   const before = useRef<string>(undefined)
-  // Only pick a force that was made meanwhile: the player may have come back without making one.
+  // Picks the force that the player has just made on the page that `pickMade` opens. If they come back without making
+  // one, nothing is picked.
   const pickMade = useCreateFirstItem(free, () => {
     const made = newestForce()
     if (made !== undefined && made !== before.current) onPick(made)

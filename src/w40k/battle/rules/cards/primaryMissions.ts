@@ -27,7 +27,10 @@ export const primaryRoundCap = (mission: PrimaryMission | undefined): number =>
 /** Mission decks print "End of battle", Combat Patrols "End of the battle". */
 const END_OF_BATTLE = /end of (?:the )?battle(?! round)/i
 
-/** The rounds that a block's heading refers to. The first matching pattern wins. */
+/**
+ * Words in the heading of a mission's scoring block, such as "Second battle round onwards", and the rounds that they
+ * stand for. The first match counts.
+ */
 const ROUNDS_IN_WORDS: readonly [words: RegExp, applies: (round: number) => boolean][] = [
   [/any battle round/, () => true],
   [END_OF_BATTLE, (round) => round >= LAST_ROUND],
@@ -72,7 +75,7 @@ export const primaryBlocksAt = (
       (timing === 'all' || primaryBlockTiming(block, round) === timing),
   )
 
-// ---- Ticks ----
+// ---- Ticked lines of a mission's scoring form ----
 
 /**
  * Key of a line in a scoring form. `block`: index of the line's block in the form; `line`: the line's index in that
@@ -80,7 +83,7 @@ export const primaryBlocksAt = (
  */
 export const scoringLineKey = (block: number, line: number): string => `${block}-${line}`
 
-/** Index of the line that a cumulative line adds to. */
+/** Index of the earlier line to which the cumulative line at `place` adds points; undefined for other lines. */
 function primaryLineBase(lines: readonly PrimaryLine[], place: number): number | undefined {
   if (!lines[place]?.cumulative) return undefined
   const base = lines.slice(0, place).findLastIndex(({ cumulative }) => !cumulative)

@@ -43,8 +43,8 @@ const windowsOf = ({ round, side }: ScoringRound): ScoringWindow[] =>
   WINDOWS.map((window) => ({ round, side, window }))
 
 /**
- * Whether the player has already answered for the window, even with no points, or ticked any of its lines when scoring
- * the whole round.
+ * Whether the player has already entered the points for this moment of the round, even if there were none, or has
+ * ticked one of its lines when scoring the whole round.
  */
 export function isScoringWindowAnswered(battle: BattleSession, at: ScoringWindow): boolean {
   const { round, side, window } = at
@@ -146,7 +146,10 @@ export const primaryRoundMax = (battle: BattleSession, side: Side): number =>
     ? primaryRoundCap(primaryInfo(missionOf(battle, side)))
     : missionLimits(battle).primary
 
-/** Points that the round's ticks add up to, leaving out the window `without`. */
+/**
+ * The points of all lines ticked in the round, except lines that score at the moment `without`, such as the end of the
+ * turn.
+ */
 function tickedPoints(battle: BattleSession, { round, side }: ScoringRound, without?: PrimaryTiming) {
   const blocks = primaryBlocksAt(primaryInfo(missionOf(battle, side)), round, 'all')
   const counts = effectivePrimaryCounts(
@@ -167,8 +170,8 @@ export function primaryBaseFor(battle: BattleSession, at: ScoringWindow): number
   if (!primaryInfo(missionOf(battle, at.side))) return 0
   const entered = enteredRoundPoints(battle, at.side)[at.round - 1] ?? 0
   const isTyped = battle.windowPoints?.[roundKey(at)] !== undefined
-  // If the points come from ticked lines, add up the lines outside this scoring window. Subtracting the window's points
-  // would go wrong if the round's limit has cut the total.
+  // If the points come from ticked lines, add up the lines that score at the round's other moments. Subtracting this
+  // moment's points from the total would go wrong if the round's limit has cut the total.
   return !isTyped && entered === tickedPoints(battle, at).all
     ? tickedPoints(battle, at, at.window).all
     : Math.max(0, entered - (scoringWindowPoints(battle, at) ?? 0))

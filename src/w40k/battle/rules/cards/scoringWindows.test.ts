@@ -167,7 +167,7 @@ test('the phone asks one player for all scores before it is handed to the other'
   expect(queue.map((key) => spots.get(key)?.handover)).toEqual([false, false, true])
 })
 
-test('the end of the battle’s last turn asks for every card of the player whose turn it is', () => {
+test('at the end of the battle’s last turn, the active player is also asked for the points of cards that normally score at the end of the opponent’s turn', () => {
   const cards: [Side, string][] = [['opponent', 'Beacon']]
   const asked = (round: number) =>
     turnEndPrompts(holding(cards, { round, activeTurn: 'opponent' }), false, () => false).owner.cards

@@ -21,7 +21,7 @@ const OPPONENT_TURN = /end of your opponent['’]?s turn/i
 const EITHER_TURN = /end of a turn|end of either player['’]?s turn/i
 const OWN_TURN = /end of your turn/i
 
-/** Whether the card is due at the end of its holder's turns (`own`), of the opponent's turns (`opp`), or of both. */
+/** Whether the card scores at the end of its holder's turns (`own`), of the opponent's turns (`opp`), or of both. */
 export function secondaryTurnEnds(name: string, mode: SecondaryMode): { own: boolean; opp: boolean } {
   const when = cardWhenText(name, mode)
   const either = EITHER_TURN.test(when) || AT_ONCE.test(when)
@@ -85,7 +85,7 @@ export function turnEndPrompts(
   }
 }
 
-// ---- Queues of what the phone asks for, one after the other ----
+// ---- The order in which the app asks the players for scores ----
 
 export const PRIMARY_AT_COMMAND = '__primary_cmd__'
 export const PRIMARY_AT_TURN_END = '__primary_turn__'
@@ -121,13 +121,16 @@ export function queueSpots(entries: readonly ScoreQueueEntry[]): Map<string, Sco
   return new Map(spots)
 }
 
-/** Position in a player's part of the queue, such as " · 1 OF 2"; empty for a single entry. */
+/**
+ * Label for one of several scores that the app asks the same player for in a row, such as " · 1 OF 2". Empty for a
+ * single score.
+ */
 export const queueCountLabel = (spot: ScoreQueueSpot | undefined): string =>
   spot && spot.of > 1 ? ` · ${tr('{n} OF {of}', { n: spot.n, of: spot.of })}` : ''
 
 /**
- * The scores to ask for at the end of a turn. Cards of the player whose turn it isn't have a prefix in their key,
- * unless that player is the viewer.
+ * The scores to ask for at the end of a turn, in order. If the `viewer` has the turn, the other player's cards get a
+ * prefix in their key, since both players can hold the same card.
  */
 export function endOfTurnQueue({ owner, other }: TurnEndPrompts, viewer: Side) {
   const prefix = other.side === viewer ? '' : OTHER_SIDE_CARD_PREFIX
@@ -194,7 +197,10 @@ const countsWith = (
   ),
 })
 
-/** A card's ticks for the round, without those from the end of the `ended` side's turn. */
+/**
+ * The boxes ticked for a card in the round, except those ticked at the end of one turn. `ended`: the side whose turn
+ * that was.
+ */
 export const scoringTicksOutsideTurn = (
   battle: BattleSession,
   card: ScoredCard,
@@ -219,9 +225,9 @@ function turnsReplaced({ ticks = {} }: BattleSession, card: CardInRound): Battle
 }
 
 /**
- * Returns the ticks on the scoring forms after `card` was scored with the boxes `ticked`. These replace all of the
- * card's ticks in the round or, with `ended`, only those from the end of that side's turn. Without `ticked` (points
- * typed as a number), the round's ticks stay as they are.
+ * The battle's ticked boxes after `card` was scored with the boxes `ticked`. These replace the card's earlier ones in
+ * the round or, with `ended`, only those from the end of this side's turn. If the points were typed as a number, omit
+ * `ticked`: the earlier boxes then stay.
  */
 export function ticksAfterCardScore(
   battle: BattleSession,

@@ -126,7 +126,7 @@ export function roundSecondaries(
       (card) =>
         card.side === side &&
         !isFreeSecondary(card.name) &&
-        // A score entered later for an earlier round can belong to a card that was drawn again after that round.
+        // Also list a card that was drawn after this round but scored in it: players can add scores for earlier rounds.
         (card.roundDrawn <= round || card.roundScored === round) &&
         (card.roundScored ?? round) >= round &&
         (roundOfDiscard(card) ?? round) >= round,
@@ -135,7 +135,8 @@ export function roundSecondaries(
 }
 
 /**
- * The first card drawn this round whose swap the side hasn't accepted or declined yet, leaving out the `asked` events.
+ * The first card drawn this round for which the app should still offer the player a swap. `asked`: ids of the cards for
+ * which it already has.
  */
 export function pendingSwap(
   battle: BattleSession,

@@ -120,7 +120,7 @@ const sharedUsesOpen = (choice: ArmyChoice, army: ArmyMakingChoice | undefined):
       covers: (option) => !options || options.map(norm).includes(norm(option)),
     }))
 
-/** Each picked option, with the number of windows in which it was picked. */
+/** Each picked option, with the number of rounds or turns in which it was picked. */
 const usesOf = (choice: ArmyChoice, picks: readonly ArmyChoicePick[]): [option: string, uses: number][] =>
   [...groupBy(picks, ({ option }) => option)].map(([option, own]) => [
     option,

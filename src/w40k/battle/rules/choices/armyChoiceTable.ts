@@ -21,13 +21,13 @@ export interface ArmyChoice {
   /** Set if only earlier editions have this choice. */
   earlierOnly?: true
 
-  // Where the options come from; if none of these is set, from the text of the rule.
+  // These fields say where the options come from. Without them, the options are read from the text of the rule itself.
   targets?: 'own-rule-units' | 'opponent-units'
   options?: readonly string[]
   card?: { unit: string; section: string }
   /** The rule itself is the only option, shown under this name. */
   selfOption?: string
-  /** Army rules that are each an option. */
+  /** Names of army rules, each of which the player can pick as an option. */
   optionRules?: readonly string[]
   /** The army rule whose text lists the options. */
   optionsFrom?: string
@@ -39,8 +39,8 @@ export interface ArmyChoice {
   keywordPick?: { unit: string; text: string }
   phase: PhaseId
   /**
-   * When the choice can be made: once each battle round, in each of the player's own turns, in each of the opponent's,
-   * or in every turn. In a turn it opens with `phase`.
+   * How often the player can choose: once each battle round, or in each turn of their own, of the opponent, or of both
+   * players. In a turn, they can choose from `phase` on.
    */
   window: 'round' | 'your' | 'opponent' | 'turn'
   rounds?: readonly number[]
@@ -79,7 +79,7 @@ export interface ExtraOptionUses {
   unit?: string
   option?: string
   options?: readonly string[]
-  /** The options share the extra uses, instead of each having its own. */
+  /** The options share the `extra` uses between them. Otherwise, each option has that many extra uses of its own. */
   shared?: boolean
   rule: string
   extra: number

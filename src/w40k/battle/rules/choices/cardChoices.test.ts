@@ -28,7 +28,7 @@ const units = [
   { name: 'Warboss', uid: 'w', warlord: true, attachedToUid: 'b' },
 ]
 
-test('a leader and its unit are one option, which disappears only once both are destroyed', () => {
+test('if a card asks the player to pick a unit, a leader and its unit are one option until both are destroyed', () => {
   const options = unitChoiceOptions(units)
   expect(options.map(({ label, index }) => [label, index])).toEqual([
     ['Warboss (Warlord) + Boyz', 2],

@@ -32,7 +32,7 @@ const PATROL_REMINDERS = {
 
 // ---- The Combat Patrol box of each side ----
 
-/** Facts about a side's army that can identify its box. */
+/** Facts about a side's army that tell which Combat Patrol box the side plays. */
 interface PatrolClues {
   patrolId?: string
   factionId?: string

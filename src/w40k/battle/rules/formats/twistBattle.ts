@@ -31,7 +31,10 @@ export type TwistChooser =
   | { by: 'roll-off'; dp: number; side?: Side }
   | { by: 'players'; side?: Side }
 
-/** `side`: the side that won the roll-off, or that the players agreed on. */
+/**
+ * Finds which side chooses the twist: the one with fewer Detachment Points. If these are equal or unknown, it is
+ * `side`: the winner of a roll-off, or the side that the players agreed on.
+ */
 export function twistChooser(myDp?: number, oppDp?: number, side?: Side): TwistChooser {
   if (!Number.isFinite(myDp) || !Number.isFinite(oppDp)) return { by: 'players', side }
   const [mine, theirs] = [myDp as number, oppDp as number]

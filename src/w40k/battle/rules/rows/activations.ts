@@ -233,7 +233,7 @@ export interface ActivationEffect extends Pick<StatMod, 'statDelta' | 'weaponDel
   text?: string
 }
 
-/** Keyed by the name as `wordsWithoutPunctuation` returns it. */
+/** What rules do when a player uses them, by the rule's name as `wordsWithoutPunctuation` returns it. */
 const ACTIVATION_EFFECTS: ReadonlyMap<string, ActivationEffect> = new Map([
   ['shadow in the warp', { duration: 'instant' }],
   ['scenting fear', { duration: 'instant' }],

@@ -18,7 +18,7 @@ export interface CpAbility {
   timing?: 'command-phase' | 'round-start'
   /** Only for the army's Warlord. */
   warlord?: true
-  /** The phases in which a claim is offered; if absent, they are read from the rule's text. */
+  /** The phases in which the player can claim the command points; if absent, they are read from the rule's text. */
   windows?: readonly PhaseWindow[]
 }
 

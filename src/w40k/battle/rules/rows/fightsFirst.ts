@@ -76,7 +76,7 @@ export interface FightsFirstCandidate extends Pick<ForceUnit, 'name' | 'keywords
   /** The datasheet, without the abilities of wargear that the unit didn't take. */
   sheet?: Datasheet
   enhancement?: Enhancement
-  /** Unlike an Enhancement, it affects everyone in the attached unit. */
+  /** The unit's Upgrade. If it gives the Fights First ability, the whole attached unit has that ability. */
   upgrade?: Enhancement
 }
 

@@ -247,7 +247,10 @@ const detachmentRows = ({ edition }: Faction, { rules = [], stratagems }: Detach
 
 const GIVES_CP = /\bgains? (?:\d|a )? ?CP\b/i
 
-/** Whether the ability needs no row: its command points are added automatically, or have a row for claiming them. */
+/**
+ * Whether the ability gives command points that the app adds automatically or lists for claiming elsewhere. Such an
+ * ability needs no row here.
+ */
 const isPaid = ({ edition, id }: Faction, unit: string, { name, description }: DatasheetAbility): boolean =>
   GIVES_CP.test(description) &&
   Boolean(

@@ -15,8 +15,8 @@ export interface PriorityRow extends Pick<PhaseTrigger, 'source' | 'name' | 'uni
 }
 
 /**
- * Priorities or hidden rows of the rules listed in a phase: `core` for rules that every army has, `lists` for all
- * others, by army list.
+ * Settings for the rules listed in a phase, such as their priorities. `core` is for rules that every army has; `lists`
+ * is for all other rules, by army list.
  */
 interface ByList<T> {
   core: T
@@ -52,7 +52,7 @@ export const COMMAND_REROLL_ROW: PriorityRow = { source: 'stratagem', name: 'Com
 export const COMMAND_REROLL_REACTION_ROW: PriorityRow = { ...COMMAND_REROLL_ROW, as: 'reaction' }
 export const NEW_ORDERS_ROW: PriorityRow = { source: 'stratagem', name: NEW_ORDERS }
 
-// ---- Keys ----
+// ---- Keys under which priorities are stored ----
 
 export const rowKey = ({ source, unit = '', name, as }: PriorityRow): string =>
   [
@@ -88,8 +88,8 @@ const partFor = <T>({ core, lists }: ByList<T>, list: string, row: PriorityRow):
   isSharedRow(row) ? core : lists[list]
 
 /**
- * Replaces the settings that the row belongs to: `core` if every army has the row, otherwise those of the army list. A
- * list without settings is removed.
+ * Puts `part` in place of `core` if every army has the row, otherwise in place of the army list's settings. Removes an
+ * army list whose settings are empty.
  */
 function withPart<T extends object>(all: ByList<T>, list: string, row: PriorityRow, part: T): ByList<T> {
   if (isSharedRow(row)) return { core: part, lists: all.lists }

@@ -9,7 +9,7 @@ interface Limit {
   tag?: string
   /** Whether a use counts against the limit at that moment. */
   counts(use: CpLogEntry, at: BattlePosition): boolean
-  /** What the button says once the limit is reached, and why. */
+  /** Shown in place of the stratagem's button once the limit is reached. `why` is the reason, shown below it. */
   label: string
   why: string
 }

@@ -46,7 +46,7 @@ test.each([
   },
 )
 
-test('a very long text is read quickly', () => {
+test('finding the units that a stratagem needs takes less than a second for a text of 25,000 words', () => {
   const target = 'plus one friendly '.repeat(5_000) + 'that a '.repeat(5_000)
   expect(measureCpuTime(() => stratagemNeeds({ target, when: target }, () => true))).toBeLessThan(1_000)
 })

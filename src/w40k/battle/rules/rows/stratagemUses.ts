@@ -23,7 +23,10 @@ const totals = memoize((ledger: Ledger) => ({
 
 export const cpHeld = (ledger: Ledger, side: Side): number => totals(ledger)[side]
 
-/** Every limit that the side's uses of a stratagem have reached, even ones that the stratagem doesn't have. */
+/**
+ * Checks the side's uses of a stratagem against every kind of limit (once per battle, round, turn or phase), and
+ * returns those reached. The caller picks the limits that apply to the stratagem.
+ */
 export function stratagemLimitsReached(
   ledger: Ledger,
   side: Side,

@@ -48,7 +48,10 @@ export interface UsableRule {
 
 // ---- Rules of army and detachment ----
 
-/** The units that an army's rules affect: in a force of convenience, only its own. */
+/**
+ * The units that an army's rules affect: in doubles, also the teammate's, unless the two factions are unrelated (a
+ * "force of convenience").
+ */
 const reachOf = (force: BattleForce, army: BattleArmy): readonly ForceUnit[] =>
   force.reach === 'convenience' ? army.units : force.units
 

@@ -1,4 +1,4 @@
-// Written by tools/game-data. Each file is read when it is first asked for.
+// Written by tools/game-data. Loads each JSON file with game data when it is first needed.
 
 export const FACTION_FILE_READERS: ReadonlyMap<string, () => string[]> = new Map([
   ['adepta-sororitas', () => require('./adepta-sororitas.json')],

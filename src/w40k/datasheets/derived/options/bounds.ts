@@ -15,16 +15,16 @@ export interface ModelBounds {
   max: number
 }
 
-/** The sizes that the unit is sold in, smallest first. */
+/** The unit sizes that have a points price, smallest first. If there are none, the smallest legal size. */
 export function optionSizes({ pricing, composition }: Pick<Datasheet, 'pricing' | 'composition'>): number[] {
   const sold = new Set(pricing.flatMap(({ models }) => (models && models > 0 ? [models] : [])))
   return sold.size ? [...sold].sort((a, b) => a - b) : [Math.max(1, minimumLegalSize(composition))]
 }
 
 const triedOn = memoize((_: Composition) => ({
-  /** By model type and size. */
+  /** How few and how many models of a type a unit can have, by model type and unit size. */
   bounds: new Map<string, ModelBounds>(),
-  /** By size: the unit with as few models as possible besides the main type. */
+  /** Units with as many models of the main type as possible, by unit size. */
   bare: new Map<number, EditedUnit>(),
 }))
 

@@ -60,8 +60,8 @@ export const holdersOf = (composition: Composition, cap: SharedCap): OptionInGro
   )
 
 /**
- * Whether `cap` is a joint limit on several options of this slot. It isn't if it also counts models, or options in the
- * model's other slots.
+ * Whether `cap` limits the total of several options in this slot, and counts neither models nor options in the model's
+ * other slots.
  */
 export function isSlotPool(
   composition: Composition,
@@ -89,7 +89,7 @@ export interface LimitSharer {
   shown: string
 }
 
-/** The other things that count against the allowance, besides the given model type or option. */
+/** The other model types and options that count towards the same limit (`cap`) as the given one. */
 export function othersOn(
   composition: Composition,
   cap: SharedCap,

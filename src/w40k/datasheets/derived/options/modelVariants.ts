@@ -46,7 +46,7 @@ export interface ModelVariantCandidate {
 }
 
 /**
- * Marks model types of which each model replaces one of the main type (`inPlaceOf`). For a type like "Trooper with
+ * Marks each model type whose models take the place of the main type's (`inPlaceOf`). For a type like "Trooper with
  * plasma gun", also adds how its kit differs (`fold`).
  */
 export function withVariantsMarked(

@@ -1,7 +1,7 @@
 /** A piece of kit that a model starts with, swaps or gains. */
 export interface KitItem {
   name: string
-  /** Per model. */
+  /** How many of this item each model has. */
   count: number
   /** Empty for kit that isn't a weapon. */
   weapons: string[]
@@ -67,7 +67,7 @@ export interface OptionModel {
   inPlaceOf?: string
   /** How this type's kit differs from that of `inPlaceOf`. Set only for a variant such as "Trooper with plasma gun". */
   fold?: { removed: KitItem[]; added: KitItem[] }
-  /** An earlier type that has the same choices. */
+  /** Name of a model type further up on the datasheet that has the same choices. They are listed only for that type. */
   sameAs?: string
 }
 
@@ -81,7 +81,7 @@ export interface OptionSlot {
   choices: OptionChoice[]
   pools: SlotPool[]
   rangedMax?: number
-  /** The slot starts empty; it opens with one of these choices of another slot. */
+  /** Set if the slot starts empty, and the model can fill it only after taking one of these choices in another slot. */
   opensWith?: { slot: string; choices: string[] }
 }
 
@@ -95,14 +95,15 @@ export interface OptionChoice {
   points?: number
   /** Unit sizes at which not every model may take this choice, with the number that may. */
   limits: SizeLimit[]
-  /**
-   * Whether this choice's limit is the same, at every unit size, as one that it shares with other choices of the slot.
-   */
+  /** Whether one of the limits in the slot's `pools` equals this choice's own limit at every unit size. */
   limitIsPool: boolean
   shared: SharedLimit[]
   /** Starting kit that is lost because this choice empties its slot. */
   alsoReplaces: KitItem[]
-  /** What this choice rules out in other slots that start empty, as displayed. */
+  /**
+   * What the model can't take with this choice from other slots that start empty, in the player's language: "Pistol or
+   * Shield".
+   */
   rulesOut: string[]
   /** Slots that `rulesOut` mentions by title, instead of listing their choices. */
   rulesOutSlots?: string[]
@@ -135,6 +136,6 @@ export interface SlotPool {
   /** Other model types that share the allowance. */
   alsoModels?: string[]
   otherSlot?: string
-  /** The allowance covers every choice of the slot. */
+  /** Whether `choices` lists every choice of the slot. */
   wholeSlot?: boolean
 }

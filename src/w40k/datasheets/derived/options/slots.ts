@@ -29,8 +29,8 @@ function allowancePools(
 }
 
 /**
- * If a model can take each of several weapons in this slot or in a certain other slot, but not in both, says so once
- * for all of them.
+ * Groups the weapons that a model can take either in this slot or in a certain other slot, but not in both, so that one
+ * note covers them all.
  */
 function withWeaponPools(choices: OptionChoice[]): { choices: OptionChoice[]; pools: SlotPool[] } {
   const slots = new Set(choices.flatMap(({ shared }) => shared.flatMap(({ oneSlot }) => oneSlot ?? [])))
@@ -56,10 +56,7 @@ function withWeaponPools(choices: OptionChoice[]): { choices: OptionChoice[]; po
   }
 }
 
-/**
- * If another slot's starting choice keeps this slot empty: that other slot, and its choices that let the model fill
- * this slot.
- */
+/** Finds another slot whose starting choice blocks `group`, and lists the choices in that slot that don't block it. */
 function openedBy({ model, held }: ModelKind, group: WeaponGroup): OptionSlot['opensWith'] {
   if (group.kind === 'multi' || startingPicks(group, held).length) return undefined
   const clears = (option: WeaponOption) => option.clearsGroups?.includes(group.name)

@@ -95,7 +95,7 @@ const deathwatchSupport: AllyRule = {
   label: 'Deathwatch Allies',
   caps: FLAT,
   units: [],
-  // Leaves out the datasheets that every Chapter has.
+  // Admits only the Deathwatch's own datasheets, not those that all Chapters share.
   keywords: ['Deathwatch'],
   warlordFromOwnFaction: true,
   enhancementsFromThisDetachmentOnly: { keyword: 'Kill Team' },

@@ -125,7 +125,7 @@ export interface AllyTally {
   pts: number
   /** Datasheets in the list that the rule does not admit. */
   notAdmitted: string[]
-  /** Own units that count because they are attached to an ally. */
+  /** Names of the army's own units whose points count towards the limit, because they are attached to an ally. */
   attachedCounted: string[]
   alliedUids: Set<string>
 }

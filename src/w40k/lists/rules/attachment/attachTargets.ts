@@ -68,12 +68,13 @@ export function candidateBodyguards(roster: Roster, unit: RosterUnit): RosterUni
     if (!bodyguard || (datasheet && !areAvailableTogether(bodyguard, datasheet))) return false
     if (join && joinTargetOk(roster, join, { joiner: unit, target })) return true
     if (datasheet && namedBy(bodyguard, datasheet)) return true
-    // For an allied unit, also check its faction's datasheet of the same character: only that one names the unit.
+    // If the bodyguard is an ally, also check the character's datasheet in the ally's faction: it may be the only one
+    // that names the bodyguard.
     const { alliedFactionId } = target
     const twin = alliedFactionId && unitData(roster, { unitId: unit.unitId, alliedFactionId })
     if (twin && namedBy(bodyguard, twin)) return true
     if (moreNames.includes(norm(bodyguard.name))) return true
-    // A Character can be a bodyguard only if it is named, not by keyword.
+    // Rules that let a leader join any unit with certain keywords don't include Characters.
     const keywords = foldedKeywords(bodyguard)
     if (keywords.includes('character')) return false
     return (

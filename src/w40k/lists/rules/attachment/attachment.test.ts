@@ -60,7 +60,7 @@ const names = (units: readonly RosterUnit[]) => units.map((unit) => unit.uid)
 const to = (uid: string, target: string) => ({ uid, attachedToUid: target })
 const squad = (uid: string) => ({ uid, unitId: 'Intercessor Squad' })
 
-test('a squad that already has a Leader is a candidate, but can’t take another one', () => {
+test('a squad that already has a Leader is among the Captain’s possible bodyguards, but he can’t join it now', () => {
   const list = army(['Captain', squad('one'), squad('two'), to('Lieutenant', 'one'), 'Walker'])
   expect(names(candidateBodyguards(list, list.units[0]!))).toEqual(['one', 'two'])
   expect(names(eligibleBodyguards(list, list.units[0]!))).toEqual(['two'])

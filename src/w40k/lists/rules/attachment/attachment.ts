@@ -85,7 +85,10 @@ const attachedUnit = (roster: Roster, unit: RosterUnit) => {
   return roster.units.filter((member) => member.uid === root || member.attachedToUid === root)
 }
 
-/** All Enhancements and Upgrades of these units if one attached unit can't have that many; otherwise empty. */
+/**
+ * All Enhancements and Upgrades of these units, if the units have too many of them to be attached to each other;
+ * otherwise empty.
+ */
 export function conflictingEnhancements(roster: Roster, units: readonly RosterUnit[]): HeldEnhancement[] {
   const held = playRulesOf(roster).enhancementEach ? [] : enhancementsHeldBy(units)
   return held.length > 1 ? held : []

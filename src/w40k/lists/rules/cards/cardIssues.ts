@@ -136,7 +136,7 @@ interface Entry {
   text: string
 }
 
-/** Why a unit can't have a card. `needs` names the items that the card requires. */
+/** Why a unit can't have an Enhancement or Upgrade: a key of `FAULTS`, or the items that the unit would need. */
 type Verdict = 'carrier' | 'upgradeCarrier' | 'keyword' | { needs: string }
 
 /** The items that a card asks for, as the datasheet prints them. */
@@ -287,8 +287,7 @@ export function enhancementIssues(roster: Roster): ValidationIssue[] {
 const GIVES_CARDS = /\balso has its [\w ]+ ability and costs the extra points\b/
 
 /**
- * Errors for units that lack an ability which a detachment's rule gives them for extra points, such as assassins and
- * the Shards of the C'tan.
+ * Errors for units, such as assassins and the Shards of the C'tan, without an ability that a detachment makes them buy.
  */
 export const missingPaidAbilityIssues = (roster: Roster): ValidationIssue[] =>
   rosterDetachments(roster).flatMap(({ rules = [], enhancements = [] }) => {

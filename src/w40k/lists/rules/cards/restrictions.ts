@@ -89,7 +89,10 @@ type Phrases = readonly string[]
 interface Words {
   own: ReadonlySet<string>
   owned: ReadonlySet<string>
-  /** The normalised words of the name, of each keyword and of each further phrase. */
+  /**
+   * The unit's name and each of its keywords, split into normalised words. Keywords that it has from its army count
+   * too.
+   */
   sequences: string[][]
 }
 
@@ -127,8 +130,8 @@ export const unitSatisfiesClauses = (
 ): boolean => Boolean(unit && clauses.length && satisfied(wordsOf(unit, extra, carried), allOf(clauses)))
 
 /**
- * Whether one of the bearers matches the alternative by whole keywords. If so, a loose match of another unit is
- * ignored.
+ * Whether the words of a restriction, such as "terminator captain", are whole keywords of a possible bearer. If so,
+ * units that have these words only as parts of other keywords don't qualify.
  */
 const heldWhole = (alternative: Alternative, bearers: readonly Words[]) =>
   bearers.some((bearer) => met(alternative, bearer.own, bearer.owned) && whole(alternative, bearer))
@@ -137,11 +140,11 @@ interface Reach {
   /** Phrases that count as further keywords of the unit. */
   extra: Phrases
   /**
-   * Units that could bear the Enhancement or Upgrade. If one of them matches a clause by whole keywords, this unit must
-   * too.
+   * Units that could bear the Enhancement or Upgrade. If a restriction's words are whole keywords of one of these
+   * units, they must be whole keywords of the unit being checked too.
    */
   resolvers: readonly CardBearer[]
-  /** Phrases that count as further keywords of the units in `resolvers`; the same as `extra` if absent. */
+  /** Further keywords of the units in `resolvers`; if absent, those in `extra` count for them too. */
   resolverPhrases?: Phrases
   carried?: readonly string[]
 }

@@ -3,7 +3,7 @@ import { norm } from '@/basics/names'
 import { effectClauses, foldLead, type NormalisedSentence } from './grantClauses'
 import type { Grant, GrantingAbility, GrantingCharacter } from './grantRecords'
 
-/** Whether the datasheet can lead a unit. */
+/** Whether the datasheet can lead a unit. Its rules about "this unit" then apply to the whole attached unit. */
 function confersAsUnit(datasheet: GrantingCharacter | null | undefined): boolean {
   if (!datasheet?.keywords?.some((keyword) => norm(keyword) === 'character')) return false
   return (

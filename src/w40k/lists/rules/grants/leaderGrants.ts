@@ -175,7 +175,10 @@ const everyAbilityGrant = forAttachedUnit(leaderAbilityGrants, ({ ability, sourc
 const feelNoPain = ({ ability }: LeaderAbilityGrant) =>
   Number(/^feel no pain (\d)\+$/i.exec(ability)?.[1] ?? 0)
 
-/** If one rule gives several values of Feel No Pain, the unit has the best. */
+/**
+ * The abilities that characters give to the unit that they lead. If one rule gives several values of Feel No Pain, only
+ * the best counts.
+ */
 export const attachedUnitAbilityGrants: typeof everyAbilityGrant = (characters, bodyguard) => {
   const grants = everyAbilityGrant(characters, bodyguard)
   return grants.filter(

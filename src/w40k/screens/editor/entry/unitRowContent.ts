@@ -41,8 +41,8 @@ export interface UnitRowContent {
   count: string
   loadout: string
   /**
-   * Abilities that this unit brings to the unit it is attached to, or to the units attached to it. If there are none,
-   * the names of those units. One per line, below headings.
+   * Abilities that this unit gives to the units it is attached to or led by; if it gives none, the names of those
+   * units. One per line, below headings.
    */
   relations: string
   /**

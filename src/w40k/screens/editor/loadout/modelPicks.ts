@@ -59,7 +59,7 @@ export function modelLoadoutEditor(model: CompModel, picks: Picks, roomOf: Optio
           (now[optKey(option)] ?? 0) + rangedRoom(group, now, option),
         )
       : 0
-  /** Whether the model already has as many of this weapon as it can carry, in other slots. */
+  /** Whether the model's other weapon slots already contain as many of this weapon as the model may carry. */
   const takenElsewhere = (group: WeaponGroup, { name }: WeaponOption) => {
     const most = model.crossMax?.[name]
     if (most === undefined) return false

@@ -69,7 +69,8 @@ interface DeferredPictureProps {
 }
 
 /**
- * Drawing is slow, so the page is shown without the picture first, even if it was built ahead or has been shown before.
+ * Shows the picture only after the rest of the page, because drawing it is slow. This also applies if the page was
+ * rendered in advance or has been shown before.
  */
 function DeferredPicture({ picture, label }: DeferredPictureProps) {
   const [drawn, setDrawn] = useState<typeof picture>()

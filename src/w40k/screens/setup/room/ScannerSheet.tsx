@@ -224,7 +224,7 @@ const styles = themedSheet(() => ({
     gap: Spacing.three,
     padding: Spacing.four,
   },
-  // Lets the page scroll: in landscape the code leaves no room for the button.
+  // Lets the page scroll: in landscape, the QR code leaves no room for the "Done" button below it.
   long: { flexShrink: 0, flexBasis: 'auto' },
   frame: { width: 240, height: 240, borderWidth: 3, borderRadius: Radius.lg, pointerEvents: 'none' },
   centred: { textAlign: 'center' },

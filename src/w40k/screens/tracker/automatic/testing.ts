@@ -14,7 +14,7 @@ interface Opening {
   /** Starts a new battle with these fields. Without them, the tracker resumes the one in storage. */
   fields?: Partial<BattleSession>
   roster?: Roster
-  /** Other input that the page would give the tracker. */
+  /** Returns inputs that the app's page would give the tracker, such as the viewed round or the reminder settings. */
   scene?: () => Partial<TrackerFlowInputs>
 }
 
@@ -37,7 +37,8 @@ export async function openTracker(storage: TextStore, { fields, roster, scene }:
     } else if (session) flow.see({ engine: now, session, viewed: session.round, ...scene?.() })
   }
   see()
-  // As on the page, the tracker learns of a change only after the current event.
+  // Update the tracker after each change of the battle, but only once the current event is over, as in the app. `leave`
+  // ends the updates.
   const leave = engine.data.subscribe(() => queueMicrotask(see))
   return {
     store,

@@ -39,7 +39,8 @@ const cellsByRound = memoize((session: BattleSession) => {
 /** The scores of all five rounds at once. Tapping a round shows it. */
 export function ScoreSheet({ view, hold }: SectionProps) {
   const { sides, round: current, showRound } = view
-  // A tapped round is highlighted at once, a new round only when its row shows it as played.
+  // Highlight a tapped round at once. When the battle enters a new round, wait until the round's row is enabled, one
+  // frame later.
   const viewed = Math.min(useImmediateView().viewed, current)
   return (
     <Panel title={tr('Score Sheet')} headerRight={<Hint />} headerRightWraps hold={hold}>

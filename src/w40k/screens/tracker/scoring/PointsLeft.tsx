@@ -12,7 +12,7 @@ interface PointsLeftProps {
   side: Side
   round: number
   card: string
-  /** The most points that the card itself can give. If the limits leave at least as many, nothing is shown. */
+  /** The most points that the card itself can give. The text is hidden if the limits leave room for all of them. */
   gives?: number
 }
 

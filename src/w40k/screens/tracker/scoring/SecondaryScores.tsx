@@ -37,7 +37,7 @@ export function SecondaryScores({ side, view, editable }: SideScoringProps) {
   const battle = useBattleWithOnlyCardsOf(side)
   const rows = roundSecondaries(battle, round, side)
   const freePoints = freePointsIn(battle, side, round)
-  // Cards can be added to an earlier round too.
+  // The manual tracker lets players add cards to earlier rounds too, so `pastRound` is always false.
   const canAdd = handCanAdd(battle, side, { pastRound: false, owns: editable, linked })
   const drawRandom = useRandomDraw(side, view)
   const toFreePoints = sheets.way({ kind: 'freePoints', side })

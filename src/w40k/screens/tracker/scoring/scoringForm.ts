@@ -27,8 +27,8 @@ export interface ScoringForm {
 }
 
 /**
- * The card's scoring as one block; with `ended`, only the lines that score as that turn ends. The lines are
- * alternatives, unless the card adds them up or counts items.
+ * Returns the scoring lines of a secondary card. With `ended`, only those that can score at the end of that turn: the
+ * player's own or the opponent's. The lines are alternatives, unless the card adds them up or counts items.
  */
 export function secondaryForm(name: string, mode: SecondaryMode, ended?: TurnEnd): ScoringForm | undefined {
   const { scoring: all = [], additive } = activeVariant(secondaryInfo(name), mode) ?? {}
@@ -92,9 +92,9 @@ export function tickLine(
 }
 
 /**
- * Returns the ticks that fit a card's score, since players can also type the score as a number. The stored ticks are
- * kept if they already give that score, capped at `most`, or if several lines add up, since the score doesn't tell
- * which were scored.
+ * Returns the ticks to show for a card's score, since players can also type the score as a number. A single counted
+ * line keeps its stored count if that gives the score, capped at `most`. Several lines that add up always keep their
+ * stored ticks: the number doesn't tell which of them were scored.
  */
 export function shownTicks(
   form: ScoringForm,

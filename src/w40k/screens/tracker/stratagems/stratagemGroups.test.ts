@@ -23,7 +23,7 @@ test('each army’s detachments are listed, even if written in capitals, and the
   expect([groupsSpanBothSides(groups), groupsSpanBothSides(groupsOf({}))]).toEqual([true, false])
 })
 
-test('an army without data adds nothing, and core Stratagems that the format bars are left out', () => {
+test('the list of Stratagems leaves out armies without game data, and core Stratagems that the game format doesn’t allow', () => {
   const tenth = { ...knights, edition: '10e' as const }
   const groups = groupsOf(
     { opponentFactionId: 'imperial-knights', opponentArmy: tenth, myFactionId: 'constructor' },

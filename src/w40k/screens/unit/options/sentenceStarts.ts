@@ -48,8 +48,8 @@ export function addSentenceStart(subject: SentenceSubject, several: boolean): st
 }
 
 /**
- * Beginning of a sentence such as "1 model can carry one of". Replaces "can add" if the model starts with one of the
- * choices.
+ * Beginning of a sentence about optional wargear, if a model already starts with one of the choices: "1 model can carry
+ * one of". Otherwise, such a sentence says "can add".
  */
 export function carrySentenceStart(subject: SentenceSubject, several: boolean): string {
   switch (subject.kind) {

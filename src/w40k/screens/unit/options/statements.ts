@@ -45,7 +45,10 @@ export interface OptionStatement {
   unavailable: boolean
 }
 
-/** The statements about a model's slots. A slot gets a title if another one refers to it. */
+/**
+ * Describes a model's wargear options in sentences, such as "Any model can swap Boltgun for one of". A group of options
+ * gets a title if another group refers to it.
+ */
 export function captionedStatements(model: OptionModel, size: number): OptionStatement[] {
   if (model.sameAs) return []
   const named = new Set(

@@ -125,7 +125,8 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
     // "Death Guard Cultists" is a unit, not a faction, and so is the Inquisition's "Deathwatch Kill Team".
     const isUnit = (names: readonly string[]) =>
       isUnitOf(names, named) || names.some((name) => unitNamed(name, near, ['exact']))
-    // A name with a dash in it, such as "Terminators - Space Marines", is an army's title, not a unit with its faction.
+    // Whether a name includes a faction and may still be a unit's, as in "Death Guard Cultists". With a dash, as in
+    // "Terminators - Space Marines", the name is an army's title instead.
     const tellsBoth = (name: string) => !/\s[–—-]\s/.test(name) && factionsIn(name).length > 0
     /**
      * Whether the line names a faction before its points. After them, the name may be part of wargear: "Commander (100

@@ -184,7 +184,8 @@ function inPlay(rules: readonly ReadingRule[], text: string): ReadingRule[] {
 /** The language in which a pasted list is written. */
 export function detectListLanguage(pasted: string): Lang {
   const text = cleanPastedText(pasted)
-  // A list of units and points alone may look the same in English, so start with the language of the game data.
+  // Fall back to the language of the game data: a list of only units and points may have no words that tell its
+  // language.
   let best: { lang: Lang; matches: number } = { lang: dataLanguage(), matches: 0 }
   for (const lang of LIST_LANGS) {
     const rules = rulesOf.get(lang) ?? readingRules(lang)

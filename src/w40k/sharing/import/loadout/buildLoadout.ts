@@ -71,7 +71,10 @@ function readings(tokens: readonly WeaponToken[], { singulars }: KnownGear) {
   )
 }
 
-/** Reads "2 inferno pistols" as two of the weapon, for lists that otherwise name weapons instead of options. */
+/**
+ * Reads an option's name such as "2 inferno pistols" as two inferno pistols, since some lists name weapons instead of
+ * options.
+ */
 function spelledOut(tokens: readonly WeaponToken[]): WeaponToken[][] {
   const weapons = tokens.map((token) => {
     const name = withoutNumber(token.name)
@@ -113,7 +116,8 @@ function describedLoadout(
     missingFromLoadout(composition, size, listed, wording, comp),
   )
   const missing = [...names].flatMap(([key, name]) => {
-    // A list may name an option or the weapons that it gives, so take the smaller number of missing items.
+    // A list may name either options or the weapons that they give. An item is only missing if it is missing in both
+    // readings, so take the smaller number.
     const n = Math.min(...lacks.map((lacking) => lacking.get(key) ?? 0))
     return n ? { name, n } : []
   })
@@ -148,8 +152,8 @@ function withPlurals(composition: Composition, size: number, tokens: readonly We
     const lacking = missing
       .map(({ name, n }) => ({ name, n: plurals.has(name) ? Math.floor(n / count) : n }))
       .filter(({ n }) => n > 0)
-    // Whether the weapon is missing even if each plural counts as one. If not, the plural has taken its place:
-    // "Lightning claws and 3 chainfists" must keep 3 chainfists.
+    // Whether the weapon is also missing if each plural is read as a single item. If it isn't, the plural has pushed it
+    // out: in "Lightning claws and 3 chainfists", claws on every model would leave fewer than 3 chainfists.
     const isLackedAnyway = ({ name, n }: (typeof lacking)[0]) =>
       plain.missing.some((other) => other.name === name && other.n >= n)
     if (lacking.every(isLackedAnyway)) return { ...plain, comp, missing: lacking }

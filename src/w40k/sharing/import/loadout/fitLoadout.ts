@@ -16,7 +16,7 @@ const UNLISTED = 1
 /** The most changes to make to a loadout, and the most candidates to try for each. */
 const MAX_STEPS = 60
 const MAX_REFUSALS = 8
-/** If no single change helps, the number of changes that are tried together with a second one. */
+/** If no single change helps, pairs of changes are tried. This is how many changes are tried as the first of a pair. */
 const MAX_DETOURS = 24
 
 /**
@@ -123,7 +123,10 @@ const plus = (picks: Readonly<PickMap>, option: WeaponOption | undefined, n: num
 
 const isUnlisted = (items: Items): boolean => items.length > 0 && items.every(([place]) => place === 0)
 
-/** Changes in which models of one type swap an option for another, take one or drop one. */
+/**
+ * Lists the possible changes to the options of each model type: models can swap an option for another, take one more,
+ * or drop one.
+ */
 function pickChanges({ options }: Task, { comp, held, balance }: State): Change[] {
   const changes: Change[] = []
   const itemsOf = (option: WeaponOption | undefined): Items => (option ? options.get(option)! : [])
@@ -271,7 +274,7 @@ function nearerByTwo(task: Task, state: State, mayUnfounded: boolean): State | u
   return undefined
 }
 
-/** Makes the most helpful change, then the next one, until none helps any more. */
+/** Makes the change that brings the loadout closest to the imported list, and repeats this until no change helps. */
 function nearest(task: Task, from: State, mayUnfounded = false): State {
   let state = from
   for (let step = 0; step < MAX_STEPS && state.distance > 0; step++) {
@@ -317,20 +320,20 @@ export function fitLoadout(
   const plain = nearest(task, stateOf(task, guess))
   const lacking = missingIn(plain)
   const wider = lacking ? nearest(task, plain, true) : plain
-  // Accept items that aren't listed only if they make room for listed ones.
+  // `wider` may have options that the list doesn't name. Use it only if it lacks fewer of the listed items.
   const { comp, distance } = missingIn(wider) < lacking ? wider : plain
   return { comp, distance }
 }
 
-/** A loadout that fits the list, with the reading of the list that led to it. */
+/** The loadout that fits a unit's listed wargear best, and how the list was read to find it. */
 export interface FoundLoadoutFit extends LoadoutFit, ListedGear {
   wording: LoadoutNames
   guess: UnitComp
 }
 
 /**
- * "10 Warriors (gauss flayer)" means that all of them have it, not that nine have something else. So an item that isn't
- * `counted` gets its usual number, if that leaves fewer unlisted items.
+ * In "10 Warriors (gauss flayer)", all ten have a gauss flayer, not just one. So an item without a number is counted as
+ * often as in the unit's usual loadout, if the unit then has fewer items that the list doesn't name.
  */
 export function withUsualItemCounts(
   composition: Composition,

@@ -1,4 +1,4 @@
-// Written by tools/game-data. Each file is read when it is first asked for.
+// Written by tools/game-data. Loads the JSON file with the effects of a faction's rules when it is first needed.
 
 export const EFFECTS: ReadonlyMap<string, () => string[]> = new Map([
   ['adepta-sororitas', () => require('./adepta-sororitas.json')],

@@ -35,8 +35,8 @@ function dueChoice({ askedChoices }: TrackerFlowState, now: TrackerFlowInputs) {
 }
 
 /**
- * Whether the player still has to be asked for an army choice. The tracker asks for cards drawn at the table only
- * afterwards.
+ * Whether the tracker still has to ask for a choice that an army's rules offer. It does so before it asks which cards
+ * the player has drawn from a physical deck.
  */
 export const isArmyChoiceDue = (flow: TrackerFlowState, now: TrackerFlowInputs): boolean =>
   dueChoice(flow, now) !== undefined

@@ -149,7 +149,7 @@ const held = (name: string, side: Side = 'me') => ({
 })
 const orks = myList('orks', [{ name: 'Boyz' }])
 
-test('the guards of objectives are asked for again in each of my later turns, and the earlier choice is kept', async () => {
+test('the card Burden of Trust asks again in each of my turns which units guard objectives, and keeps my last answer until I change it', async () => {
   const game = await tracker(held('Burden of Trust'), orks)
   expect(await game.all()).toEqual(['cardChoice Burden of Trust'])
   game.now.setSecondaryChoice('Burden of Trust', '{"centre":0}', 'me')
@@ -168,7 +168,7 @@ test('the guards of objectives are asked for again in each of my later turns, an
   expect(await game.all()).toEqual(['cardChoice Burden of Trust'])
 })
 
-test('each linked phone asks for its own player’s choices, and asks again if the card is drawn again', async () => {
+test('each linked phone asks for its own player’s choices for Secondary Mission cards, and asks again if a card is drawn again', async () => {
   const game = await tracker(
     {
       ...held('A Tempting Target', 'opponent'),

@@ -29,7 +29,7 @@ export function dueReminders(engine: Rows, { rows, muted }: ReminderSettings): P
   return list.filter((row) => !muted.has(reminderMuteKey(row, sideOfRow(engine, row))))
 }
 
-/** Cached, because it is read several times for each change of the battle. */
+/** The reminders due in the current phase. Cached, because each change of the battle reads them several times. */
 const dueNow = memoize(({ engine, reminders }: Parameters<NonNullable<TrackerAutomation['due']>>[1]) =>
   reminders ? dueReminders(engine, reminders) : [],
 )

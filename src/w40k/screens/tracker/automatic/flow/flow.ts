@@ -37,7 +37,7 @@ export const INITIAL_FLOW: TrackerFlowState = {
   ...INITIAL_SCORES_FLOW,
 }
 
-/** Which rows the player wants to be reminded of. */
+/** Which abilities, Stratagems and other rules the player wants to be reminded of. */
 export interface ReminderSettings {
   rows: RowReminders
   /** Keys of the rows whose reminders are muted for this battle. */

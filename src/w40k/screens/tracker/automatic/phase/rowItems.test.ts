@@ -64,7 +64,7 @@ test('a Command Re-roll dismissed for the phase or hidden for good isn’t liste
   expect(hiddenItems(hidden, 'reacting', OFFERS)).toEqual([])
 })
 
-test('a phase with only the Command Re-roll counts as empty, and the Stratagems are grouped unless priorities are on', () => {
+test('a phase’s rows are split into groups unless they are sorted by priority, and a phase with only the Command Re-roll counts as empty', () => {
   const items = activePlayerRows(engine(), OFFERS)
   const { first, paid, others } = groupActivePlayerRows(items, false)
   expect([first, paid, others].map(keys)).toEqual([

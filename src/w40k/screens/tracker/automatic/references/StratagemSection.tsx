@@ -33,7 +33,7 @@ export const StratagemSection = ({ hold }: RoundIndependentSectionProps) => (
   </StratagemsPanel>
 )
 
-/** The earlier phase for which uses are being recorded, while its round is on screen. */
+/** The earlier phase for which the player is recording a missed Stratagem. Undefined while another round is shown. */
 const useLatePosition = (view: TrackerView): BattlePosition | undefined =>
   useFlow(({ lateAt }) => (lateAt?.round === view.viewed ? lateAt : undefined))
 

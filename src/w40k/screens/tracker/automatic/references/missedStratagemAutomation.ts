@@ -2,7 +2,8 @@ import { positionIndex } from '@/w40k/battle/rules/positions'
 import type { TrackerAutomation } from '../flow/flow'
 
 /**
- * Stops recording forgotten Stratagems for an earlier phase if the battle goes back to that phase or an earlier one.
+ * A player can record a forgotten Stratagem for an earlier phase. This automation ends that mode if the battle itself
+ * goes back to the chosen phase, or further.
  */
 export const missedStratagemAutomation: TrackerAutomation = {
   moved(flow, { session }) {

@@ -47,13 +47,16 @@ export function CardScoreSheet({ sheet, view, onClose }: TrackerSheetProps<'card
   const form = cardScoringForm(battle, sheet, asked?.ended)
   const base = form?.base ?? 0
   const scored = pointsOfCard(battle, sheet)
-  /** Whether the turn is being played again and the card has already scored at its end. */
+  /**
+   * Whether the card already has points from the turn being scored, because the players went back and ended that turn
+   * again.
+   */
   const isAgain = due !== undefined && form !== undefined && (scored ?? 0) > base
 
   const [points, setPoints] = useState(scored ?? 0)
   const [ticked, setTicked] = useState<ScoringTickCounts>(form?.ticked ?? {})
-  // Whether the player changes the card's total as a number instead of ticking its lines. A due score starts with the
-  // lines, since it is added to the points of the round's other turn.
+  // Whether the player enters the card's total for the round as a number, instead of ticking lines. A sheet that opens
+  // by itself starts with the lines, which score a single turn.
   const [adjusts, setAdjusts] = useState(points > 0 && !(due && form))
   const [anyway, setAnyway] = useState(false)
 

@@ -10,7 +10,7 @@ interface ScoreButtonProps {
   name: string
   /** Points scored in the round; absent if nothing has been entered. */
   scored?: number
-  /** Absent if the points are entered on the other phone. */
+  /** Press handlers that open the score sheet. Absent if the points are entered on the other phone. */
   way?: PressHandlers
 }
 

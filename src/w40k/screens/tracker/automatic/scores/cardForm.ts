@@ -39,8 +39,8 @@ function baseOf(
   const row = scoredRow(battle, card)
   if (!row?.scored) return 0
   const scored = { ...row, ...card }
-  // If the ticks of both turns add up to the card's score, count those of the other turn. Subtracting this turn's
-  // points from the score would be wrong if the card's maximum has reduced it.
+  // If the card's score comes from ticked lines alone, add up the lines ticked in the round's other turn. Subtracting
+  // the points of the turn being scored would be wrong if the card's maximum has cut the total.
   return !form.blocks[0]?.alt && pointsOfForm(form, scoringTicksOfCard(battle, scored)) === row.scored
     ? pointsOfForm(form, scoringTicksOutsideTurn(battle, scored, ended))
     : Math.max(0, row.scored - pointsOfForm(form, ticked))

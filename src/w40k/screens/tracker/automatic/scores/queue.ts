@@ -51,7 +51,8 @@ function dueScores(
   return [...spots].map(([key, spot]) => {
     const isPrimary = key === PRIMARY_AT_COMMAND || key === PRIMARY_AT_TURN_END
     const card = isPrimary ? undefined : key.replace(OTHER_SIDE_CARD_PREFIX, '')
-    // Must not change when the link ends and this phone starts to ask both players.
+    // The id must stay the same when the link to the other phone ends. Otherwise, this phone would ask for the same
+    // score again.
     const id = [turnOf(battle), window, spot.side, card].join('|')
     return { id, round, spot, window, ended, card }
   })
@@ -123,7 +124,8 @@ function missedScores(battle: BattleSession): DueScore[] {
   return earlierPositions(battlePositionOf(battle), firstTurn, since)
     .reverse()
     .flatMap((position) => {
-      // Treat the phones as linked, as they were then, even if the link has ended since.
+      // The phones were linked when the battle was at this position, so treat them as linked, even if the link has
+      // ended since.
       const then = { ...battle, ...position, roomCode: roomCode ?? linkRoomCode }
       if (position.phase === 'command') return commandEndScores(then)
       return position.phase === 'end' ? turnEndScores(then) : []
@@ -213,8 +215,8 @@ export const scoreQueueAutomation: TrackerAutomation = {
     const flow = withoutLateSheet(last, session)
     const waiting = flow.dueScores.filter((due) => isStillDue(session, due))
     const dueBefore = waiting.length < flow.dueScores.length ? waiting : flow.dueScores
-    // Forget dismissed scores that have since been entered or discarded, so that they are asked for again if that is
-    // undone.
+    // Forget that a score was dismissed once it has been entered or its card discarded. If the player undoes the entry
+    // or the discard, the tracker then asks for the score again.
     const putAway = flow.putAway.filter((due) => isStillDue(session, due) && !isEntered(session, due))
     const isSameTurn = turnOf(session) === turnOf(before)
     if (isSameTurn && session.phase === before.phase) return { ...flow, dueScores: dueBefore, putAway }

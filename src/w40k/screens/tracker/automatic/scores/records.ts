@@ -8,7 +8,7 @@ export interface DueScore {
   /** Position among the due scores of the same player. */
   spot: ScoreQueueSpot
   window: 'command' | 'turn'
-  /** The side whose turn it was. */
+  /** The side whose turn it was when the score fell due. */
   ended: Side
   /** Absent for the primary mission. */
   card?: string
@@ -19,7 +19,7 @@ export interface FinalSheetsState {
   conceded?: Side
   /** Sides whose points for the end of the battle have been entered. */
   scored: readonly Side[]
-  /** Whether all sides have answered. */
+  /** Whether no score is left to ask for, so that the battle can end. */
   isOver?: boolean
 }
 

@@ -146,8 +146,9 @@ test('each scoring window keeps its own points, whatever the caps cut from the t
     await full.tap(() => full.engine.scoreWindow(vp, { round: 2, side: 'me', window }, ticks))
   expect(full.vp()).toBe(13)
 
-  // After boxes worth 8 points were ticked, the player types 7 for the whole round. Adding points at the end of the
-  // turn and removing them again leaves the 7, even if the total matched all ticked boxes in between.
+  // The player types 7 points for the round, in place of the 8 from ticked boxes. Adding 9 points at the end of the
+  // turn and removing them again must leave 7. In between, the cap of 15 makes the total the same as if all points came
+  // from ticked boxes.
   const typed = await play({ primaryMission: 'Purge and Secure' })
   const turn = { round: 2, side: 'me', window: 'turn' } as const
   await typed.tap(() => typed.engine.scoreWindow(8, { ...turn, window: 'command' }, { '0-0': 2 }))
@@ -176,7 +177,7 @@ test('each scoring window keeps its own points, whatever the caps cut from the t
   expect(patrol.vp()).toBe(35)
 })
 
-test('points beyond the limit of the battle count once an earlier round is corrected', async () => {
+test('primary points beyond the battle’s limit count after all if the score of an earlier round is lowered', async () => {
   const game = await play({ round: 4 })
   const enter = (vp: number, round: number) => game.tap(() => game.engine.scorePrimary(vp, round, 'me'))
   for (const round of [1, 2, 3]) await enter(15, round)
@@ -204,7 +205,7 @@ test('a primary score for a whole round replaces the turn’s earlier score, and
   expect([game.vp(), await game.sheet()]).toEqual([9, null])
 })
 
-test('primary mission boxes ticked for a whole round, even in the manual tracker, are kept, and the next sheet adjusts their points', async () => {
+test('primary points that were ticked for the whole round, in either tracker, are shown for correction instead of being asked for again', async () => {
   const game = await play({})
   const ticks = { '0-0': 1, '1-0': 1 }
   await game.tap(() => game.flow.open(wholeRoundSheet('me', 2, 0)))
@@ -228,7 +229,7 @@ test('a score that an earlier version of the app has asked for isn’t asked for
   expect(asked(await play(undefined, storage))).toEqual([])
 })
 
-test('a line that was ticked and cleared again in the manual tracker is still asked for', async () => {
+test('the automatic tracker asks for a mission’s points even if its boxes were ticked and cleared again in the manual tracker', async () => {
   const game = await play({ tracking: 'manual', round: 5, phase: 'end', primaryMission: 'Unstoppable Force' })
   for (const count of [1, 0])
     await game.tap(() =>
@@ -263,7 +264,8 @@ test('a Command phase asks for each score once, and ends after the last', async 
   }
   expect([sheets, game.session.phase]).toEqual([['primary', 'Dawn', 'Dusk'], 'movement'])
 
-  // After going back to the Command phase, a jump to another phase asks for its scores again.
+  // If the battle goes back to the Command phase and leaves it again, the scores of the Command phase are asked for
+  // again.
   await game.tap(() => game.engine.goToPhase('command'))
   await game.tap(() => game.engine.goToPhase('movement'))
   expect(game.kept().dueScores).toHaveLength(3)
@@ -417,7 +419,7 @@ test('scores that had fallen due aren’t asked for any more once the player has
   expect(asked(await play(undefined, game.storage))).toEqual([])
 })
 
-test('this phone asks for the scores of a turn that the other phone has ended, even if it only learns of that from a request to go back', async () => {
+test('if this phone only learns from the opponent’s request to go back that the player’s turn is over, it still asks for the scores of that turn', async () => {
   const game = await play({ roomCode: 'R', phase: 'fight' })
   const position = { round: 2, activeTurn: 'me', phase: 'movement' } as const
   const request = { id: 'rq', kind: 'rewind', title: '', from: 'Bo', lines: [], position } as const
@@ -726,7 +728,8 @@ test.each([
     })
     await part(game, how)
     await game.tap(() => game.flow.change((flow) => withBattleEndStarted(flow)))
-    // An opponent who ended the battle has scored its end on their own phone; one who abandoned it hasn't.
+    // If the opponent ended the battle, their own phone has asked for their final points, so no score is left to ask
+    // for here. If they abandoned it, this phone must ask.
     expect(game.kept().endRun?.isOver === true).toBe(isOver)
   },
 )
@@ -785,7 +788,7 @@ test('scores of an opponent who has played to the end of the battle count once, 
   expect(await game.sheet()).toMatchObject({ side: 'opponent', round: 4, window: 'all', adjust: true })
 })
 
-test('a score of the last turn that was undone is asked for again before the battle ends', async () => {
+test('a score that the player undoes in the last turn is asked for again before the battle ends', async () => {
   const game = await play({ round: 5, phase: 'fight', activeTurn: 'opponent' })
   await game.next()
   await game.sheet()
@@ -848,10 +851,11 @@ test.each<[string, string, Answers, Record<Side, number[]>]>([
       // adds 2.
       '2|me|command': { '0-0': 3, '0-1': 1 },
       '2|me|turn': { '0-0': 1 },
-      // 10 points, and then as many of another 10 as the round's cap allows.
+      // 10 points for two objectives. The end of the turn would add another 10, of which the round's cap of 15 allows
+      // 5.
       '2|opponent|command': { '0-0': 2 },
       '2|opponent|turn': { '0-0': 1 },
-      // 18 points, capped at 15 for a round.
+      // 18 points, capped at 15 for a round: four objectives for 3 each, and 2 extra for three of them.
       '3|me|command': { '0-0': 4, '0-1': 3 },
       '3|opponent|command': { '0-0': 1 },
       '3|opponent|turn': {},

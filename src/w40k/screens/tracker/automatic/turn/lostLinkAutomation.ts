@@ -1,6 +1,9 @@
 import type { TrackerAutomation } from '../flow/flow'
 
-/** Closes the options of a lost link once it is back or has been given up. */
+/**
+ * If two linked phones lose their connection, the player can open a sheet with options. This automation closes the
+ * sheet once the phones are connected again or the link has ended.
+ */
 export const lostLinkAutomation: TrackerAutomation = {
   moved: (flow, { engine }) =>
     flow.sheet?.kind === 'link' && (engine.connected || !engine.linked) ? { ...flow, sheet: null } : flow,
