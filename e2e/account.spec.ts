@@ -8,14 +8,14 @@ import { expect, test } from 'vitest'
 import { startServer } from '../server/server'
 import { list } from '../src/w40k/lists/testing'
 import { findHeadlessChromium } from '../tools/workshop/chromium.mjs'
-import { enterEmailedCode, fill, newEmail, press, signUp } from './accounts'
+import { enterEmailedCode, fill, press, signUp, unusedEmailAddress } from './accounts'
 import { PHONE, restart, startServerAndBrowser, WEB_DIR } from './harness'
 import { player, signedInDevice } from './players'
 
 const product = startServerAndBrowser()
 
 test('an account survives a restart of the browser, and is gone once it is deleted', async () => {
-  const email = newEmail('ann')
+  const email = unusedEmailAddress('ann')
   const folder = mkdtempSync(join(tmpdir(), 'quorvel-browser-'))
   const start = () =>
     chromium.launchPersistentContext(folder, {
@@ -65,7 +65,7 @@ test('signing out of an account that was deleted elsewhere keeps its lists, in e
 })
 
 test('after a forgotten password, nothing of the account is shown until a new one is set', async () => {
-  const email = newEmail('bob')
+  const email = unusedEmailAddress('bob')
   const { page, context, errors, shot } = await product.device()
   await signUp(product, page, email, 'Bob')
   await shot('account-signed-in')
@@ -113,7 +113,7 @@ test('after a forgotten password, nothing of the account is shown until a new on
 test('a new display name can be saved after the profile failed to load, and the username is kept', async () => {
   const username = `carl_${Date.now().toString(36)}`
   const { page } = await product.device()
-  await signUp(product, page, newEmail('carl'), 'Carl')
+  await signUp(product, page, unusedEmailAddress('carl'), 'Carl')
   await fill(page, 'Username', username)
   await press(page, 'Save Profile')
   await page.getByText('Profile saved.').waitFor()
@@ -145,7 +145,7 @@ test('a new display name can be saved after the profile failed to load, and the 
 
 test('a name typed before the stored profile has loaded is kept', async () => {
   const { page } = await product.device()
-  await signUp(product, page, newEmail('early'), 'Early Bird')
+  await signUp(product, page, unusedEmailAddress('early'), 'Early Bird')
   await page.route('**/rest/v1/my_profile*', async (route) => {
     await page.waitForTimeout(1500)
     await route.continue()

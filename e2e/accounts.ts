@@ -7,7 +7,7 @@ export const fill = (page: Page, label: string, text: string) =>
   page.getByLabel(label, { exact: true }).and(page.locator('input, textarea')).fill(text)
 
 /** An address that has no account yet, even when a test is retried. */
-export const newEmail = (name: string) => `${name}.${Date.now()}@example.com`
+export const unusedEmailAddress = (name: string) => `${name}.${Date.now()}@example.com`
 
 /** Enters the code from the newest email in the server's outbox. */
 export async function enterEmailedCode({ url }: ServerAndBrowser, page: Page, notice: string) {

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { BattleRecord, BattleSession, CpLogEntry } from '../src/w40k/battle/records'
 import { archiveRoster } from '../src/w40k/lists/archive'
 import { entry, list } from '../src/w40k/lists/testing'
-import { createAccount, enterDisplayName, newEmail, press, signIn, userId } from './accounts'
+import { createAccount, enterDisplayName, press, signIn, unusedEmailAddress, userId } from './accounts'
 import { readStoredTexts } from './deviceTexts'
 import { type Device, deviceStorageWithLists, FIRST_START_DONE, startServerAndBrowser } from './harness'
 
@@ -237,7 +237,7 @@ test('a report that fails to render shows an error page and adds one entry to th
 })
 
 test('what is removed from a logged game disappears on the second phone too', async () => {
-  const email = newEmail('log')
+  const email = unusedEmailAddress('log')
   const first = await logOf([])
   await createAccount(product, first.page, email)
   await enterDisplayName(first.page, 'Lia')

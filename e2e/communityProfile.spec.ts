@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { connect } from '../server/testing'
-import { fill, newEmail, press, signIn, signUp } from './accounts'
+import { fill, press, signIn, signUp, unusedEmailAddress } from './accounts'
 import { button, restart, startServerAndBrowser } from './harness'
 
 const product = startServerAndBrowser()
@@ -18,7 +18,7 @@ async function clientOf(email: string) {
 }
 
 test('a player’s community profile follows them to the next device', async () => {
-  const email = newEmail('ann')
+  const email = unusedEmailAddress('ann')
   const { page, shot } = await product.device()
   await signUp(product, page, email, 'Ann')
   await page.getByText('Pick a username above').waitFor()
@@ -95,7 +95,7 @@ test('a player’s community profile follows them to the next device', async () 
 })
 
 test('a profile that failed to load can’t be overwritten; a save that failed halfway can be repeated', async () => {
-  const email = newEmail('bob')
+  const email = unusedEmailAddress('bob')
   const { page } = await product.device()
   await signUp(product, page, email, 'Bob')
   await page.route('**/rest/v1/my_profile*', (route) => route.abort())

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { testRoster } from '../src/killteam/testing'
 import { battle } from '../src/w40k/battle/testing'
 import { entry, list } from '../src/w40k/lists/testing'
-import { createAccount, enterDisplayName, newEmail, press, signIn } from './accounts'
+import { createAccount, enterDisplayName, press, signIn, unusedEmailAddress } from './accounts'
 import { readStoredTexts } from './deviceTexts'
 import {
   button,
@@ -66,7 +66,7 @@ test('an account created during a battle takes over the battle, the log and the 
     'quorvel.battles.v1:anon': JSON.stringify([GAME]),
     'quorvel.tournaments.v1:anon': JSON.stringify([CUP]),
   })
-  await createAccount(product, page, newEmail('kim'))
+  await createAccount(product, page, unusedEmailAddress('kim'))
   await press(page, 'Got It')
   await enterDisplayName(page, 'Kim')
   await open('/')
@@ -93,7 +93,7 @@ test('an account created during a battle takes over the battle, the log and the 
 test('a battle begun while signed out is put on hold if the account already has a battle, and either can be resumed', async () => {
   const { page, open, seed, shot } = await product.device()
   await seed(deviceStorageWithLists([LIST], RUNNING))
-  const email = newEmail('lea')
+  const email = unusedEmailAddress('lea')
   await createAccount(product, page, email)
   await press(page, 'Got It')
   await enterDisplayName(page, 'Lea')

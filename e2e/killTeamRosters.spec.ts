@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { testRoster } from '@/killteam/testing'
-import { newEmail, signIn, signUp } from './accounts'
+import { signIn, signUp, unusedEmailAddress } from './accounts'
 import { button, FIRST_START_DONE, PHONE, restart, startServerAndBrowser, TABLET } from './harness'
 
 const product = startServerAndBrowser()
@@ -97,7 +97,7 @@ test.each([
 )
 
 test('rosters created while signed out can be added to the account, and then appear on its other devices', async () => {
-  const email = newEmail('killteam')
+  const email = unusedEmailAddress('killteam')
   const first = await product.device()
   await first.seed({ ...FIRST_START_DONE, [ROSTERS]: JSON.stringify([rosterNamed('First')]) })
   await signUp(product, first.page, email, 'Lia')

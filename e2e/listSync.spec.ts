@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { list } from '../src/w40k/lists/testing'
-import { createAccount, enterDisplayName, newEmail, press, signIn } from './accounts'
+import { createAccount, enterDisplayName, press, signIn, unusedEmailAddress } from './accounts'
 import { type Device, deviceStorageWithLists, FIRST_START_DONE, startServerAndBrowser } from './harness'
 
 const product = startServerAndBrowser()
@@ -9,7 +9,7 @@ const raiders = list([], { id: 'made-signed-out', name: 'Riverside Raiders' })
 const SIGNED_OUT = deviceStorageWithLists([raiders])
 
 test('a list made signed out reaches a second device, and simultaneous changes on both are kept', async () => {
-  const email = newEmail('lists')
+  const email = unusedEmailAddress('lists')
   const first = await product.device()
   await first.seed(SIGNED_OUT)
   await first.open()

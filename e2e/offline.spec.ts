@@ -6,7 +6,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { startServer } from '../server/server'
 import { entry, list } from '../src/w40k/lists/testing'
 import { makeInstallable } from '../tools/workshop/installable.mjs'
-import { createAccount, enterDisplayName, newEmail, press, signIn } from './accounts'
+import { createAccount, enterDisplayName, press, signIn, unusedEmailAddress } from './accounts'
 import {
   button,
   type Device,
@@ -78,7 +78,7 @@ const boyz = list([entry('boyz', { unitId: 'boyz', name: 'Boyz', points: 80 })],
 
 test('once opened, the app starts at any address without a server, and changes made offline are sent later', async () => {
   const server = await movingServer()
-  const email = newEmail('offline')
+  const email = unusedEmailAddress('offline')
   const first = await server.device()
   await first.seed(deviceStorageWithLists([boyz]))
   await first.open()

@@ -1,7 +1,15 @@
 import { expect, test } from 'vitest'
 import { collectionOf, owned } from '../src/collection/testing'
 import { list } from '../src/w40k/lists/testing'
-import { createAccount, enterDisplayName, newEmail, press, signIn, signUp, userId } from './accounts'
+import {
+  createAccount,
+  enterDisplayName,
+  press,
+  signIn,
+  signUp,
+  unusedEmailAddress,
+  userId,
+} from './accounts'
 import { type Device, FIRST_START_DONE, SAVED_LISTS_KEY, startServerAndBrowser } from './harness'
 
 const product = startServerAndBrowser()
@@ -10,7 +18,7 @@ const named = (name: string, day = 1) =>
   list([], { id: name, name, createdAt: `2026-01-0${day}T00:00:00.000Z` })
 
 test('a setting changed in one browser shows in the other when the user comes back to it', async () => {
-  const email = newEmail('two')
+  const email = unusedEmailAddress('two')
   const [one, two] = [await product.device(), await product.device()]
   const lists = JSON.stringify([named('Aaa', 1), named('Zzz', 2)])
   await one.seed({ ...FIRST_START_DONE, [SAVED_LISTS_KEY]: lists })
@@ -39,7 +47,7 @@ test('a setting changed in one browser shows in the other when the user comes ba
 })
 
 test('questions that are due at the same time are all asked, one after the other', async () => {
-  const email = newEmail('asked')
+  const email = unusedEmailAddress('asked')
   const { page, seed, open, errors } = await product.device()
   await seed(FIRST_START_DONE)
   await createAccount(product, page, email)
@@ -99,7 +107,7 @@ test('questions that are due at the same time are all asked, one after the other
 })
 
 test('the app doesn’t ask for a look that was chosen on another device, even if it still asks for the game system', async () => {
-  const email = newEmail('chosen')
+  const email = unusedEmailAddress('chosen')
   const first = await product.device()
   await first.seed(FIRST_START_DONE)
   await signUp(product, first.page, email, 'Lia')

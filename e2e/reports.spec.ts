@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { PATCH_NOTES } from '../src/app-services/news/patchNotes'
 import { ANNOUNCEMENT_SEEN_KEY } from '../src/app-services/news/whatsNew'
 import { list } from '../src/w40k/lists/testing'
-import { newEmail, signIn, signUp } from './accounts'
+import { signIn, signUp, unusedEmailAddress } from './accounts'
 import {
   button,
   type Device,
@@ -69,7 +69,7 @@ test('the report form keeps its text and screenshots until the report has been s
 })
 
 test('both devices of a player show that two bug reports were answered; a question about a third report opens the report form', async () => {
-  const email = newEmail('reporter')
+  const email = unusedEmailAddress('reporter')
   const first = await product.device()
   await first.seed(FIRST_START_DONE)
   await signUp(product, first.page, email, 'Ann')

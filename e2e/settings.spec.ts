@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { Factions } from '../src/theme/factionThemes'
 import { list } from '../src/w40k/lists/testing'
-import { newEmail, signIn, signUp } from './accounts'
+import { signIn, signUp, unusedEmailAddress } from './accounts'
 import { readStoredTexts } from './deviceTexts'
 import { deviceStorageWithLists, FIRST_START_DONE, startServerAndBrowser, TABLET } from './harness'
 
@@ -70,7 +70,7 @@ test('choosing a larger text size doesn’t move the tapped option, even though 
 })
 
 test('every setting except the text size is synced with the account', async () => {
-  const email = newEmail('settings')
+  const email = unusedEmailAddress('settings')
   const [one, two] = [await product.device(), await product.device()]
   await one.seed(FIRST_START_DONE)
   await signUp(product, one.page, email, 'Lia')

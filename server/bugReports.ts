@@ -1,4 +1,4 @@
-import type { Claims, Database } from './database.ts'
+import type { Database, TokenClaims } from './database.ts'
 import { escapeHtml } from './pages.ts'
 
 /** Limits for a report: three pictures of 5 MB as text, and the text of the report. */
@@ -25,7 +25,7 @@ const pictureIn = (image: unknown): Buffer => {
  */
 export async function fileReport(
   db: Database,
-  claims: Claims,
+  claims: TokenClaims,
   { images, message, ...rest }: Record<string, unknown>,
   inTurn: <T>(work: () => Promise<T>) => Promise<T>,
 ): Promise<object> {

@@ -24,7 +24,7 @@ export interface Database extends Transaction {
 const isWindows = process.platform === 'win32'
 
 /** The sender of a request, read from a verified access token; without one, the anonymous role. */
-export interface Claims {
+export interface TokenClaims {
   role: 'anon' | 'authenticated'
   sub?: string
   session_id?: string
@@ -272,7 +272,11 @@ export function startMaintenance(db: Database, folder: string): () => Promise<vo
 }
 
 /** Runs `work` in one transaction under the caller's role, where auth.uid() is the caller's id. */
-export function actAs<T>(db: Database, claims: Claims, work: (tx: Transaction) => Promise<T>): Promise<T> {
+export function actAs<T>(
+  db: Database,
+  claims: TokenClaims,
+  work: (tx: Transaction) => Promise<T>,
+): Promise<T> {
   return db.transaction(async (tx) => {
     await tx.query(`select set_config('role', $1, true), set_config('request.jwt.claims', $2, true)`, [
       claims.role,

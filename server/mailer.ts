@@ -58,7 +58,7 @@ function wordsIn(languages: string): Words {
 }
 
 /** An error message on one line: a mail server's answer can have several. */
-export const reasonOf = (error: Error): string => error.message.replace(/\s+/g, ' ')
+export const errorMessageOf = (error: Error): string => error.message.replace(/\s+/g, ' ')
 
 /** Sends codes through a mail server, with `from` as the sender. */
 export function openMailer(url: string, from: string, longestMs = LONGEST_MS) {
@@ -89,7 +89,7 @@ export function openMailer(url: string, from: string, longestMs = LONGEST_MS) {
           return attempt()
         })
       } catch (error) {
-        const reason = signal.aborted ? 'the mail server takes too long' : reasonOf(error as Error)
+        const reason = signal.aborted ? 'the mail server takes too long' : errorMessageOf(error as Error)
         console.error(`A code couldn’t be emailed: ${reason}`)
         // With a status from 500 on, the app would blame the player's connection.
         throw new Refusal(424, 'email_not_sent', 'The code could not be emailed')

@@ -4,7 +4,7 @@ import { resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { parseArgs } from 'node:util'
 import { openCityDatabase } from './cities.ts'
-import { openMailer, reasonOf } from './mailer.ts'
+import { errorMessageOf, openMailer } from './mailer.ts'
 import { startServer } from './server.ts'
 
 const project = fileURLToPath(new URL('..', import.meta.url))
@@ -119,7 +119,7 @@ console.log(`Reports  ${server.url}/reports`)
 // Only report a failure: a mail server that is down for a while mustn't end anybody's battle.
 mailer?.check().then(
   () => console.log(`Codes    by email from ${env.MAIL_FROM}`),
-  (error) => console.error(`Codes can’t be emailed with this SMTP_URL: ${reasonOf(error)}`),
+  (error) => console.error(`Codes can’t be emailed with this SMTP_URL: ${errorMessageOf(error)}`),
 )
 if (!existsSync(webDir)) console.log(`There is no web app in ${webDir} yet.`)
 

@@ -43,7 +43,7 @@ const HOLD = `select pg_try_advisory_lock(hashtext('quorvel')) as held`
  */
 const PASSES = /^(08|40|53|57|58)|^25006$/
 
-const reasonOf = (error: unknown): string => {
+const errorMessageOf = (error: unknown): string => {
   // If a host name has several addresses, each has an error of its own.
   const { errors, message } = error as AggregateError
   return message || (errors?.[0]?.message ?? String(error))
@@ -140,7 +140,7 @@ async function connect(url: string): Promise<OpenedDatabase> {
     while (!line && !isClosed) {
       await pause(TRY_AGAIN_MS)
       await begin().catch((error) => {
-        const reason = `The database is away: ${reasonOf(error)}`
+        const reason = `The database is away: ${errorMessageOf(error)}`
         if (reason !== told) console.error(reason)
         told = reason
       })
@@ -239,6 +239,6 @@ export async function openPostgres(
   } catch (error) {
     await opened?.close()
     if (error instanceof FolderProblem) throw error
-    throw new Error(`the database of DATABASE_URL can’t be used: ${reasonOf(error)}`)
+    throw new Error(`the database of DATABASE_URL can’t be used: ${errorMessageOf(error)}`)
   }
 }

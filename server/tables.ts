@@ -1,4 +1,4 @@
-import { actAs, type Claims, type Database, Refusal, type Transaction } from './database.ts'
+import { actAs, type Database, Refusal, type TokenClaims, type Transaction } from './database.ts'
 
 // Answers what the client library (`@supabase/supabase-js`) requests with `from` and `rpc`. Filters, answers and error
 // codes are those of a hosted project, which can take this server's place (docs/hosting.md).
@@ -279,7 +279,7 @@ export interface TableRequest {
 export function answerTableRequest(
   db: Database,
   catalogue: DatabaseCatalogue,
-  claims: Claims,
+  claims: TokenClaims,
   request: TableRequest,
 ): Promise<QueryAnswer> {
   const { method, table, query, prefer } = request
@@ -340,7 +340,7 @@ export function answerTableRequest(
 export function answerProcedureCall(
   db: Database,
   catalogue: DatabaseCatalogue,
-  claims: Claims,
+  claims: TokenClaims,
   name: string,
   body: unknown,
 ): Promise<QueryAnswer> {

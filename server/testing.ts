@@ -1,6 +1,6 @@
 import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 import WebSocket from 'ws'
-import type { Claims } from './database.ts'
+import type { TokenClaims } from './database.ts'
 import { refusalOf, type startServer } from './server.ts'
 import { answerProcedureCall, answerTableRequest, readDatabaseCatalogue } from './tables.ts'
 
@@ -18,7 +18,7 @@ export async function inProcessFetch({ db }: Server): Promise<typeof fetch> {
     if (!table) return fetch(address, request)
     const headers = new Headers(request.headers)
     const [, told = ''] = headers.get('authorization')!.split('.')
-    const claims: Claims = JSON.parse(Buffer.from(told, 'base64url').toString())
+    const claims: TokenClaims = JSON.parse(Buffer.from(told, 'base64url').toString())
     const { method = 'GET' } = request
     const body = request.body && JSON.parse(String(request.body))
     const [prefer, accept] = [headers.get('prefer') ?? '', headers.get('accept') ?? '']

@@ -1,6 +1,6 @@
 import { createHash, createHmac, randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
-import { type Claims, Refusal } from './database.ts'
+import { Refusal, type TokenClaims } from './database.ts'
 
 /** Creates a secret for one use: a refresh token, or an authorisation code. */
 export const randomToken = () => randomBytes(24).toString('base64url')
@@ -46,7 +46,7 @@ export function signToken(claims: object, secret: string): string {
   return `${text}.${signature(text, secret)}`
 }
 
-export function readToken(token: string, secret: string): Claims {
+export function readToken(token: string, secret: string): TokenClaims {
   const end = token.lastIndexOf('.')
   if (end < 0 || !isSameText(token.slice(end + 1), signature(token.slice(0, end), secret)))
     throw new Refusal(401, 'PGRST301', 'JWT is not valid')

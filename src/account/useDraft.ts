@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react'
 import { useStore } from 'zustand'
-import { draftAt, forgetDraft, keepDraft } from '@/prefs/drafts'
+import { forgetDraft, keepDraft, readDraft } from '@/prefs/drafts'
 import { ANON } from '@/sync/signedOut'
 import { account, identityOf } from './identity'
 
@@ -39,9 +39,9 @@ export function useDraft<T extends object>(
 ): Draft<T> {
   const own = `${place}:${useStore(account, identityOf)}`
   // A player who signs in can continue a draft that they began while signed out.
-  const [from] = useState(() => (draftAt(own, over, lastsMs) ? own : `${place}:${ANON}`))
+  const [from] = useState(() => (readDraft(own, over, lastsMs) ? own : `${place}:${ANON}`))
   const [typed, setTyped] = useState(() => {
-    const left = draftAt(from, over, lastsMs)
+    const left = readDraft(from, over, lastsMs)
     return left && { ...first, ...restored(left) }
   })
   const [begun, setBegun] = useState(typed !== undefined)

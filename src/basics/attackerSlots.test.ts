@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest'
-import { type AttackerSlots, addSlot, editSlot, moveSlot, removeSlot, slotsWithEdited } from './attackerSlots'
+import {
+  type AttackerSlots,
+  addSlot,
+  editSlot,
+  insertEditedSlot,
+  moveSlot,
+  removeSlot,
+} from './attackerSlots'
 
 const told = ({ slots, at }: AttackerSlots<string>) => `${slots.join('')} ${slots[at]}`
 const abc = (at: number): AttackerSlots<string> => ({ slots: ['A', 'B', 'C'], at })
@@ -12,7 +19,7 @@ test.each([
   ['others pass it', moveSlot(abc(2), 0, 1), 'BAC C'],
   ['from before it to behind it', moveSlot(abc(1), 0, 2), 'BCA B'],
   ['from behind it to before it', moveSlot(abc(1), 2, 0), 'CAB B'],
-  ['a place beyond the others is the last', slotsWithEdited(['A', 'B'], 'C', 9), 'ABC C'],
+  ['a place beyond the others is the last', insertEditedSlot(['A', 'B'], 'C', 9), 'ABC C'],
 ])(
   'after a change, the attackers are in the right order, and the right one is being edited: %s',
   (_, slots, expected) => {

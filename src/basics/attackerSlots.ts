@@ -9,7 +9,7 @@ export interface AttackerSlots<T> {
 }
 
 /** Inserts the edited attacker among the others, at position `at`. */
-export function slotsWithEdited<T>(others: readonly T[], edited: T, at = 0): AttackerSlots<T> {
+export function insertEditedSlot<T>(others: readonly T[], edited: T, at = 0): AttackerSlots<T> {
   const place = Math.max(0, Math.min(others.length, at))
   return { slots: [...others.slice(0, place), edited, ...others.slice(place)], at: place }
 }

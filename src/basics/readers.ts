@@ -70,10 +70,10 @@ export const isPairOf =
     Array.isArray(value) && value.length === 2 && value.every(check)
 
 /** A check for each field of a record. The compiler reports a forgotten one. */
-export type ChecksOf<T> = { readonly [K in keyof T]-?: ValueCheck }
+export type FieldChecksOf<T> = { readonly [K in keyof T]-?: ValueCheck }
 
 export const rowOf =
-  <T extends object = UnknownRecord>(fields: ChecksOf<T>): ValueCheck =>
+  <T extends object = UnknownRecord>(fields: FieldChecksOf<T>): ValueCheck =>
   (value) => {
     const row = asRecord(value)
     return row !== undefined && Object.entries<ValueCheck>(fields).every(([name, check]) => check(row[name]))

@@ -40,7 +40,7 @@ export const withChangedFields = <T extends object>(record: T, fields: Partial<T
     : withFields(record, fields)
 
 /** The readable entries of a list; of several with the same key, only the first. */
-export function repairedList(
+export function repairedEntries(
   value: unknown,
   key: string,
   read: (entry: UnknownRecord) => UnknownRecord | undefined,

@@ -9,7 +9,7 @@ import {
 } from 'react'
 import { memoize } from '@/basics/memoize'
 import { tr } from '@/i18n/tr'
-import { lazySection } from '@/platform/longPage'
+import { lazySectionStyle } from '@/platform/longPage'
 import { usePref } from '@/prefs/usePref'
 import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { ArrangeList } from '@/ui/arrange/ArrangeList'
@@ -99,7 +99,7 @@ export function TrackerSections<Key extends string, View>(props: TrackerSections
     <>
       <ViewContext value={view}>
         <ArrangeList
-          itemStyle={lazySection}
+          itemStyle={lazySectionStyle}
           locked={layoutLocked}
           onDragging={onDragging}
           onMove={(key, slot) => save(moveBeforeKey(arrangement, key, keyAtSlot(shown, key, slot)))}

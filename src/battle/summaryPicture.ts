@@ -13,7 +13,7 @@ export const PICTURE_MIDDLE = PICTURE_WIDTH / 2
 export const TEXT_EDGE_X: BySide<number> = { me: 40, opponent: 720 }
 
 /** Left edges of the two columns of cells. */
-export const CELL_COLUMNS: BySide<number> = { me: 40, opponent: 392 }
+export const CELL_LEFT_X: BySide<number> = { me: 40, opponent: 392 }
 export const CELL_WIDTH = 328
 export const CELL_HEIGHT = 54
 export const SMALL_LINE_HEIGHT = 19
@@ -111,7 +111,7 @@ export function drawCell(
   y: number,
   { label, value, colour = PLAIN, more = [] }: Cell,
 ): void {
-  const x = CELL_COLUMNS[side]
+  const x = CELL_LEFT_X[side]
   const head = fittedText(label.toUpperCase(), CELL_WIDTH, 13, { spacing: 1 })
   write(draft, head, x, y, { size: 13, spacing: 1, colour: textMuted })
   write(draft, fittedText(value, CELL_WIDTH, 17, { bold: true }), x, y + 23, {

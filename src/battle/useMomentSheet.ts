@@ -4,7 +4,7 @@ import { singleTap } from '@/platform/doubleTap'
 import { useSheetController } from '@/ui/sheetController'
 import type { PressHandlers } from '@/ui/wayTo'
 
-export interface MomentPopup<Moment, Reminder> {
+export interface ReminderPopup<Moment, Reminder> {
   moment: Moment
   reminders: Reminder[]
 }
@@ -28,7 +28,7 @@ interface BattleShelf<Battle> {
  * Provides a sheet of reminders, which opens when the battle reaches a moment that has some, such as the end of an
  * activation.
  */
-export function useMomentSheet<Battle, Moment extends string, Reminder>(
+export function useReminderSheet<Battle, Moment extends string, Reminder>(
   { view, editBattle }: BattleShelf<Battle>,
   reached: (
     before: Battle,
@@ -37,7 +37,7 @@ export function useMomentSheet<Battle, Moment extends string, Reminder>(
     who?: string,
   ) => { battle: Battle; reminders?: Reminder[] },
 ) {
-  const sheet = useSheetController<MomentPopup<Moment, Reminder>>()
+  const sheet = useSheetController<ReminderPopup<Moment, Reminder>>()
   const [reach] = useState(
     (): ReachMomentOf<Battle, Moment> => (moment, change, who) => {
       const look = () => {

@@ -53,7 +53,7 @@ export function unitBreakdown(
 ): UnitBreakdown {
   const ordered = [...sizes].sort((a, b) => b - a)
   if (stored) {
-    const bySize = ordered.map((size) => ({ size, units: wholeCount(ownPropertyOf(stored, String(size))) }))
+    const bySize = ordered.map((size) => ({ size, units: toWholeCount(ownPropertyOf(stored, String(size))) }))
     const loose = bySize.reduce((left, { size, units }) => left - size * units, models)
     if (loose >= 0) return { bySize, loose }
   }
@@ -67,5 +67,5 @@ export function unitBreakdown(
 }
 
 /** Rounds down to a whole number, and gives 0 for anything negative or invalid. */
-export const wholeCount = (value: unknown): number =>
+export const toWholeCount = (value: unknown): number =>
   Number.isFinite(value) ? Math.max(0, Math.floor(value as number)) : 0

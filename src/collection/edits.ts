@@ -1,6 +1,6 @@
 import { withFields } from '@/basics/fields'
 import { cutText } from '@/i18n/cutText'
-import { unitBreakdown, wholeCount } from './counting'
+import { toWholeCount, unitBreakdown } from './counting'
 import {
   type Collection,
   type CollectionEntry,
@@ -33,7 +33,7 @@ export function cleanMakeup(value: unknown): UnitMakeup | undefined {
   if (!value || typeof value !== 'object' || Array.isArray(value)) return undefined
   const rows = Object.entries(value).filter(([model, count]) => model && Number.isFinite(count))
   return rows.length
-    ? Object.fromEntries(rows.map(([model, count]) => [model, wholeCount(count)]))
+    ? Object.fromEntries(rows.map(([model, count]) => [model, toWholeCount(count)]))
     : undefined
 }
 
@@ -43,8 +43,8 @@ export function clampHobby(
   hobby: Partial<HobbyProgress> | undefined,
 ): HobbyProgress | undefined {
   if (!hobby || models <= 0) return undefined
-  const painted = Math.min(models, wholeCount(hobby.painted))
-  return { built: Math.min(models - painted, wholeCount(hobby.built)), painted }
+  const painted = Math.min(models, toWholeCount(hobby.painted))
+  return { built: Math.min(models - painted, toWholeCount(hobby.built)), painted }
 }
 
 // ---- Edits ----
@@ -101,7 +101,7 @@ export function setModels(
   updatedAt: string,
 ): Collection {
   const before = entryFor(collection, target)
-  const models = wholeCount(count)
+  const models = toWholeCount(count)
   if (models === (before?.models ?? 0)) return collection
   return withEntry(collection, recounted(target, before, { models }, updatedAt))
 }
@@ -136,7 +136,7 @@ export function setUnitsOfSize(
 ): Collection {
   const before = entryFor(collection, target)
   const { bySize, loose } = unitBreakdown(before?.models ?? 0, sizes, before?.units)
-  const rows = bySize.map((row) => (row.size === size ? { size, units: wholeCount(count) } : row))
+  const rows = bySize.map((row) => (row.size === size ? { size, units: toWholeCount(count) } : row))
   const models = rows.reduce((sum, row) => sum + row.size * row.units, loose)
   const changed = setModels(collection, target, models, updatedAt)
   if (changed === collection) return collection
@@ -151,7 +151,7 @@ export function setWant(
   updatedAt: string,
 ): Collection {
   const before = entryFor(collection, target)
-  const want = wholeCount(count)
+  const want = toWholeCount(count)
   if (want === (before?.want ?? 0)) return collection
   const base = before ?? recounted(target, undefined, { models: 0 }, updatedAt)
   return withEntry(collection, withFields(base, { want: want || undefined, updatedAt }))

@@ -1,5 +1,5 @@
 import { ownPropertyOf } from '@/basics/ownPropertyOf'
-import { type CountableUnit, type UnitSize, wholeCount } from './counting'
+import { type CountableUnit, toWholeCount, type UnitSize } from './counting'
 import { entriesOfUnit, hobbyOf, type UnitIds } from './queries'
 import type { Collection, CollectionEntry, UnitMakeup } from './records'
 
@@ -50,7 +50,7 @@ export function readBareCount(unit: CountableUnit, models: number): UnitMakeup {
     .sort(bigger)
     .map((size) => tierMakeupParts(unit, size))
     .filter((parts) => parts.length)
-  let left = wholeCount(models)
+  let left = toWholeCount(models)
   const add = (model: string, count: number) => {
     counts.set(model, (counts.get(model) ?? 0) + count)
     left -= count
@@ -71,7 +71,7 @@ export function storedMakeup(unit: CountableUnit, { models, makeup }: Counted): 
   const stored = Object.entries(makeup ?? {})
   const sum = stored.reduce((total, [, count]) => total + Math.max(0, count), 0)
   if (!makeup || sum !== models || stored.some(([model]) => !rows.includes(model))) return undefined
-  return Object.fromEntries(rows.map((model) => [model, wholeCount(ownPropertyOf(makeup, model))]))
+  return Object.fromEntries(rows.map((model) => [model, toWholeCount(ownPropertyOf(makeup, model))]))
 }
 
 /** How many of each model an entry has: as the player entered it, or else a guess. */

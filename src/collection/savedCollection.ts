@@ -3,7 +3,7 @@ import { asRecord, asText } from '@/basics/readers'
 import { itemJson, serializeItems } from '@/sync/savedItems'
 import { isSameTime } from '@/sync/seen'
 import { instantOf } from '@/sync/times'
-import { type CountableUnit, fixedCopySize, wholeCount } from './counting'
+import { type CountableUnit, fixedCopySize, toWholeCount } from './counting'
 import { clampHobby, cleanAlsoAs, cleanLabel, cleanMakeup } from './edits'
 import {
   COLLECTION_V,
@@ -31,7 +31,7 @@ function readEntry(value: unknown): CollectionEntry | undefined {
   const { factionId, unitId, name } = stored ?? {}
   if (!stored || typeof factionId !== 'string' || typeof unitId !== 'string') return undefined
   if (typeof stored.models !== 'number') return undefined
-  const models = wholeCount(stored.models)
+  const models = toWholeCount(stored.models)
   return exhaustiveRecord<CollectionEntry>({
     ...stored,
     factionId,
@@ -44,7 +44,7 @@ function readEntry(value: unknown): CollectionEntry | undefined {
     makeup: cleanMakeup(stored.makeup),
     hobby: clampHobby(models, asRecord(stored.hobby) as Partial<HobbyProgress> | undefined),
     hobbyBefore: readHobbyBefore(stored.hobbyBefore),
-    want: wholeCount(stored.want) || undefined,
+    want: toWholeCount(stored.want) || undefined,
     alsoAs: cleanAlsoAs(unitId, stored.alsoAs),
     label: cleanLabel(stored.label),
     updatedAt: asText(stored.updatedAt) ?? '',

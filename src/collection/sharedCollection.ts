@@ -1,7 +1,7 @@
 import { backend } from '@/backend/client'
 import { messageOf } from '@/backend/errors'
 import { asRecord, asText } from '@/basics/readers'
-import { wholeCount } from './counting'
+import { toWholeCount } from './counting'
 import { clampHobby } from './edits'
 import { emptyTally, type HobbyTally } from './queries'
 import { type CollectionEdition, HH3, shelfFaction, W40K } from './records'
@@ -45,7 +45,7 @@ const addTally = (sum: HobbyTally, more: HobbyTally): HobbyTally => ({
 function tallyOf(owned: number, built: unknown, painted: unknown): HobbyTally {
   const isTracked = [built, painted].some((count) => count !== null && count !== undefined)
   const hobby = isTracked
-    ? clampHobby(owned, { built: wholeCount(built), painted: wholeCount(painted) })
+    ? clampHobby(owned, { built: toWholeCount(built), painted: toWholeCount(painted) })
     : undefined
   if (!hobby) return { ...emptyTally(), untracked: owned }
   return { ...hobby, onSprue: owned - hobby.built - hobby.painted, untracked: 0 }
@@ -74,12 +74,12 @@ export function foldSharedRows(rows: unknown): SharedCollection | undefined {
       hobby: emptyTally(),
       want: 0,
     }
-    const owned = wholeCount(row.owned)
+    const owned = toWholeCount(row.owned)
     units.set(key, {
       ...known,
       owned: known.owned + owned,
       hobby: addTally(known.hobby, tallyOf(owned, row.built, row.painted)),
-      want: known.want + wholeCount(row.want),
+      want: known.want + toWholeCount(row.want),
     })
   }
   const shelves = new Map<string, SharedShelf>()

@@ -1,7 +1,7 @@
 import { isBackendMissing } from '@/backend/errors'
 import { runsClub } from './permissions'
 import type { ChangeRequest, Club, ClubInvite, ClubMember, ClubRoster, HostedEvent, Venue } from './records'
-import type { CommunityResult, FoundResult } from './service/answers'
+import type { CommunityResult, LookupResult } from './service/answers'
 import { listClubRosters } from './service/clubRosters'
 import { getClubByHandle, getClubById, listMyClubs, transferClubOwnership } from './service/clubs'
 import { listClubEvents, listVenueEvents } from './service/hostedEvents'
@@ -63,7 +63,7 @@ export async function readClubPage(
   handle: string,
   userId: string | undefined,
   last: ClubPage | null | undefined,
-): Promise<FoundResult<ClubPage>> {
+): Promise<LookupResult<ClubPage>> {
   const found = await getClubByHandle(handle)
   if (found.error !== null) return found
   const club = found.data
@@ -99,7 +99,7 @@ export async function readVenuePage(
   id: string,
   userId: string | undefined,
   last: VenuePage | null | undefined,
-): Promise<FoundResult<VenuePage>> {
+): Promise<LookupResult<VenuePage>> {
   const found = await getVenue(id)
   if (found.error !== null) return found
   const venue = found.data

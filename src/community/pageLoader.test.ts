@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { makeOwner } from './clubPage'
 import { createPageLoader } from './pageLoader'
-import type { FoundResult } from './service/answers'
+import type { LookupResult } from './service/answers'
 
 const service = vi.hoisted(() => {
   const state = { calls: [] as string[], refused: '' }
@@ -14,11 +14,11 @@ const service = vi.hoisted(() => {
 vi.mock('./service/members', () => ({ setClubRole: service.answer('role') }))
 vi.mock('./service/clubs', () => ({ transferClubOwnership: service.answer('owner') }))
 
-const ok = (data: string): FoundResult<string> => ({ data, error: null })
+const ok = (data: string): LookupResult<string> => ({ data, error: null })
 
 /** A page whose requests are answered by hand. */
 function reading() {
-  const answers: ((result: FoundResult<string>) => void)[] = []
+  const answers: ((result: LookupResult<string>) => void)[] = []
   const page = createPageLoader<string>(() => new Promise((resolve) => answers.push(resolve)))
   return { page, answers, state: () => page.store.getState() }
 }

@@ -1,5 +1,5 @@
 import { createStore, type StoreApi } from 'zustand/vanilla'
-import type { CommunityResult, FoundResult } from './service/answers'
+import type { CommunityResult, LookupResult } from './service/answers'
 
 /** The state of a page about a club or venue. */
 export interface PageLoaderState<T> {
@@ -27,7 +27,7 @@ export interface PageLoader<T> {
 }
 
 export function createPageLoader<T>(
-  read: (before: T | null | undefined) => Promise<FoundResult<T>>,
+  read: (before: T | null | undefined) => Promise<LookupResult<T>>,
 ): PageLoader<T> {
   const store = createStore<PageLoaderState<T>>(() => ({ busy: false }))
   const tell = (message: string | undefined) => store.setState({ message })

@@ -3,7 +3,7 @@ import { useStore } from 'zustand'
 import { usePageEffect } from '@/ui/pageOpening'
 import { useOnReturn } from '@/ui/useOnReturn'
 import { createPageLoader, type PageLoader, type PageLoaderState } from './pageLoader'
-import type { FoundResult } from './service/answers'
+import type { LookupResult } from './service/answers'
 
 export type LoadedPage<T> = PageLoaderState<T> & Omit<PageLoader<T>, 'store'>
 
@@ -13,7 +13,7 @@ export type LoadedPage<T> = PageLoaderState<T> & Omit<PageLoader<T>, 'store'>
  */
 export function useLoadedPage<T>(
   key: string | undefined,
-  read: (before: T | null | undefined) => Promise<FoundResult<T>>,
+  read: (before: T | null | undefined) => Promise<LookupResult<T>>,
 ): LoadedPage<T> {
   const latest = useRef(read)
   latest.current = read

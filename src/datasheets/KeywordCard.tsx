@@ -1,7 +1,7 @@
 import { type ReactNode, use, useEffect, useRef, useState } from 'react'
 import { Dimensions, ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
-import { withLettersForValues } from '@/i18n/glossary'
+import { placeholdersAsLetters } from '@/i18n/glossary'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
@@ -98,12 +98,12 @@ function KeywordCardLayer({ entry, anchor, onClose, body }: KeywordCardProps) {
         >
           <View style={styles.head}>
             <Text variant="subheading" color={accent}>
-              {withLettersForValues(tg(entry.title))}
+              {placeholdersAsLetters(tg(entry.title))}
             </Text>
           </View>
           {body || entry.text ? (
             <ScrollView style={styles.scroll} contentContainerStyle={styles.body}>
-              {body ?? <RulesBody text={withLettersForValues(entry.text)} />}
+              {body ?? <RulesBody text={placeholdersAsLetters(entry.text)} />}
             </ScrollView>
           ) : null}
         </View>

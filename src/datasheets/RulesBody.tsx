@@ -9,7 +9,7 @@ import {
 } from 'react-native'
 import { memoize } from '@/basics/memoize'
 import { translatedLabels } from '@/i18n/content'
-import { withLettersForValues } from '@/i18n/glossary'
+import { placeholdersAsLetters } from '@/i18n/glossary'
 import { tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import {
@@ -193,7 +193,7 @@ function RunsOfText(props: RunsProps) {
               color={accent}
               accessibilityRole="button"
               accessibilityLabel={tr('{title}: tap for the rule', {
-                title: withLettersForValues(entry.title),
+                title: placeholdersAsLetters(entry.title),
               })}
               onPress={() => onKeyword(entry, element.current)}
               style={inline.link}

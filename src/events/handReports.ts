@@ -73,7 +73,7 @@ export const awaitsConfirmation = (game: Pairing, player: string): boolean =>
  * A key that changes with each new round, and whenever the opponent reports or the organizer rules. Messages about the
  * player's own report are then out of date.
  */
-export const othersReportsKey = (pairings: readonly Pairing[], player: string): string =>
+export const opponentReportsKey = (pairings: readonly Pairing[], player: string): string =>
   JSON.stringify([
     organizerRoundNumbers(pairings)[0],
     pairings.flatMap((game) => {

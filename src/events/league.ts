@@ -264,13 +264,13 @@ export const loggedGames = <T extends Pick<Pairing, 'stage'>>(pairings: readonly
   pairings.filter((pairing) => !isOrganizerRow(pairing))
 
 /** Highest first. */
-export const roundNumbers = (pairings: readonly Pick<Pairing, 'round'>[]): number[] =>
+export const roundNumbersOf = (pairings: readonly Pick<Pairing, 'round'>[]): number[] =>
   [...new Set(pairings.map(({ round }) => round))].sort((a, b) => b - a)
 
 type Row = Pick<Pairing, 'round' | 'stage' | 'p1' | 'p2'>
 
 export const organizerRoundNumbers = (pairings: readonly Row[]): number[] =>
-  roundNumbers(organizerRounds(pairings))
+  roundNumbersOf(organizerRounds(pairings))
 
 export const nextOrganizerRound = (pairings: readonly Row[]): number =>
   (organizerRoundNumbers(pairings)[0] ?? 0) + 1
@@ -293,7 +293,7 @@ export function currentGameFor<T extends Row & Pick<Pairing, 'status'>>(
   player: string,
 ): T | undefined {
   const rows = mode === 'open' ? organizerRounds(pairings) : pairings
-  const [latest] = roundNumbers(rows)
+  const [latest] = roundNumbersOf(rows)
   const open = rows.filter(
     ({ status, p1, p2, round }) =>
       status !== 'complete' && plays({ p1, p2 }, player) && (p2 !== null || round === latest),

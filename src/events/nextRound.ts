@@ -1,7 +1,7 @@
 import { shuffle } from '@/basics/shuffle'
 import { bracketOf, championOf, isCutGame } from './champion'
 import { teamFormatFor } from './kinds'
-import { nextOrganizerRound, pairLeagueRound, roundNumbers } from './league'
+import { nextOrganizerRound, pairLeagueRound, roundNumbersOf } from './league'
 import type { Event, EventBundle, Pairing } from './records'
 import {
   computeStandings,
@@ -105,7 +105,7 @@ export function roundObstacle(
     return followed.some(({ disputed }) => disputed) ? 'disputed' : undefined
   }
   if (championOf(pairings, event.pairing === 'elimination')) return 'champion'
-  const [latest] = roundNumbers(cut)
+  const [latest] = roundNumbersOf(cut)
   const open = cut.filter(
     ({ round, p2, result }) => round === latest && p2 !== null && result !== 'p1' && result !== 'p2',
   )

@@ -10,7 +10,7 @@ export type RitualModule = 'skirmish' | 'main' | 'champion'
 export type RoundLayout = 'A' | 'B' | 'C'
 
 export const MODULE_STEPS: readonly RitualStep[] = ['defender', 'attackers', 'choice', 'layout']
-export const PAIRING_LAYOUTS: readonly RoundLayout[] = ['A', 'B', 'C']
+export const TERRAIN_LAYOUTS: readonly RoundLayout[] = ['A', 'B', 'C']
 
 export const STEP_LABEL: Readonly<Record<RitualStep, string>> = {
   defender: trk('defender'),
@@ -78,7 +78,7 @@ export const ritualModules = (teamSize = 0): readonly RitualModule[] =>
 
 /** Layout of the games for which no team chooses one. It changes with each round. */
 export const roundLayout = (round = 1): RoundLayout =>
-  PAIRING_LAYOUTS[(Math.max(1, Math.trunc(round) || 1) - 1) % PAIRING_LAYOUTS.length]!
+  TERRAIN_LAYOUTS[(Math.max(1, Math.trunc(round) || 1) - 1) % TERRAIN_LAYOUTS.length]!
 
 interface Ritual {
   teamSize: number
@@ -143,7 +143,7 @@ export function ritualState({ teamSize, teams, members, bids, round }: Ritual): 
       return state(at, { step, awaiting, defending, available: { t1: others('t1'), t2: others('t2') } })
     }
     const pick = (side: 't1' | 't2', each: RitualStep) => chosen(side, each)![0]!
-    const on = (side: 't1' | 't2') => PAIRING_LAYOUTS.find((each) => each === pick(side, 'layout')) ?? layout
+    const on = (side: 't1' | 't2') => TERRAIN_LAYOUTS.find((each) => each === pick(side, 'layout')) ?? layout
     place(module, at, pick('t1', 'defender'), pick('t1', 'choice'), on('t1'))
     place(module, at, pick('t2', 'choice'), pick('t2', 'defender'), on('t2'))
     if (module === 'skirmish') continue
@@ -187,7 +187,7 @@ export function validateBid(
     if (value.length !== 1) return tr('Pick one of the two Attackers offered.')
     return offered.includes(first!) ? null : tr('That player is not one of the offered Attackers.')
   }
-  return value.length === 1 && PAIRING_LAYOUTS.some((layout) => layout === first)
+  return value.length === 1 && TERRAIN_LAYOUTS.some((layout) => layout === first)
     ? null
     : tr('Pick layout A, B or C.')
 }

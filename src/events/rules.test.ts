@@ -14,7 +14,7 @@ import {
 import {
   gameToReport,
   handReportRefusal,
-  othersReportsKey,
+  opponentReportsKey,
   readScore,
   reportEffect,
   reportHint,
@@ -369,16 +369,16 @@ describe('reported results', () => {
 
   test('the message about a player’s report stays until the opponent reports, the organizer rules or a new round begins', () => {
     const round = { stage: 'swiss', round: 1 } as const
-    const before = othersReportsKey([game('A-B', round)], 'A')
+    const before = opponentReportsKey([game('A-B', round)], 'A')
     const own = game('A-B', { ...round, p1Report: { p1: 60, p2: 50 }, result: 'p1' })
     const others = game('C-D', { ...round, p1Report: { p1: 1, p2: 2 }, organizerRuled: true })
-    expect(othersReportsKey([own, others], 'A')).toBe(before)
+    expect(opponentReportsKey([own, others], 'A')).toBe(before)
     for (const later of [
       [{ ...own, p2Report: { p1: 60, p2: 50 } }],
       [{ ...own, organizerRuled: true }],
       [own, game('A-C', { ...round, round: 2 })],
     ])
-      expect(othersReportsKey(later, 'A')).not.toBe(before)
+      expect(opponentReportsKey(later, 'A')).not.toBe(before)
   })
 
   test('notices about a result give the reader’s own score first', () => {

@@ -299,7 +299,7 @@ function entryApart(kind: 'rule' | 'model' | 'label' | 'hh3', name: string): str
 /** Whether the installed language translates the names of units and models. */
 export const hasTranslatedUnitNames = (): boolean => content.hasNames
 
-export interface ContentOptions {
+export interface InstallContentOptions {
   englishNames?: boolean
   /**
    * Translations of the game texts, passed here if the app is translated but its game data stays in English. Their keys
@@ -308,7 +308,7 @@ export interface ContentOptions {
   index?: ContentPack | null
 }
 
-export function installContent(pack: ContentPack | null, options: ContentOptions = {}): void {
+export function installContent(pack: ContentPack | null, options: InstallContentOptions = {}): void {
   content.pack = { t: pack?.t, f: pack?.f }
   content.hasNames = Boolean(pack?.n?.length)
   content.englishNames = new Set(options.englishNames ? pack?.n : [])

@@ -8,7 +8,7 @@ import {
   hasKeywordRules,
   lookupKeyword,
   lookupKeywordOrAbility,
-  withLettersForValues,
+  placeholdersAsLetters,
 } from './glossary'
 import { installCatalog } from './tr'
 
@@ -44,7 +44,7 @@ test.each([
 })
 
 test('an entry shown by itself contains no placeholder', () => {
-  const shown = allGlossaryEntries().map(({ title, text }) => withLettersForValues(`${title}: ${text}`))
+  const shown = allGlossaryEntries().map(({ title, text }) => placeholdersAsLetters(`${title}: ${text}`))
   expect(shown.filter((text) => /[{}]/.test(text))).toEqual([])
   expect(shown.slice(0, 2).join()).toContain('Anti-X Y+: Against a unit with the X keyword')
 })

@@ -264,7 +264,7 @@ export function allGlossaryEntries(): GlossaryEntry[] {
 }
 
 /** An entry's translated text, with letters in place of the values that only a card prints: "Melta X", "Anti-X Y+". */
-export const withLettersForValues = (text: string, x = 'X'): string =>
+export const placeholdersAsLetters = (text: string, x = 'X'): string =>
   text.replaceAll('{X}', x).replaceAll('{KW}', 'X').replaceAll('{Y}', 'Y+')
 
 /** The names that rules texts highlight, in the language of the game data. */

@@ -23,7 +23,7 @@ interface ItemActionsProps {
 }
 
 /** Buttons for sharing and deleting, at the foot of the page of a roster or gang. */
-export function ItemActions(props: ItemActionsProps) {
+export function RosterOrGangActions(props: ItemActionsProps) {
   const { name, eyebrow, shareLabel, text, deleteLabel, losses, isInBattle, onDelete } = props
   const { identity } = useAuth()
   const goBack = useGoBack()

@@ -14,7 +14,7 @@ interface ItemPanelProps<T> {
 }
 
 /** Lets the player choose the roster or gang for a battle, or for a game that is being logged. */
-export const ItemPanel = <T extends { id: string; name: string }>(props: ItemPanelProps<T>) => (
+export const RosterOrGangPicker = <T extends { id: string; name: string }>(props: ItemPanelProps<T>) => (
   <Panel accent={props.accent} title={props.title}>
     <View style={rowStyles.column}>
       {props.items.map((item) => (

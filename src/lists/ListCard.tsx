@@ -131,7 +131,7 @@ interface CardPointsProps {
   onArt: boolean
 }
 
-export function CardPoints({ points, pointsLimit, onArt }: CardPointsProps) {
+export function ListCardPoints({ points, pointsLimit, onArt }: CardPointsProps) {
   const quiet = onArt ? Palette.onArtDim : Palette.textSecondary
   const shadow = onArt && styles.shadow
   const over = points > pointsLimit

@@ -93,7 +93,7 @@ const unbroken = (line: string) =>
     .join('\u00a0· ')
 
 /** Lines under a unit's name, such as its characteristics or sizes. */
-export function FactLines({ text, lines = 3 }: { text: string; lines?: number }) {
+export function UnitFactLines({ text, lines = 3 }: { text: string; lines?: number }) {
   useThemeRepaint()
   return text.split('\n').map((line) => (
     <Text key={line} variant="caption" tone="secondary" numberOfLines={lines} style={styles.figures}>

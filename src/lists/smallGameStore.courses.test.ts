@@ -13,7 +13,7 @@ import {
   type TestAccount,
   type TestApp,
 } from '@/sync/testing/devices'
-import { type EditedAccount, editNameOf, editsOf, nextEdit, noEdits } from '@/sync/testing/edits'
+import { type EditedAccount, editMovesOf, editNameOf, nextEdit, noEdits } from '@/sync/testing/edits'
 import type { SmallGameBattle, SmallGameItem, SmallGameState, SmallGameStore } from './smallGameStore'
 
 interface Played<Shelf> extends EditedAccount<Shelf> {
@@ -48,7 +48,7 @@ function movesWith<T extends SmallGameItem, B extends SmallGameBattle & { id: st
   games?(item: T): string[]
 }): Courses<Played<SmallGameStore<T, B>>>['moves'] {
   type Shelf = SmallGameStore<T, B>
-  const edits = editsOf<Shelf, Played<Shelf>>({
+  const edits = editMovesOf<Shelf, Played<Shelf>>({
     items: (store) => store.view().items,
     add: (store, id, name) => store.add(game.make(id, name)),
     rename: (store, id, name) => store.edit(id, (item) => ({ ...item, name })),

@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react'
 import { type GestureResponderEvent, Image, useWindowDimensions, View } from 'react-native'
 import { tr } from '@/i18n/tr'
-import { dragArea } from '@/platform/touchArea'
+import { dragAreaStyle } from '@/platform/touchArea'
 import { Palette, Radius, themedSheet } from '@/theme/tokens'
 import { useMeasuredSize } from '@/ui/CoverImage'
 import { BANNER_ASPECT, bandAfterDrag, coverFit, coverStyleOf } from '@/ui/coverFit'
@@ -61,7 +61,7 @@ function Band({ framing, onDone, onCancel }: PhotoBandSheetProps) {
     <>
       <View
         testID="photo-band-window"
-        style={[styles.window, { maxWidth: room * ASPECT }, dragArea]}
+        style={[styles.window, { maxWidth: room * ASPECT }, dragAreaStyle]}
         onLayout={onLayout}
         onStartShouldSetResponder={() => true}
         onResponderTerminationRequest={() => false}

@@ -3,7 +3,7 @@ import { bytesToHex } from '@noble/hashes/utils.js'
 import { expect, vi } from 'vitest'
 import { type CourseMove, playRandomCourses, type RandomSource } from '@/platform/testing/courses'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
-import { type BrowserWindow, type BrowserWindows, inWindowOf } from '@/platform/testing/windows'
+import { type BrowserWindow, type BrowserWindows, loadInNewWindow } from '@/platform/testing/windows'
 import type { PhotoStore } from './photoStore'
 import type { PhotoSyncEngine } from './sync/engine'
 import { memoryFiles } from './testing'
@@ -26,7 +26,7 @@ const places: {
 for (const names of [['tablet'], ['window', 'second window']]) {
   const home: BrowserWindows = new Set()
   for (const name of names) {
-    const modules = await inWindowOf(home, load)
+    const modules = await loadInNewWindow(home, load)
     places.push({ name, home, modules, window: [...home].at(-1) })
   }
 }

@@ -29,7 +29,7 @@ function deviceLabel(): string {
 /** Kept outside React, so that it survives a restart of the screens after a crash. */
 let photos: Photos | undefined
 
-export function openPhotos(olderKeys: FindOlderKeys): Photos {
+export function openPhotoStore(olderKeys: FindOlderKeys): Photos {
   if (photos) return photos
   const keepsTombstones = () => sync.isOn()
   const store = createPhotoStore({ storage, files: photoFiles, olderKeys, keepsTombstones })

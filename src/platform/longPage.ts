@@ -4,13 +4,13 @@ import type { ViewStyle } from 'react-native'
 export const longPageStyle: ViewStyle = {}
 
 /** For the sections of a long page: browsers skip those far from the visible part. */
-export const lazySection: ViewStyle = {}
+export const lazySectionStyle: ViewStyle = {}
 
 /** For each row of a long section, if it is one line high: browsers skip rows that are far from the visible part. */
-export const lazyRow: ViewStyle = {}
+export const lazyRowStyle: ViewStyle = {}
 
 /** For each card of a long list: browsers skip cards that are far from the visible part. */
-export const lazyCard: ViewStyle = {}
+export const lazyCardStyle: ViewStyle = {}
 
 /** For content that other content pushes up and down the page: browsers then move it without repainting it. */
-export const containedLayout: ViewStyle = {}
+export const layoutContainmentStyle: ViewStyle = {}

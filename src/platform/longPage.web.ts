@@ -19,8 +19,8 @@ const KEEPS_STILL = CSS.supports('overflow-anchor', 'auto') && !CSS.supports('-m
 const drawnInSight = (height: number) =>
   (KEEPS_STILL ? { contentVisibility: 'auto', containIntrinsicHeight: `auto ${height}px` } : {}) as ViewStyle
 
-export const lazySection = drawnInSight(300)
-export const lazyCard = drawnInSight(90)
-export const lazyRow = drawnInSight(44)
+export const lazySectionStyle = drawnInSight(300)
+export const lazyCardStyle = drawnInSight(90)
+export const lazyRowStyle = drawnInSight(44)
 
-export const containedLayout = { contain: 'layout style' } as unknown as ViewStyle
+export const layoutContainmentStyle = { contain: 'layout style' } as unknown as ViewStyle

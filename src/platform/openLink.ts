@@ -1,10 +1,10 @@
 import { Linking } from 'react-native'
 
 /** Opens a page outside the app. A failure is swallowed: the user sees that nothing opened. */
-export const openLink = (address: string): Promise<void> => openFirstLink([address])
+export const openLink = (address: string): Promise<void> => openFirstWorkingLink([address])
 
 /** Opens the first of these addresses that something on the device can open. */
-export async function openFirstLink(addresses: readonly (string | undefined)[]): Promise<void> {
+export async function openFirstWorkingLink(addresses: readonly (string | undefined)[]): Promise<void> {
   for (const address of addresses) {
     if (!address) continue
     try {

@@ -18,7 +18,7 @@ export interface PackEntry {
   sha256: string
 }
 
-export interface KeptPack<T> {
+export interface StoredPack<T> {
   pack: T
   sha256: string
 }
@@ -33,7 +33,10 @@ export const hasSameHash = (a: PackEntry, b: { sha256: string }): boolean =>
   a.sha256.toLowerCase() === String(b.sha256).toLowerCase()
 
 /** The pack on the device; null when there is none that `parse` accepts. */
-export async function readPack<T>(files: PackFiles, parse: (text: string) => T): Promise<KeptPack<T> | null> {
+export async function readPack<T>(
+  files: PackFiles,
+  parse: (text: string) => T,
+): Promise<StoredPack<T> | null> {
   try {
     const [meta, found] = await Promise.all([readTextFile(files.meta), fileExists(files.data)])
     if (!found) return null

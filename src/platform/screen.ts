@@ -11,7 +11,7 @@ export async function lockPhonesToPortrait(): Promise<void> {
   await ScreenOrientation.lockAsync(ScreenOrientation.OrientationLock.PORTRAIT_UP).catch(() => {})
 }
 
-export function lightNavigationBar(): void {
+export function setLightNavigationBar(): void {
   try {
     NavigationBar.setStyle('light')
   } catch {}

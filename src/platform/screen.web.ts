@@ -1,4 +1,4 @@
 /** Does nothing here: a browser window has its own orientation and bars. */
 export async function lockPhonesToPortrait(): Promise<void> {}
 
-export function lightNavigationBar(): void {}
+export function setLightNavigationBar(): void {}

@@ -48,7 +48,7 @@ async function pickFiles(): Promise<ChosenPicture[]> {
   }))
 }
 
-export const readScreenshot = (uri: string): Promise<string> => readUriAsBase64(uri)
+export const readScreenshotAsBase64 = (uri: string): Promise<string> => readUriAsBase64(uri)
 
 /** The keyboard shortcut for pasting a picture; undefined on devices without a real keyboard. */
 export const pasteKeys = (): string | undefined => undefined

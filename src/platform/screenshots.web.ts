@@ -12,7 +12,7 @@ export async function pickScreenshots(_most: number): Promise<ChosenPicture[]> {
   }))
 }
 
-export const readScreenshot = (uri: string): Promise<string> => readUriAsBase64(uri)
+export const readScreenshotAsBase64 = (uri: string): Promise<string> => readUriAsBase64(uri)
 
 const LONGEST_SIDE = 1600
 const QUALITY = 0.85

@@ -1,3 +1,3 @@
 import type { ViewStyle } from 'react-native'
 
-export const wordWidth: ViewStyle = { minWidth: 'auto' }
+export const wordWidthStyle: ViewStyle = { minWidth: 'auto' }

@@ -22,7 +22,7 @@ const drafts = pref({
  * The unsaved entries of a form. `over` is the record that is being edited: if it has changed since, the draft is
  * ignored, since it would undo what somebody else has saved.
  */
-export function draftAt(place: string, over?: object, lastsMs?: number): UnknownRecord | undefined {
+export function readDraft(place: string, over?: object, lastsMs?: number): UnknownRecord | undefined {
   const draft = asRecord(drafts.get()[place])
   return isSameJson(draft?.over, over) && isRemembered(draft, lastsMs) ? asRecord(draft?.typed) : undefined
 }

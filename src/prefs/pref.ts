@@ -119,7 +119,7 @@ export function reloadAndSavePrefs(keys: readonly string[] = [], onRead = () => 
 }
 
 /** Shows what a sync has stored, in the other windows too. */
-export function showStoredPrefs(keys: readonly string[]): void {
+export function reloadPrefsInAllWindows(keys: readonly string[]): void {
   void reloadAndSavePrefs(keys)
   tellOtherWindows({ store: WINDOWS, keys })
 }

@@ -15,7 +15,7 @@ import { loadFonts } from '@/platform/fonts'
 import { watchInstallOffer } from '@/platform/installOffer'
 import { useAppKeepAwake } from '@/platform/keepAwake'
 import { useMarkNetworkBusy } from '@/platform/networkIdle'
-import { lightNavigationBar, lockPhonesToPortrait } from '@/platform/screen'
+import { lockPhonesToPortrait, setLightNavigationBar } from '@/platform/screen'
 import { isWebApp } from '@/platform/webApp'
 import { primeLastSystem } from '@/prefs/gameSystems'
 import { initLanguage } from '@/prefs/language'
@@ -60,7 +60,7 @@ import { LoadingPage } from './lazyPart'
 import { PageStack } from './PageStack'
 import { PrefsCloudBridge } from './PrefsCloudBridge'
 import { partToFetchFirst } from './pagesAhead'
-import { DamageNotice, PagesWithSaveNotice } from './StorageNotices'
+import { DamagedDataNotice, PagesWithSaveNotice } from './StorageNotices'
 import { SubmissionsWatch } from './SubmissionsWatch'
 import { TwoVersionsNotice } from './TwoVersionsNotice'
 import { useFasterRouteMatching } from './useFasterRouteMatching'
@@ -126,7 +126,7 @@ function usePreparations(): boolean {
     const read = reading ?? readForStart()
     reading = undefined
     Promise.all([read, looks]).then(() => setPrepared(true), setFailure)
-    lightNavigationBar()
+    setLightNavigationBar()
     void lockPhonesToPortrait()
   }, [])
   if (failure) throw failure
@@ -193,7 +193,7 @@ function Questions() {
         <DisplayNamePrompt />
         <AnonRostersPrompt />
         <TwoVersionsNotice />
-        <DamageNotice />
+        <DamagedDataNotice />
         <LockedListNotice />
         <SubmissionsWatch />
       </>

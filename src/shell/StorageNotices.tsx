@@ -4,7 +4,7 @@ import { SafeAreaInsetsContext, useSafeAreaInsets } from 'react-native-safe-area
 import { useStore } from 'zustand'
 import { tr } from '@/i18n/tr'
 import { unsaved } from '@/platform/unsaved'
-import { acknowledgeDamage, damage } from '@/sync/damage'
+import { acknowledgeDamagedData, damage } from '@/sync/damage'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -43,10 +43,10 @@ function SaveNotice({ top }: { top: number }) {
 }
 
 /** Tells the player once that something stored could not be read completely. */
-export function DamageNotice() {
+export function DamagedDataNotice() {
   const isFound = useStore(damage, (state) => state.isFound)
   return (
-    <PromptCard visible={isFound} onRequestClose={acknowledgeDamage}>
+    <PromptCard visible={isFound} onRequestClose={acknowledgeDamagedData}>
       <SheetHeader
         eyebrow={tr('THIS DEVICE')}
         title={tr('Something Couldn’t Be Read')}
@@ -54,7 +54,7 @@ export function DamageNotice() {
           'Some data on this device was damaged. Everything else is here, and the damaged part is set aside. Whatever is in your account comes back with the next sync.',
         )}
       />
-      <AccentButton fullWidth title={tr('Got It')} onPress={acknowledgeDamage} />
+      <AccentButton fullWidth title={tr('Got It')} onPress={acknowledgeDamagedData} />
     </PromptCard>
   )
 }

@@ -4,4 +4,4 @@ import { createStore } from 'zustand/vanilla'
 export const damage = createStore(() => ({ isFound: false }))
 
 export const reportDamagedData = (): void => damage.setState({ isFound: true })
-export const acknowledgeDamage = (): void => damage.setState({ isFound: false })
+export const acknowledgeDamagedData = (): void => damage.setState({ isFound: false })

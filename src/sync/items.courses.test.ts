@@ -2,7 +2,7 @@ import { expect } from 'vitest'
 import { playRandomCourses } from '@/platform/testing/courses'
 import type { createSyncedStore } from './syncedStore'
 import { accountWith } from './testing/devices'
-import { type EditedAccount, editNameOf, editsOf, noEdits } from './testing/edits'
+import { type EditedAccount, editMovesOf, editNameOf, noEdits } from './testing/edits'
 import { ITEM_KINDS } from './testing/kinds'
 
 type Item = ReturnType<(typeof ITEM_KINDS)[number]['make']>
@@ -21,7 +21,7 @@ for (const [at, { title, make }] of ITEM_KINDS.entries()) {
     begin: async (chance) => ({ ...(await account.begin(chance)), ...noEdits() }),
     moves: [
       ...account.moves,
-      ...editsOf<Store, EditedAccount<Store>>({
+      ...editMovesOf<Store, EditedAccount<Store>>({
         items: ({ data }) => data.getState().items,
         add({ data, change }, id, name) {
           const now = new Date().toISOString()

@@ -3,7 +3,7 @@ import { type GestureResponderEvent, PanResponder, StyleSheet, View } from 'reac
 import { tr } from '@/i18n/tr'
 import { arrowKeys } from '@/platform/arrowKeys'
 import { SvgPicture } from '@/platform/SvgPicture'
-import { dragArea } from '@/platform/touchArea'
+import { dragAreaStyle } from '@/platform/touchArea'
 import { type Hsv, hexToHsv, hsvToHex } from '@/theme/colour'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
@@ -89,7 +89,7 @@ export function ColorWheel({ color, onChange, size = 232, onDragStart, onDragEnd
         aria-valuemax={360}
         aria-valuenow={Math.round(h)}
         aria-valuetext={shown}
-        style={[dragArea, { width: size, height: size }]}
+        style={[dragAreaStyle, { width: size, height: size }]}
         testID="colour-wheel"
         {...wheel.panHandlers}
         {...arrowKeys((right, up) => emit(wheelStep(latest.current, right, up)))}
@@ -105,7 +105,7 @@ export function ColorWheel({ color, onChange, size = 232, onDragStart, onDragEnd
         aria-valuemax={100}
         aria-valuenow={Math.round(v * 100)}
         onLayout={({ nativeEvent }) => setBarWidth(nativeEvent.layout.width)}
-        style={[styles.bar, dragArea]}
+        style={[styles.bar, dragAreaStyle]}
         testID="brightness-bar"
         {...bar.panHandlers}
         {...arrowKeys((right, up) => emit({ v: brightnessAfterSteps(latest.current.v, right + up) }))}

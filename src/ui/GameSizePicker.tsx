@@ -10,7 +10,7 @@ import { TextField } from './TextField'
 import { useTypedText } from './typedText'
 
 /** A game format with a size of its own. */
-export interface SizedFormat<Type extends string> {
+export interface SizedGameFormat<Type extends string> {
   type: Type
   name: string
   points: number
@@ -32,7 +32,7 @@ interface GameSizePickerProps<Type extends string> {
   format?: (points: number) => string
   variant?: TextVariant
   dense?: boolean
-  formats?: readonly SizedFormat<Type>[]
+  formats?: readonly SizedGameFormat<Type>[]
   gameType?: Type
   onGameType?: (type: Type | undefined) => void
 }

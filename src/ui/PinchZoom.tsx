@@ -10,7 +10,7 @@ import {
   type ViewStyle,
 } from 'react-native'
 import { nativeDriver } from '@/platform/nativeDriver'
-import { dragArea } from '@/platform/touchArea'
+import { dragAreaStyle } from '@/platform/touchArea'
 import {
   DOUBLE_TAP_MS,
   FITTED_VIEW,
@@ -118,7 +118,7 @@ export function PinchZoom({ children, style }: PinchZoomProps) {
     ? { width: frame.width * renderScale, height: frame.height * renderScale }
     : StyleSheet.absoluteFill
   return (
-    <View style={[styles.frame, dragArea, style]} onLayout={measure} {...responder.panHandlers}>
+    <View style={[styles.frame, dragAreaStyle, style]} onLayout={measure} {...responder.panHandlers}>
       <Animated.View style={[StyleSheet.absoluteFill, styles.stage, { transform }]}>
         <View style={box}>{children}</View>
       </Animated.View>

@@ -27,7 +27,7 @@ import {
 import { tr } from '@/i18n/tr'
 import { nativeDriver } from '@/platform/nativeDriver'
 import { Pressable } from '@/platform/Pressable'
-import { dragArea, scrollArea } from '@/platform/touchArea'
+import { dragAreaStyle, scrollAreaStyle } from '@/platform/touchArea'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { FADE_MS, OverlayLeavingContext } from './FadingLayer'
@@ -161,7 +161,7 @@ export function SwipeSheet(props: SwipeSheetProps) {
     <Animated.View
       {...(dismissible ? panHandlers : KEEPS_TOUCHES)}
       onLayout={onLayout}
-      style={[dismissible && dragArea, style, { transform: [{ translateY }], opacity }]}
+      style={[dismissible && dragAreaStyle, style, { transform: [{ translateY }], opacity }]}
       testID={testID}
     >
       {handle && dismissible && (
@@ -211,7 +211,7 @@ export function SheetScrollView({
       <ScrollView
         keyboardShouldPersistTaps="handled"
         {...props}
-        style={scrollArea}
+        style={scrollAreaStyle}
         contentContainerStyle={styles.growing}
         scrollEventThrottle={scrollEventThrottle}
         onScroll={scroll}

@@ -1,4 +1,4 @@
-import { wordWidth } from '@/platform/wordWidth'
+import { wordWidthStyle } from '@/platform/wordWidth'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 
 /** Shared styles of panels that consist of rows, each with a name and a control. */
@@ -21,7 +21,7 @@ export const rowStyles = themedSheet(() => ({
   pills: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two },
   /** Buttons beside each other, or below each other if their words are too long for that. */
   buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two },
-  half: { flex: 1, paddingHorizontal: Spacing.two, ...wordWidth },
+  half: { flex: 1, paddingHorizontal: Spacing.two, ...wordWidthStyle },
   /** One of two sides next to each other; a long name is cut off. */
   side: { flex: 1, minWidth: 0, paddingHorizontal: Spacing.two },
 }))

@@ -5,7 +5,7 @@ import { turnOperations } from '@/w40k/battle/engine/turns'
 import type { BattleSession, CpLogEntry } from '@/w40k/battle/records'
 import { applySessionPatch } from '@/w40k/battle/rules/sessionPatch'
 import { migrateBattleRecord, recordFromSession } from '@/w40k/battle/store/battleRecord'
-import { sessionText } from '@/w40k/battle/store/sessionText'
+import { serializeSession } from '@/w40k/battle/store/sessionText'
 import { getFactionData } from '@/w40k/data/registry'
 import { unitAsAdded } from '@/w40k/lists/loadout/initialLoadout'
 import type { Roster } from '@/w40k/lists/records'
@@ -74,7 +74,7 @@ timeEach('the next phase', 100, () =>
 )
 
 const save = (now: BattleSession, history: BattleSession[]) => {
-  const text = sessionText(now)
+  const text = serializeSession(now)
   return text.length + saveUndo(history, now, sessionHead(text)).length
 }
 timeEach('the first save, with all steps', 1, () => save(session, steps))

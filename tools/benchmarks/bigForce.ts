@@ -10,7 +10,7 @@ const UNITS = 25
 export const LEGION = 'sons-of-horus'
 
 /** Chooses the first option in every second group of a unit's options. */
-export function armedConfig(unit: HH3Unit): HH3FillConfig {
+export function configWithOptions(unit: HH3Unit): HH3FillConfig {
   const offers = offeredGroups(unit, undefined, { legion: LEGION }).filter((_, at) => at % 2 === 0)
   return {
     choices: Object.fromEntries(
@@ -26,7 +26,7 @@ function fillAll(data: HH3Data, force: HH3Roster, detKey: string, size: number):
     const choice = units[(unitCount(filled) * 7) % Math.max(1, units.length)]
     if (!choice || unitCount(filled) >= size) continue
     filled = fillSlot(data, filled, detKey, slotKey, choice.factionId, choice.unitId)
-    filled = setFillConfig(filled, detKey, slotKey, armedConfig(choice.unit))
+    filled = setFillConfig(filled, detKey, slotKey, configWithOptions(choice.unit))
   }
   return filled
 }

@@ -9,7 +9,7 @@ import { offeredGroups } from '@/hh3/lists/offers'
 import { rosterTotals } from '@/hh3/lists/rosterTotals'
 import { slotCandidates } from '@/hh3/lists/slotFilling'
 import { detSlots } from '@/hh3/lists/slots'
-import { armedConfig, bigForce, LEGION } from './bigForce'
+import { bigForce, configWithOptions, LEGION } from './bigForce'
 import { time, timeEach } from './time'
 
 declare const print: (text: string) => void
@@ -46,5 +46,5 @@ timeEach('totals after one changed pick', 20, (turn) => {
 const praetor = data.factions[0]!.units.find((unit) => unit.name === 'Praetor')!
 const context = offerCtxFor(data, force, primary)
 timeEach(`offers of a ${praetor.name}`, 20, () =>
-  offeredGroups(praetor, fresh(armedConfig(praetor)), context),
+  offeredGroups(praetor, fresh(configWithOptions(praetor)), context),
 )

@@ -10,8 +10,8 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { TerrainCasting, TerrainLayout, TerrainPlateType } from '@/w40k/boards/records'
 import { type LayoutContext, layoutOf } from './layout'
-import { PATROL_DEPLOYMENTS, PATROL_MAPS, PATROL_PARTS } from './patrolMaps'
-import { type Piece, partPieces, terrainPlatePiece } from './pieces'
+import { PATROL_DEPLOYMENTS, PATROL_MAPS, PATROL_TERRAIN_PARTS } from './patrolMaps'
+import { type Piece, terrainPartPieces, terrainPlatePiece } from './pieces'
 import type { PrintedLayouts } from './source'
 
 const DATA = join(import.meta.dirname, '../../src/w40k/boards/data')
@@ -34,7 +34,7 @@ const plates = new Map(
   ]),
 )
 const parts = new Map(
-  Object.entries(source.partKinds).map(([kind, shape]) => [kind, partPieces(kind, shape)]),
+  Object.entries(source.partKinds).map(([kind, shape]) => [kind, terrainPartPieces(kind, shape)]),
 )
 const plate: LayoutContext['plate'] = (printed) => plates.get(printed.class)!
 
@@ -57,9 +57,9 @@ const patrolPieces: Piece[] = []
  */
 function patrolParts(kind: string): Piece[] {
   if (/^[A-Z]{2}$/.test(kind)) return parts.get(kind)!
-  const made = partPieces(
+  const made = terrainPartPieces(
     kind,
-    (PATROL_PARTS[kind] ?? source.partKinds[kind])!,
+    (PATROL_TERRAIN_PARTS[kind] ?? source.partKinds[kind])!,
     ` ${patrolPieces.length + 1}`,
   )
   patrolPieces.push(...made)

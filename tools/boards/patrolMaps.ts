@@ -8,7 +8,7 @@ import type {
 } from './source'
 
 /** Terrain that only the Combat Patrol maps have: a broken wall on a plate of its own. */
-export const PATROL_PARTS: Record<string, PartKind> = {
+export const PATROL_TERRAIN_PARTS: Record<string, PartKind> = {
   'L-wall': {
     size: [4.5, 2.5],
     terrain: 'dense',

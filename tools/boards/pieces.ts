@@ -135,7 +135,7 @@ const SPECIAL: Record<string, readonly Ring[]> = {
 }
 
 /** Another `variety` gives a piece of the same kind with a different outline. */
-export function partPieces(kind: string, { size, terrain, walls }: PartKind, variety = ''): Piece[] {
+export function terrainPartPieces(kind: string, { size, terrain, walls }: PartKind, variety = ''): Piece[] {
   const rings = SPECIAL[kind] ?? [wallAlong(walls ?? [], size)]
   return rings.map((ring, index) => {
     const name = `${kind}${index || ''}${variety}`

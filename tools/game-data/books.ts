@@ -2,7 +2,7 @@ import { builtinEdition } from '@/w40k/data/builtin'
 import type { Faction } from '@/w40k/data/records'
 import { patrolBoxes } from '@/w40k/lists/formats/patrolBoxes'
 import { type PrintedFaction, readCards } from './source/cards'
-import { PATROLS_ID, printedPatrols } from './source/patrols'
+import { PATROLS_ID, readPatrolCards } from './source/patrols'
 
 /** The Combat Patrol boxes in the app's data, combined as if they were one more faction. */
 export function builtinPatrols(): Faction {
@@ -21,4 +21,4 @@ export const builtinFactions = (): Faction[] => [...builtinEdition(() => {}).fac
 
 /** The printed books, by faction id, with the Combat Patrol boxes under the id `PATROLS_ID`. */
 export const printedBooks = (dir: string): Map<string, PrintedFaction> =>
-  readCards(dir).set(PATROLS_ID, printedPatrols(dir))
+  readCards(dir).set(PATROLS_ID, readPatrolCards(dir))

@@ -9,7 +9,7 @@ import { parseFolderNames } from './checkedTexts'
 import { printedTexts } from './printedTexts'
 import { fold } from './source/names'
 import { readSourceTexts, type SourceText, type TextPlace, wantedTexts } from './textSources'
-import { type RulesTexts, readStratagem, readTexts, type TextEntry } from './texts'
+import { type RulesTexts, readRulesTexts, readStratagem, type TextEntry } from './texts'
 
 export interface TextFinding {
   where: string
@@ -275,7 +275,7 @@ export function checkAgainstSources(
 
 const place = (entry: TextEntry) => `${entry.file}:${entry.line} ${entry.names[0]}`
 
-export function checkTextForms(texts: RulesTexts): TextFinding[] {
+export function checkTextFormats(texts: RulesTexts): TextFinding[] {
   const findings = texts.entries.flatMap((entry) =>
     textFormatFaults(entry).map((fault) => ({ where: place(entry), fault })),
   )
@@ -306,14 +306,14 @@ export function checkTextForms(texts: RulesTexts): TextFinding[] {
 if (process.argv[1] === import.meta.filename) {
   const dir = path.join(import.meta.dirname, 'texts')
   const [sourceDir, where] = process.argv.slice(2)
-  const texts = readTexts(dir)
+  const texts = readRulesTexts(dir)
   const accepted = JSON.parse(fs.readFileSync(path.join(dir, 'accepted.json'), 'utf8')) as Accepted[]
   const folders = where ? parseFolderNames(where, dir) : undefined
   const printed = sourceDir ? printedTexts(builtinFactions(), printedBooks(sourceDir)) : []
   // Older wordings of the rules, to which `accepted.json` refers. Some copies of the printed cards come without them.
   const older = sourceDir && fs.existsSync(path.join(sourceDir, 'texts')) ? readSourceTexts(sourceDir) : []
   const findings = [
-    ...checkTextForms(texts),
+    ...checkTextFormats(texts),
     ...checkAgainstSources(texts, older, printed, older.length ? accepted : []),
   ].filter((finding) => !folders || folders.some((folder) => finding.where.startsWith(`${folder}/`)))
   for (const { where: at, fault } of findings) console.log(`${at}: ${fault}`)

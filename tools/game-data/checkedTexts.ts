@@ -7,7 +7,7 @@ import { join } from 'node:path'
 import { wordingHash } from './source/factions'
 import { fold } from './source/names'
 import { hasText, type WantedText } from './textSources'
-import { readTexts } from './texts'
+import { readRulesTexts } from './texts'
 
 const wordingKeyOf = ({ wording, places }: WantedText): string =>
   `${wordingHash(fold(wording))} ${places[0]!.kind}`
@@ -44,7 +44,7 @@ export interface TextsNeedingWork {
 }
 
 export function textsNeedingWork(dir: string, printed: WantedText[]): TextsNeedingWork {
-  const texts = readTexts(dir)
+  const texts = readRulesTexts(dir)
   const marks = checkedKeys(dir)
   const isTold = ({ places }: WantedText) => places.every((place) => hasText(texts, place))
   return {

@@ -14,7 +14,7 @@ import { lostValues } from './checkTexts'
 import { printedTexts } from './printedTexts'
 import { fold } from './source/names'
 import { type WantedText, wantedTexts } from './textSources'
-import { readTexts } from './texts'
+import { readRulesTexts } from './texts'
 
 // Exit quietly if the reader of the output closes the pipe early, as `head` does.
 process.stdout.on('error', () => process.exit())
@@ -28,7 +28,7 @@ if (!sourceDir) throw new Error('compare.ts SOURCES FOLDER[,FOLDER] [WORDS] [--k
 
 const dir = join(import.meta.dirname, 'texts')
 const folders = where ? parseFolderNames(where, dir) : []
-const texts = readTexts(dir)
+const texts = readRulesTexts(dir)
 const printed = wantedTexts(printedTexts(builtinFactions(), printedBooks(sourceDir)))
 const waiting = textsNeedingWork(dir, printed)
 

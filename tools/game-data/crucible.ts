@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { CrucibleCondition, CrucibleNode, CrucibleProfile } from '@/w40k/data/crucible'
 import { packedDataFile } from '@/w40k/data/packedFactions'
 import type { Faction } from '@/w40k/data/records'
-import { type PackedCrucibleBook, type PackedNode, unpackBook } from '@/w40k/lists/crucible/books'
+import { type PackedCrucibleBook, type PackedCrucibleNode, unpackBook } from '@/w40k/lists/crucible/books'
 import { CrucibleCharacter } from '@/w40k/lists/crucible/character'
 import { evaluate } from '@/w40k/lists/crucible/evaluate'
 import type { CrucibleGroupView } from '@/w40k/lists/crucible/groupView'
@@ -55,7 +55,7 @@ function keptKeys(): { keyOf: NodeKeyOf; write: () => void } {
 interface BookFacts {
   id: string
   archetypes: number[]
-  nodes: PackedNode[]
+  nodes: PackedCrucibleNode[]
 }
 
 const factsDir = join(import.meta.dirname, 'facts/crucible')
@@ -131,7 +131,7 @@ export function joinCrucibleTexts({ books }: CrucibleSources, texts: RulesTexts)
     const told: Record<string, string> = {}
     const rules: Record<string, string | null> = {}
     const textFor = (name: string) => texts.textFor({ faction, kind: 'ability', owner: OWNER, name })
-    const withText = (profile: CrucibleProfile, node: PackedNode): CrucibleProfile[] => {
+    const withText = (profile: CrucibleProfile, node: PackedCrucibleNode): CrucibleProfile[] => {
       const { text: key, leaderNote } = profile
       if (!key && !leaderNote) return [profile]
       const found = textFor(leaderNote ? `${node.name}: Leader` : profile.name)
@@ -145,7 +145,7 @@ export function joinCrucibleTexts({ books }: CrucibleSources, texts: RulesTexts)
           ? [{ ...profile, leaderNote: undefined }]
           : []
     }
-    const full = nodes.map((node): PackedNode => {
+    const full = nodes.map((node): PackedCrucibleNode => {
       for (const rule of node.rules ?? []) {
         const added = (rule.modifiers ?? []).filter(({ field }) => field === 'name')
         const names = [rule.name, ...added.map(({ value, join = ' ' }) => rule.name + join + value)]
@@ -202,7 +202,7 @@ function ruleText(
   return CORE_RULES_PATTERN.test(name) ? '' : (textFor(name)?.text ?? '')
 }
 
-const changesTheCharacter = ({ modifiers = [], rules, profiles = [] }: PackedNode): boolean =>
+const changesTheCharacter = ({ modifiers = [], rules, profiles = [] }: PackedCrucibleNode): boolean =>
   Boolean(rules?.length) ||
   profiles.some(({ name }) => /^(?:Leader|Invulnerable Save)/.test(name)) ||
   modifiers.some(({ field }) => field === 'category' || field.startsWith('char:'))

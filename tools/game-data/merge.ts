@@ -336,7 +336,7 @@ const KEYWORD_CONDITIONS: Record<string, string[][]> = {
   'Battleline Imperium Infantry': [['Battleline', 'Imperium', 'Infantry']],
 }
 
-export const LEADER_LIST = 'This model can lead any one of these units:'
+export const LEADER_LIST_HEADING = 'This model can lead any one of these units:'
 
 /** Sentences that the card prints below the list of units: which other characters may lead the same unit. */
 function coLeaderSentences({ attachAllowance }: Datasheet): string[] {
@@ -380,7 +380,9 @@ function writeLeaderList(sheet: Datasheet): void {
   )
   const lines = [...(sheet.attachTo ?? []), ...phrases].map((line) => `• ${line}`)
   const more = /\beven if\b/.test(ability.description) ? [] : [coLeaderSentences(sheet).join(' ')]
-  ability.description = [LEADER_LIST, ...lines, ...more, ability.description].filter(Boolean).join('\n')
+  ability.description = [LEADER_LIST_HEADING, ...lines, ...more, ability.description]
+    .filter(Boolean)
+    .join('\n')
 }
 
 // ---- Detachments ----

@@ -6,11 +6,11 @@ import { applyCorrections, type MergedData, mergeEdition } from './merge'
 import { readSameMeaningRules, textsWordedAlike } from './reworded'
 import { readCards } from './source/cards'
 import type { FactionFacts } from './source/factions'
-import { withAgreedValues } from './source/outvoted'
+import { withCorrectedStats } from './source/outvoted'
 import { BOTH_EDITIONS_CORRECTIONS, TENTH_CORRECTIONS, withArmyWideRules } from './tenthCorrections'
 import { tenthStratagems } from './tenthStratagems'
 import { spelledOut, withTenthEditionDistances } from './tenthWords'
-import { readTexts } from './texts'
+import { readRulesTexts } from './texts'
 
 export const TENTH_TEXTS_DIR = join(import.meta.dirname, 'texts10e')
 
@@ -35,9 +35,9 @@ export function mergeTenthEdition(
   dir: string,
   facts: FactionFacts[],
 ): MergedData & { untoldStratagems: Set<string> } {
-  const texts = readTexts(join(import.meta.dirname, 'texts'))
+  const texts = readRulesTexts(join(import.meta.dirname, 'texts'))
   const [own, meansAlike] = [
-    readTexts(TENTH_TEXTS_DIR),
+    readRulesTexts(TENTH_TEXTS_DIR),
     readSameMeaningRules(join(TENTH_TEXTS_DIR, 'alike.txt')),
   ]
   const { stratagemsFor, untold, lent } = tenthStratagems(
@@ -53,7 +53,7 @@ export function mergeTenthEdition(
   }
   const problems: string[] = []
   const sheets = applyCorrections(
-    withAgreedValues(dir, facts, readFactionFacts()).map(withArmyWideRules),
+    withCorrectedStats(dir, facts, readFactionFacts()).map(withArmyWideRules),
     TENTH_CORRECTIONS,
     problems,
   )

@@ -6,11 +6,11 @@
  */
 import path from 'node:path'
 import { hasText, readSourceTexts, wantedTexts } from './textSources'
-import { readTexts } from './texts'
+import { readRulesTexts } from './texts'
 
 const [sourceDir, where, kinds] = process.argv.slice(2)
 if (!sourceDir) throw new Error('missingTexts.ts SOURCES [FACTION[,FACTION]] [KIND[,KIND]]')
-const texts = readTexts(path.join(import.meta.dirname, 'texts'))
+const texts = readRulesTexts(path.join(import.meta.dirname, 'texts'))
 const missing = wantedTexts(readSourceTexts(sourceDir)).filter(
   ({ places }) => !places.every((place) => hasText(texts, place)),
 )

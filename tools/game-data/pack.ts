@@ -44,7 +44,7 @@ function packed(sheet: Datasheet): unknown {
  * Writes the app's data files: one for each faction, with a line for each unit; one for the Combat Patrol boxes; one
  * for build-your-own characters; one for the search over all factions; and an index.
  */
-export function packEdition(
+export function writeBuiltinEdition(
   dir: string,
   factions: Faction[],
   patrols: CombatPatrol[],
@@ -95,7 +95,7 @@ ${rows.join('\n')}
   const ids = [...factions.map(({ id }) => id), 'combat-patrols', 'crucible', 'search']
   writeFileSync(
     join(dir, 'records.ts'),
-    `// Written by tools/game-data. Each file is read when it is first asked for.
+    `// Written by tools/game-data. Loads each JSON file with game data when it is first needed.
 
 export const FACTION_FILE_READERS: ReadonlyMap<string, () => string[]> = new Map([
 ${ids.map((id) => `  ['${id}', () => require('./${id}.json')],`).join('\n')}

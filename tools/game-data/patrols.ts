@@ -11,7 +11,7 @@ const WITH_CODEX = ['aquilan-talon', 'aquilan-wing']
 const isPatrols = (facts: FactionFacts): facts is PatrolFacts => facts.id === PATROLS_ID
 
 /** Separates the Combat Patrol boxes from the factions, and makes a record of each. */
-export function splitPatrols(
+export function separatePatrols(
   facts: FactionFacts[],
   merged: Faction[],
 ): { factions: Faction[]; patrols: CombatPatrol[] } {

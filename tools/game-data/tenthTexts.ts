@@ -5,12 +5,12 @@
  */
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { checkTextForms, copiedWordSequence, wordSequencesInSources } from './checkTexts'
+import { checkTextFormats, copiedWordSequence, wordSequencesInSources } from './checkTexts'
 import { mergeTenthEdition, TENTH_TEXTS_DIR } from './mergeTenth'
 import { CATALOGUES, convertFaction, wordingHash } from './source/factions'
 import { rowsOf } from './source/tables'
 import { readTenthSources } from './source/tenth'
-import { readTexts } from './texts'
+import { readRulesTexts } from './texts'
 
 const [sourceDir] = process.argv.slice(2)
 if (!sourceDir) throw new Error('tenthTexts.ts SOURCES')
@@ -40,13 +40,13 @@ for (const { detachment, name, description = '' } of cards) {
     console.log(`\n# ${detachment}\n## ${name}\n${description}`)
 }
 
-const texts = readTexts(TENTH_TEXTS_DIR)
+const texts = readRulesTexts(TENTH_TEXTS_DIR)
 const known = wordSequencesInSources([
   ...wordings.values(),
   ...cards.map(({ description = '' }) => description),
 ])
 const faults = [
-  ...checkTextForms(texts).map(({ where, fault }) => `${where}: ${fault}`),
+  ...checkTextFormats(texts).map(({ where, fault }) => `${where}: ${fault}`),
   ...texts.entries.flatMap((entry) => {
     const run = entry.names[0] === 'Transport' ? undefined : copiedWordSequence(entry.text, known)
     return run

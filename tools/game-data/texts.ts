@@ -166,7 +166,7 @@ export function parseTexts(source: string, at: Pick<TextEntry, 'file' | 'folder'
   return entries
 }
 
-export function readTexts(dir: string): RulesTexts {
+export function readRulesTexts(dir: string): RulesTexts {
   const entries: TextEntry[] = []
   for (const folder of fs.existsSync(dir) ? fs.readdirSync(dir).sort() : []) {
     for (const [name, kind] of Object.entries(FILES)) {

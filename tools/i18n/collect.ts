@@ -7,7 +7,7 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { PLURAL_PREFIX, TRANSLATED } from '../../src/i18n/tr'
 import { entryFaults, pluralCategories, type TranslationEntry, withLocalSpacing } from './entryFaults'
-import { markedHeadings } from './optionHeadings'
+import { headingsWithPlaceholders } from './optionHeadings'
 import { readTranslations, translatableRulesTexts, untranslatedStratagems, writePacks } from './packs'
 import { readRulesTable, rowFaults, updateRulesTable } from './rulesTable'
 import { sourceTexts } from './sourceTexts'
@@ -61,7 +61,7 @@ for (const fault of [...readRulesTable(root).values()].flatMap(rowFaults)) {
 }
 if (!options.includes('--check')) {
   const spoken = translatableRulesTexts(root)
-  const said = [...spoken.sentences, ...markedHeadings(spoken.headings)]
+  const said = [...spoken.sentences, ...headingsWithPlaceholders(spoken.headings)]
   writePacks(root, keys, spoken, updateRulesTable(root, said, options.includes('--prune')))
 }
 process.exitCode = faulty > 0 ? 1 : 0

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { optionHeadings, translatedHeadings } from './optionHeadings'
-import type { MarkedText } from './rulesForms'
+import type { TextWithPlaceholders } from './rulesForms'
 
 test('headings over options are translated around the names that they keep', () => {
   const options = [{ name: 'Power sword' }, { name: 'Bolter' }]
@@ -10,7 +10,7 @@ test('headings over options are translated around the names that they keep', () 
     { name: 'Oaths', options },
   ]
   const headings = optionHeadings([{ name: 'Legionary', models: [{ name: 'Sergeant', weaponGroups }] }])
-  const translate = ({ marked: [text = ''] }: MarkedText) =>
+  const translate = ({ marked: [text = ''] }: TextWithPlaceholders) =>
     text.replace(/^May exchange \{(.+)\} for$/, 'Darf $1 tauschen gegen').replace(' of ', ' von ')
   expect([...translatedHeadings(headings, translate)]).toEqual([
     ['hh3::May exchange power sword for', 'Darf power sword tauschen gegen'],

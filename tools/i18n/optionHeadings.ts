@@ -1,5 +1,5 @@
 import { contentNormal } from '../../src/i18n/content'
-import type { MarkedText } from './rulesForms'
+import type { TextWithPlaceholders } from './rulesForms'
 
 // The headings over the options of Horus Heresy datasheets: "May exchange bolter for:". Names of wargear are only
 // printed in English and stay so: they are put in braces, so that one translation serves all headings that differ only
@@ -23,7 +23,7 @@ const HEADING = /^(.*?)((?: \([^()]*\))*)\s*:?$/
 export interface Headings {
   texts: ReadonlySet<string>
   /** Puts the names of wargear and models in a heading in braces: "May exchange {bolter} for". */
-  spoken: (said: string) => MarkedText
+  spoken: (said: string) => TextWithPlaceholders
 }
 
 export function optionHeadings(data: unknown): Headings {
@@ -60,7 +60,7 @@ const piecesOf = (heading: string): [said: string, behind: string] => {
  * The phrases in the headings that need a translation, with names in braces. Words in parentheses are phrases of their
  * own.
  */
-export const markedHeadings = ({ texts, spoken }: Headings): MarkedText[] =>
+export const headingsWithPlaceholders = ({ texts, spoken }: Headings): TextWithPlaceholders[] =>
   [...texts]
     .flatMap((heading) => {
       const [said, behind] = piecesOf(heading)
@@ -74,7 +74,7 @@ export const markedHeadings = ({ texts, spoken }: Headings): MarkedText[] =>
  */
 export function translatedHeadings(
   { texts, spoken }: Headings,
-  translate: (said: MarkedText) => string | undefined,
+  translate: (said: TextWithPlaceholders) => string | undefined,
   colon = ':',
 ): Map<string, string> {
   const result = new Map<string, string>()

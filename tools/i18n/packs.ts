@@ -14,8 +14,8 @@ import { crucibleBook } from '../../src/w40k/lists/crucible/books'
 import { type CombatPatrol, patrolBoxes } from '../../src/w40k/lists/formats/patrolBoxes'
 import { withLocalSpacing } from './entryFaults'
 import { optionHeadings, translatedHeadings } from './optionHeadings'
-import { type MarkedText, markedSentence } from './rulesForms'
-import { placeholderTranslator, type RulesRow, translationOf } from './rulesTable'
+import { sentenceWithPlaceholders, type TextWithPlaceholders } from './rulesForms'
+import { type RulesRow, translationOf, translatorForPlaceholders } from './rulesTable'
 import { ruleNameMatcher, ruleSentences } from './rulesTexts'
 
 /** A language's source file: English names and their translations. */
@@ -160,10 +160,13 @@ export function buildPack(
  * Marks names and values in the rules of a Combat Patrol box, and replaces short unit names with the full ones: "Necron
  * Warriors" becomes "Amonhotekh's Guard Necron Warriors".
  */
-function boxSentences({ units, detachment }: CombatPatrol, isName: (text: string) => boolean): MarkedText[] {
+function boxSentences(
+  { units, detachment }: CombatPatrol,
+  isName: (text: string) => boolean,
+): TextWithPlaceholders[] {
   const whole = (name: string) => units.find((unit) => unit.name.endsWith(` ${name}`))?.name ?? name
   return [...ruleSentences(detachment)].map((text) => {
-    const { marked } = markedSentence(text, isName)
+    const { marked } = sentenceWithPlaceholders(text, isName)
     return {
       text,
       boxed: true,
@@ -188,7 +191,7 @@ export function translatableRulesTexts(root: string) {
   // version is used.
   const spoken = [
     ...boxes.flatMap((box) => boxSentences(box, isName)),
-    ...sentences.map((text) => markedSentence(text, isName)),
+    ...sentences.map((text) => sentenceWithPlaceholders(text, isName)),
   ]
   return {
     sentences: [...new Map(spoken.map((sentence) => [sentence.text, sentence])).values()],
@@ -223,7 +226,7 @@ export function writePacks(
     const negated = interfaceWords.get('non-{keywords}')
     const pack = buildPack(language, source, names, interfaceTexts, printed, fielded, negated)
     const nameOf = (name: string) => nameInPack(pack, name, interfaceWords)
-    const localOf = placeholderTranslator(language, nameOf, fielded, keywords)
+    const localOf = translatorForPlaceholders(language, nameOf, fielded, keywords)
     const said = sentences.flatMap((sentence): [string, string][] => {
       const local = translationOf(sentence, rules, language, localOf)
       return local ? [[sentence.text, local]] : []

@@ -2,7 +2,7 @@
 // of it". The rest is the sentence's form, which has to be translated only once.
 
 /** A rules text to translate. In the translators' table, its variable parts are in braces. */
-export interface MarkedText {
+export interface TextWithPlaceholders {
   text: string
   /**
    * Versions of the text with its variable parts in braces. The translators' table contains one of them; for a new
@@ -20,7 +20,10 @@ export interface MarkedText {
  * Puts the variable parts of a sentence in braces, in two versions. Only the first counts names as variable: the second
  * is for the Horus Heresy, whose names stay in English.
  */
-export const markedSentence = (text: string, isName: (text: string) => boolean): MarkedText => ({
+export const sentenceWithPlaceholders = (
+  text: string,
+  isName: (text: string) => boolean,
+): TextWithPlaceholders => ({
   text,
   marked: [marked(text, isName), marked(text, () => false)],
 })

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { contentKey, nameInPack } from '../../src/i18n/content'
-import { markedSentence, sentenceFormOf } from './rulesForms'
-import { placeholderTranslator, rowFaults, translationOf } from './rulesTable'
+import { sentenceFormOf, sentenceWithPlaceholders } from './rulesForms'
+import { rowFaults, translationOf, translatorForPlaceholders } from './rulesTable'
 
 const isName = (text: string) => ['Howling Banshees', 'Deep Strike'].includes(text)
 
@@ -14,14 +14,15 @@ test('one translation serves all sentences that differ in ranges, keywords and n
     'One NECRONS unit within 6" of it has Stealth on a 4+.',
     'One unit within 6" of it has Deep Strike on a 4+.',
   ]
-  const localOf = placeholderTranslator(
+  const localOf = translatorForPlaceholders(
     'de',
     () => null,
     ['Howling Banshees'],
     ['Adeptus Astartes', 'Infantry'],
   )
   const rules = new Map([[sentenceFormOf(en).form, { en, de }]])
-  const translate = (text: string) => translationOf(markedSentence(text, isName), rules, 'de', localOf)
+  const translate = (text: string) =>
+    translationOf(sentenceWithPlaceholders(text, isName), rules, 'de', localOf)
   expect(sentences.map(translate)).toEqual([
     'Mit 2+ hat eine ADEPTUS ASTARTES INFANTRY-Einheit innerhalb von W6" <Howling Banshees>.',
     'Mit 4+ hat eine KÂHL-Einheit innerhalb von 6" Deep Strike.',
@@ -36,7 +37,7 @@ test('a keyword without a translation isn’t translated in part, and one that o
     Object.keys(names).map((name) => [contentKey(name.toLowerCase()), contentKey(name)]),
   )
   const t = Object.fromEntries(Object.entries(names).map(([name, local]) => [contentKey(name), local]))
-  const localOf = placeholderTranslator(
+  const localOf = translatorForPlaceholders(
     'de',
     (name) => nameInPack({ t, f }, name),
     [],
@@ -55,7 +56,7 @@ test('a keyword that is a unit’s name stays English in angle brackets, and any
     ['Requisitioned', 'Requiriert'],
   ])
   const units = ['Blood Claws', 'Blood Claw']
-  const localOf = placeholderTranslator('de', (name) => names.get(name) ?? null, units, [
+  const localOf = translatorForPlaceholders('de', (name) => names.get(name) ?? null, units, [
     ...units,
     'Requisitioned',
   ])
@@ -73,7 +74,7 @@ test.each([
     const en = 'The {TITAN} and the {MONSTER} models'
     const rules = new Map([[sentenceFormOf(en).form, { en, [language]: local }]])
     const localOf = (slot: string) => (slot === 'INFANTRY' ? keyword : slot)
-    const spoken = markedSentence('The TITAN and the INFANTRY models', () => false)
+    const spoken = sentenceWithPlaceholders('The TITAN and the INFANTRY models', () => false)
     expect(translationOf(spoken, rules, language, localOf)).toBe(said)
   },
 )

@@ -2,7 +2,7 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { diceInLanguage, type Lang, TRANSLATED } from '../../src/i18n/tr'
 import { withLocalSpacing } from './entryFaults'
-import { type MarkedText, replaceLongestPhrases, sentenceFormOf } from './rulesForms'
+import { replaceLongestPhrases, sentenceFormOf, type TextWithPlaceholders } from './rulesForms'
 
 /**
  * The translators' table of rules texts. Sentences that differ only in names and values share one row, with these parts
@@ -34,7 +34,7 @@ export function readRulesTable(root: string): Map<string, RulesRow> {
  */
 export function updateRulesTable(
   root: string,
-  spoken: readonly MarkedText[],
+  spoken: readonly TextWithPlaceholders[],
   prune: boolean,
 ): Map<string, RulesRow> {
   const rows = readRulesTable(root)
@@ -72,7 +72,7 @@ export const rowFaults = ({ en = '', ...locals }: RulesRow): string[] =>
  * the table has none.
  */
 export function translationOf(
-  { marked, boxed }: MarkedText,
+  { marked, boxed }: TextWithPlaceholders,
   rules: ReadonlyMap<string, RulesRow>,
   language: Lang,
   localOf: (slot: string) => string,
@@ -113,7 +113,7 @@ const WORDED: Partial<Record<Lang, (text: string) => string>> = {
  * Returns a function that translates the names and values in a sentence's braces. Unit names stay English in angle
  * brackets, "<Howling Banshees>", so that the app can show them in the language that the player has chosen for them.
  */
-export function placeholderTranslator(
+export function translatorForPlaceholders(
   language: Lang,
   nameOf: (name: string) => string | null,
   units: readonly string[],

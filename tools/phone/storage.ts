@@ -17,7 +17,7 @@ const REMOVE = /^DELETE FROM texts WHERE key = \?$/
  * Simulates the phone's SQLite database, with only the statements that src/platform/storage.ts uses. Any other
  * statement throws an error.
  */
-export function databaseClassesFor({ texts }: Disk) {
+export function simulatedSqliteClasses({ texts }: Disk) {
   let before: [string, string][] = []
 
   class NativeDatabase {

@@ -11,7 +11,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Dialog } from '@/ui/Dialog'
 import { Icon } from '@/ui/Icon'
 import { Text } from '@/ui/Text'
-import { useUpdatesSettled } from '../updates/updateWork'
+import { useNoUpdateExpected } from '../updates/updateWork'
 import { type NoteSpan, PATCH_NOTES, type PatchNote } from './patchNotes'
 import { markNewsSeen } from './seen'
 import { ANNOUNCEMENT_SEEN_KEY, whatsNew } from './whatsNew'
@@ -31,7 +31,7 @@ export function Announcement({ preview = false, ready = false, newcomer = false 
   const router = useRouter()
   const [wanted, setWanted] = useState(preview)
   // Show no news while a newer version of the app is expected: it may bring other news.
-  const settled = useUpdatesSettled()
+  const settled = useNoUpdateExpected()
   const decides = ready && !preview
 
   useEffect(() => {

@@ -11,7 +11,7 @@ import { Dialog } from '@/ui/Dialog'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
 import { useFocusEffect } from '@/ui/useFocusEffect'
-import { useUpdatesSettled } from '../updates/updateWork'
+import { useNoUpdateExpected } from '../updates/updateWork'
 import { type BugReport, isQuestion, noticeTitle, reportLabel, reportSummary } from './records'
 import { acknowledgeFixedReport, fetchFixedReports, watchFixedReports } from './service'
 
@@ -44,7 +44,7 @@ function useNews() {
 export function FixNotice() {
   const router = useRouter()
   const { reports, setReports } = useNews()
-  const isSettled = useUpdatesSettled()
+  const isSettled = useNoUpdateExpected()
   const [saving, setSaving] = useState(false)
   /** Ids of the reports that were shown when the player closed the notice. Any other report opens it again. */
   const [putAway, setPutAway] = useState<ReadonlySet<string>>(new Set())

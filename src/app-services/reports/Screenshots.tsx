@@ -8,7 +8,7 @@ import {
   type PastedPicture,
   pasteKeys,
   pickScreenshots,
-  readScreenshot,
+  readScreenshotAsBase64,
   type Screenshot,
 } from '@/platform/screenshots'
 import { hexToRgba } from '@/theme/colour'
@@ -31,7 +31,9 @@ type PictureReader = () => Promise<(PastedPicture & { name?: string }) | undefin
 
 /** Reads the content of a chosen picture; undefined if the file is too large. */
 async function readChosen({ size = 0, ...picture }: ChosenPicture) {
-  return size > BUG_IMAGE_MAX_BYTES ? undefined : { ...picture, base64: await readScreenshot(picture.uri) }
+  return size > BUG_IMAGE_MAX_BYTES
+    ? undefined
+    : { ...picture, base64: await readScreenshotAsBase64(picture.uri) }
 }
 
 /** Up to three pictures that go with a report. */

@@ -32,7 +32,7 @@ export interface SentReport {
   notifiable: boolean
 }
 
-export type ReportResult = SentReport | { ok: false; error: string }
+export type BugReportResult = SentReport | { ok: false; error: string }
 
 /** Whether a picture, encoded as base64, is larger than the service accepts. */
 export const isPictureTooLarge = (base64: string): boolean => (base64.length * 3) / 4 > BUG_IMAGE_MAX_BYTES
@@ -44,7 +44,7 @@ export async function submitBugReport(
   client: SupabaseClient,
   report: ReportDraft,
   signal?: AbortSignal,
-): Promise<ReportResult> {
+): Promise<BugReportResult> {
   const message = report.message.trim()
   if (message.length < BUG_MESSAGE_MIN)
     return { ok: false, error: tr('Tell us a little more, a few words at least.') }

@@ -8,7 +8,7 @@ import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
 import { PATCH_NOTES } from '../news/patchNotes'
 import { ANNOUNCEMENT_SEEN_KEY, whatsNew } from '../news/whatsNew'
-import { useUpdateBusy } from '../updates/updateWork'
+import { useIsAppUpdating } from '../updates/updateWork'
 import { reminderDue, useSupportReminder } from './reminder'
 import { supportOfferOn, useSupportMode } from './supportMode'
 import { supportLead, useMySupport } from './tips'
@@ -30,7 +30,7 @@ function Reminder({ ready, newcomer, inBattle }: ReminderProps) {
   const router = useRouter()
   const { state, hydrated, shown } = useSupportReminder()
   const supporter = useMySupport()?.active === true
-  const isUpdating = useUpdateBusy()
+  const isUpdating = useIsAppUpdating()
   // The newest release note that the player had seen when the page opened. Not updated, so that the reminder doesn't
   // follow right after news, but waits for the next visit.
   const [seen, setSeen] = useState<{ key: string | null }>()

@@ -21,7 +21,7 @@ export type Verdict = 'ask' | 'quiet' | 'loop'
 
 export const QUIET_AFTER_RESTART_MS = 12 * 3_600_000
 /** Stands for a waiting update that has no id. */
-export const NO_UPDATE_ID = 'pending-update-with-no-id'
+export const UPDATE_WITHOUT_ID = 'pending-update-with-no-id'
 
 const RESTART_KEY = 'quorvel.updateNotice.restart'
 const LOOP_KEY = 'quorvel.updateNotice.loopNoted'
@@ -64,7 +64,7 @@ interface RepeatVerdictInput extends RestartHistory {
  * Whether to ask the player to restart into an update, to tell them that the last restart didn't load it, or neither.
  */
 export function repeatVerdict({ pendingId, runningId, last, loopNoted, now }: RepeatVerdictInput): Verdict {
-  if (!last || pendingId === NO_UPDATE_ID) return 'ask'
+  if (!last || pendingId === UPDATE_WITHOUT_ID) return 'ask'
   if (restartCameBack(pendingId, runningId, last)) return loopNoted === pendingId ? 'quiet' : 'loop'
   return isRecent(last.at, QUIET_AFTER_RESTART_MS, now) ? 'quiet' : 'ask'
 }

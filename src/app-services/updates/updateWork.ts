@@ -2,21 +2,21 @@ import { useEffect, useState, useSyncExternalStore } from 'react'
 import { appUpdates, type UpdateState } from '@/platform/appUpdates'
 
 /** The state of the update service. */
-export const useUpdateState = (): UpdateState =>
+export const useAppUpdateState = (): UpdateState =>
   useSyncExternalStore(appUpdates.on, appUpdates.state, appUpdates.state)
 
 /** True while the app checks for an update, and from the moment it finds one until the restart. */
-export function useUpdateBusy(): boolean {
-  const { checking, downloading, available, pending } = useUpdateState()
+export function useIsAppUpdating(): boolean {
+  const { checking, downloading, available, pending } = useAppUpdateState()
   return appUpdates.enabled && (checking || downloading || available || pending)
 }
 
 const SETTLE_MS = 2500
 
 /** True once no update is expected: other notices wait for that. */
-export function useUpdatesSettled(): boolean {
-  const busy = useUpdateBusy()
-  const { checked } = useUpdateState()
+export function useNoUpdateExpected(): boolean {
+  const busy = useIsAppUpdating()
+  const { checked } = useAppUpdateState()
   const [isQuiet, setQuiet] = useState(false)
   useEffect(() => {
     if (busy) return

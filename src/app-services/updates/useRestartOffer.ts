@@ -4,16 +4,16 @@ import { restartApp } from '@/backend/restart'
 import { appUpdates } from '@/platform/appUpdates'
 import { track } from '../telemetry'
 import {
-  NO_UPDATE_ID,
   noteLoop,
   type RestartHistory,
   readRestartHistory,
   recordRestart,
   repeatVerdict,
   restartCameBack,
+  UPDATE_WITHOUT_ID,
   type Verdict,
 } from './restarts'
-import { useUpdateState } from './updateWork'
+import { useAppUpdateState } from './updateWork'
 import { useUpdateHold } from './useUpdateHold'
 
 const SETTLE_MS = 300
@@ -31,8 +31,8 @@ export type RestartOffer = 'ask' | 'failed' | 'stalled' | 'loop'
 /** Decides when a restart into a newer version is offered, and reports how it ended. */
 export function useRestartOffer() {
   const { runningId, embedded, enabled } = appUpdates
-  const { checking, pending, downloadedId, availableId } = useUpdateState()
-  const pendingId = downloadedId ?? availableId ?? NO_UPDATE_ID
+  const { checking, pending, downloadedId, availableId } = useAppUpdateState()
+  const pendingId = downloadedId ?? availableId ?? UPDATE_WITHOUT_ID
   const { held, inBattle, putAway } = useUpdateHold(`${pendingId} ${pending} ${checking}`)
   const [gone, setGone] = useState<readonly string[]>([])
   const [repeat, setRepeat] = useState<RestartHistory>()
@@ -54,7 +54,7 @@ export function useRestartOffer() {
   // Once no update is waiting, forget that the player dismissed one without an id. Otherwise, the next update without
   // an id would stay hidden.
   useEffect(() => {
-    if (!pending) setGone((ids) => ids.filter((id) => id !== NO_UPDATE_ID))
+    if (!pending) setGone((ids) => ids.filter((id) => id !== UPDATE_WITHOUT_ID))
   }, [pending])
 
   const due = enabled && pending && !gone.includes(pendingId)
@@ -78,7 +78,8 @@ export function useRestartOffer() {
     setRestarting(true)
     setFailure(undefined)
     const error = await restartApp(async () => {
-      if (pendingId !== NO_UPDATE_ID) await recordRestart({ at: Date.now(), from: runningId, to: pendingId })
+      if (pendingId !== UPDATE_WITHOUT_ID)
+        await recordRestart({ at: Date.now(), from: runningId, to: pendingId })
       await appUpdates.reload()
     }, STALLED_MS)
     const detail =

@@ -26,7 +26,7 @@ export const inviteOnlyText = (profile: Profile | null): string =>
     : tr('This club adds its members itself. Ask an admin to add you.')
 
 /** Tells the player whether they have joined the club or have to wait for an admin. */
-export function joinResultText({ data, error }: CommunityResult<ClubMember>): string {
+export function clubJoinResultText({ data, error }: CommunityResult<ClubMember>): string {
   if (error !== null) return error
   return data.status === 'active'
     ? tr('You are in.')

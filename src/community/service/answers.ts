@@ -9,7 +9,7 @@ export { dataOrThrow, isId, recordOf, recordsOf } from '@/backend/rows'
 export type CommunityResult<T> = { data: T; error: null } | { data: null; error: string }
 
 /** The result of looking up one thing; `missing` if the service has answered that it doesn't exist. */
-export type FoundResult<T> = CommunityResult<T> & { missing?: true }
+export type LookupResult<T> = CommunityResult<T> & { missing?: true }
 
 interface Reply {
   data: unknown
@@ -138,7 +138,7 @@ export async function resultOrError<T>(
 }
 
 /** Looks up one thing; `none` is the error text if it doesn't exist. */
-export async function findOne<T>(work: () => Promise<T | undefined>, none: string): Promise<FoundResult<T>> {
+export async function findOne<T>(work: () => Promise<T | undefined>, none: string): Promise<LookupResult<T>> {
   const { data, error } = await resultOrError(work)
   if (error !== null) return { data: null, error }
   return data ? { data, error } : { data: null, error: none, missing: true }
@@ -163,4 +163,4 @@ export async function changedRow<T>(request: PromiseLike<Reply>, refusal?: strin
   return recordOf<T>(data as object)
 }
 
-export const isDuplicate = (error: unknown): boolean => /duplicate/i.test(messageOf(error))
+export const isDuplicateKeyError = (error: unknown): boolean => /duplicate/i.test(messageOf(error))

@@ -15,7 +15,7 @@ import {
   resultOrError,
   throwRefusal,
 } from './answers'
-import { callProcedure, callProcedureForRow, clubAdminsAvailable, containsFilter } from './lookups'
+import { callProcedure, callProcedureForRow, clubAdminsAvailable, substringFilter } from './lookups'
 import { addClubVenue, textOrNull } from './venues'
 
 export const CLUB_NAME_MAX = 80
@@ -144,7 +144,7 @@ export const searchClubs = (text: string, limit = 30) =>
     const handle = normalizeHandle(text)
     const query = backend.from('clubs').select('*').order('name').limit(limit)
     const found = handle
-      ? query.or(`${containsFilter('name', text.trim())},${containsFilter('handle', handle)}`)
+      ? query.or(`${substringFilter('name', text.trim())},${substringFilter('handle', handle)}`)
       : query
     return recordsOf<Club>(await dataOrThrow(found))
   })

@@ -59,5 +59,5 @@ export const SHORTEST_SEARCH = 2
 export const escapedPattern = (text: string): string => text.replace(/[\\%_]/g, '\\$&').replaceAll('*', '_')
 
 /** A filter for a column that contains a text, quoted so that it can't add conditions of its own. */
-export const containsFilter = (column: string, text: string): string =>
+export const substringFilter = (column: string, text: string): string =>
   `${column}.ilike."*${escapedPattern(text).replace(/["\\]/g, '\\$&')}*"`

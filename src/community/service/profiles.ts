@@ -1,7 +1,15 @@
 import { backend } from '@/backend/client'
 import { cutText } from '@/i18n/cutText'
 import type { CommunitySettings, HomeBase, ProfileExtras, Venue } from '../records'
-import { changedRow, dataOrThrow, isDuplicate, recordOf, recordsOf, resultOrError, retried } from './answers'
+import {
+  changedRow,
+  dataOrThrow,
+  isDuplicateKeyError,
+  recordOf,
+  recordsOf,
+  resultOrError,
+  retried,
+} from './answers'
 import { textOrNull } from './venues'
 
 // The player's profile, what others may see of it, and their home bases.
@@ -108,7 +116,7 @@ export const addHome = (userId: string, { venueId, clubId }: HomeBaseRef, positi
   resultOrError(async () => {
     const row = { user_id: userId, venue_id: venueId || null, club_id: clubId || null, position }
     const { error } = await backend.from('profile_homes').insert(row)
-    if (error && !isDuplicate(error)) throw error
+    if (error && !isDuplicateKeyError(error)) throw error
     return true as const
   })
 

@@ -5,14 +5,14 @@ import {
   changedRow,
   dataOrThrow,
   findOne,
-  isDuplicate,
+  isDuplicateKeyError,
   isId,
   recordsOf,
   requireChangedRow,
   resultOrError,
   throwRefusal,
 } from './answers'
-import { callProcedure, containsFilter } from './lookups'
+import { callProcedure, substringFilter } from './lookups'
 
 const SHORTEST_NAME = 2
 
@@ -24,7 +24,7 @@ export const searchVenues = (text: string, limit = 30) =>
     const typed = text.trim()
     const query = backend.from('venues').select('*').order('name').limit(limit)
     const found = typed
-      ? query.or(`${containsFilter('name', typed)},${containsFilter('city', typed)}`)
+      ? query.or(`${substringFilter('name', typed)},${substringFilter('city', typed)}`)
       : query
     return recordsOf<Venue>(await dataOrThrow(found))
   })
@@ -114,7 +114,7 @@ export const listClubVenues = (clubId: string) =>
 export const addClubVenue = (clubId: string, venueId: string) =>
   resultOrError(async () => {
     const { error } = await backend.from('club_venues').insert({ club_id: clubId, venue_id: venueId })
-    if (error && !isDuplicate(error)) throw error
+    if (error && !isDuplicateKeyError(error)) throw error
     return true as const
   })
 

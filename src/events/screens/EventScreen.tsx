@@ -8,7 +8,7 @@ import { type QueryState, useQuery } from '@/community/useQuery'
 import { eventJoinUrl } from '@/events/codes'
 import { isNotOver } from '@/events/entryRules'
 import type { FollowedEvent } from '@/events/follower'
-import { othersReportsKey } from '@/events/handReports'
+import { opponentReportsKey } from '@/events/handReports'
 import { tg } from '@/i18n/content'
 import { joinWithColon, tr } from '@/i18n/tr'
 import { useMarkNetworkBusy } from '@/platform/networkIdle'
@@ -93,7 +93,7 @@ function Page() {
   const { event, me, pairings, reload } = useEvent()
   const reporting = useSheetController<ReportTarget>()
   const [sent, setSent] = useState<{ text: string; basis: string }>()
-  const basis = me ? othersReportsKey(pairings, me.id) : ''
+  const basis = me ? opponentReportsKey(pairings, me.id) : ''
   const wayToReport = (target: ReportTarget): PressHandlers => {
     const way = reporting.way(target)
     const onPress = () => {

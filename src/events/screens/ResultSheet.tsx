@@ -18,10 +18,10 @@ import type { Contest } from './contests'
 import { type EventAction, useEvent } from './EventProvider'
 import { TeamPairing } from './TeamPairing'
 
-export type NameOf = (id: string | null) => string
+export type EntrantNameLookup = (id: string | null) => string
 
 /** Names of teams and entries by id. */
-export function useEntrantNames(): NameOf {
+export function useEntrantNames(): EntrantNameLookup {
   const { teams, nameOf } = useEvent()
   const names = new Map(teams.map(({ id, name }) => [id, name]))
   return (id) => (id && names.get(id)) ?? nameOf(id)
@@ -29,7 +29,7 @@ export function useEntrantNames(): NameOf {
 
 interface ResultSheetProps extends EventAction, SheetProps {
   contest: Contest
-  nameOf: NameOf
+  nameOf: EntrantNameLookup
   /** The team whose captain reports. If missing, the organizer sets the result. */
   captainOf?: 't1' | 't2'
 }

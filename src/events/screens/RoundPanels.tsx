@@ -1,6 +1,6 @@
 import { View } from 'react-native'
 import { awaitsConfirmation, canCorrect, opponentIn } from '@/events/handReports'
-import { gameDay, gamesNewestFirst, organizerRounds, roundNumbers } from '@/events/league'
+import { gameDay, gamesNewestFirst, organizerRounds, roundNumbersOf } from '@/events/league'
 import type { Pairing } from '@/events/records'
 import { cutRoundLabel } from '@/events/swiss'
 import { joinWithColon, tr } from '@/i18n/tr'
@@ -17,7 +17,7 @@ import { GameOpponents, GameScore, HighlightableRow, useIsOwnGame } from './Game
 export function RoundPanels({ wayToCorrect }: CorrectionProps) {
   const { pairings, isOpen } = useEvent()
   const rows = isOpen ? organizerRounds(pairings) : pairings
-  return roundNumbers(rows).map((round, at) => (
+  return roundNumbersOf(rows).map((round, at) => (
     <RoundPanel
       key={round}
       round={round}

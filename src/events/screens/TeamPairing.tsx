@@ -3,12 +3,12 @@ import { View } from 'react-native'
 import { useQuery } from '@/community/useQuery'
 import type { TeamMatch } from '@/events/records'
 import {
-  PAIRING_LAYOUTS,
   type RitualBid,
   type RitualState,
   type RitualStep,
   ritualModules,
   ritualState,
+  TERRAIN_LAYOUTS,
   validateBid,
 } from '@/events/ritual'
 import { subscribeRitual } from '@/events/service/live'
@@ -201,7 +201,7 @@ function Choice({ side, step, state, team, offered, busy, onChoose }: ChoiceProp
     defender: available[side],
     attackers: available[side],
     choice: offered,
-    layout: PAIRING_LAYOUTS,
+    layout: TERRAIN_LAYOUTS,
   }
   const pick = (option: string) =>
     setPicked((before) =>

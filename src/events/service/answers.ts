@@ -93,4 +93,4 @@ export async function requireChangedRow(request: PromiseLike<Reply>, refusal = S
 export const missingColumn = (error: unknown): string | undefined =>
   /'([a-z0-9_]+)' column/.exec(messageOf(error))?.[1]
 
-export const isDuplicate = (error: unknown): boolean => /duplicate key/i.test(messageOf(error))
+export const isDuplicateKeyError = (error: unknown): boolean => /duplicate key/i.test(messageOf(error))

@@ -2,7 +2,7 @@ import { expect, vi } from 'vitest'
 import { shuffle } from '@/basics/shuffle'
 import { type CourseMove, playRandomCourses, type RandomSource } from '@/platform/testing/courses'
 import type { EventPage, TeamMatch } from '../records'
-import { PAIRING_LAYOUTS, type RitualBid, ritualState } from '../ritual'
+import { type RitualBid, ritualState, TERRAIN_LAYOUTS } from '../ritual'
 import { captainOf } from '../teams'
 import { updatePlayer } from './entries'
 import { eventPage } from './reads'
@@ -70,7 +70,7 @@ async function chooseFor(side: Side, match: TeamMatch, page: EventPage, table: M
     defender: available[side],
     attackers: available[side],
     choice: bids.find(isOffer)?.value,
-    layout: PAIRING_LAYOUTS,
+    layout: TERRAIN_LAYOUTS,
   }[step!]!
   const value = shuffle(options, () => chance.below(100) / 100).slice(0, step === 'attackers' ? 2 : 1)
   await got(chooser, () => placeRitualBid(id, { teamId: teams[side], moduleIndex, step: step!, value }))

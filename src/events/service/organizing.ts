@@ -6,7 +6,7 @@ import { genEventCode, PRIVATE_CODE_LENGTH } from '../codes'
 import { type Event, toEvent } from '../records'
 import {
   type EventServiceResult,
-  isDuplicate,
+  isDuplicateKeyError,
   missingColumn,
   requireChangedRow,
   resultOrError,
@@ -87,7 +87,7 @@ export const createEvent = (organizerId: string, event: NewEvent): Promise<Event
       if (answer.error && LATER_COLUMNS.includes(missingColumn(answer.error) ?? ''))
         answer = await insert(withoutColumns(row, LATER_COLUMNS))
       if (!answer.error) return toEvent(answer.data)
-      if (!isDuplicate(answer.error)) throw answer.error
+      if (!isDuplicateKeyError(answer.error)) throw answer.error
       if (row.code !== event.code) continue
       // Return the event if an earlier attempt has created it and only the answer was lost.
       const known = { code: row.code, organizer_id: organizerId }
@@ -105,7 +105,7 @@ export const resetEventCode = (eventId: string): Promise<EventServiceResult<stri
     for (let tries = 0; tries < CODE_TRIES; tries++) {
       const code = genEventCode(PRIVATE_CODE_LENGTH)
       const answer = await backend.from('events').update({ code }).eq('id', eventId).select('id')
-      if (answer.error && isDuplicate(answer.error)) continue
+      if (answer.error && isDuplicateKeyError(answer.error)) continue
       await requireChangedRow(Promise.resolve(answer))
       return code
     }
@@ -256,7 +256,7 @@ export const addEventAdjustment = ({
     // An older service has no column `key`, so an adjustment that is sent twice counts twice.
     if (answer.error && missingColumn(answer.error) === 'key') answer = await insert(row)
     if (!answer.error) return true as const
-    if (!isDuplicate(answer.error)) throw answer.error
+    if (!isDuplicateKeyError(answer.error)) throw answer.error
     await dataOrThrow(backend.from('event_adjustments').delete().match({ event_id: eventId, key }))
     await dataOrThrow(insert({ ...row, key }))
     return true as const

@@ -9,7 +9,7 @@ import type { RitualBid, RitualGame } from '../ritual'
 import type { ProposedPairing } from '../swiss'
 import {
   type EventServiceResult,
-  isDuplicate,
+  isDuplicateKeyError,
   missingColumn,
   requireChangedRow,
   resultOrError,
@@ -230,7 +230,8 @@ export async function placeRitualBid(
 ): Promise<EventServiceResult<true>> {
   const row = { match_id: matchId, team_id: teamId, module_index: moduleIndex, step, value }
   const { error } = await backend.from('event_ritual_bids').insert(row)
-  if (error && isDuplicate(error)) return { data: null, error: tr('That choice has already been committed.') }
+  if (error && isDuplicateKeyError(error))
+    return { data: null, error: tr('That choice has already been committed.') }
   // These codes mean that the match was reported, the team has another captain, or both teams have to choose again.
   if (error && ['42501', '22023'].includes(error.code)) return { data: null, error: STALE_WRITE }
   return resultOrError(async () => {

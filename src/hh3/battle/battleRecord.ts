@@ -1,7 +1,13 @@
 import { withFields } from '@/basics/fields'
 import type { HH3Roster } from '../lists/records'
 import { partnersIn } from './doubles'
-import { type BothSides, type HH3BattleSession, type HH3NewRecord, type HH3Side, otherSide } from './records'
+import {
+  type BothSides,
+  type HH3BattleSession,
+  type HH3NewBattleRecord,
+  type HH3Side,
+  otherSide,
+} from './records'
 import { endedEarly } from './turns'
 
 /** Whether a battle was played to its end, and whether Sudden Death ended it. */
@@ -16,12 +22,12 @@ export function battleRecordOf(
   forces: BothSides<HH3Roster>,
   mySide: HH3Side,
   date: string,
-  clock?: HH3NewRecord['clock'],
-): HH3NewRecord {
+  clock?: HH3NewBattleRecord['clock'],
+): HH3NewBattleRecord {
   const { pointsLimit, mission, turn } = session
   const [mine, theirs] = [forces[mySide], forces[otherSide(mySide)]]
   const [one, two] = forces
-  return withFields<HH3NewRecord>({
+  return withFields<HH3NewBattleRecord>({
     date,
     pointsLimit,
     missionId: mission.missionId,

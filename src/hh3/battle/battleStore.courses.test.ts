@@ -6,7 +6,7 @@ import {
   playRandomCourses,
   type RandomSource,
 } from '@/platform/testing/courses'
-import { appInTwoWindows, type InWindow } from '@/platform/testing/windows'
+import { type AppInWindow, appInTwoWindows } from '@/platform/testing/windows'
 import { testForce } from '../testing/forces'
 import { TEST_PACK } from '../testing/pack'
 import { createPhone, type Phone } from '../testing/phone'
@@ -15,7 +15,7 @@ import { readHH3Session } from './readSession'
 import { type HH3BattleSession, type HH3Side, hh3LogText } from './records'
 import {
   advance,
-  correctPoints,
+  correctVictoryPoints,
   counterOffensive,
   endEarly,
   logged,
@@ -42,7 +42,7 @@ interface Table {
   code: string
   players: [Phone, Phone]
   /** Player One may have the app open in two windows. The one in front comes first. */
-  windows: InWindow<Phone>[]
+  windows: AppInWindow<Phone>[]
   watchers: readonly Phone[]
   /** Log lines of the losses that nobody has undone, each with the player who noted it. */
   losses: Map<string, string>
@@ -201,7 +201,7 @@ const correctsPoints = player((at, _, chance) => {
   const side = chance.oneOf([0, 1] as const)
   // Subtract only from a high score: points stop at zero, so corrections made on both phones wouldn't add up there.
   const by = at.session.mission.vp[side] > 9 && chance.oneIn(2) ? -1 : 1
-  at.store.change(correctPoints(side, by, NAMES[side]))
+  at.store.change(correctVictoryPoints(side, by, NAMES[side]))
   return `corrects ${NAMES[side]} by ${by}`
 })
 

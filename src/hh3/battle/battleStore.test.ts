@@ -13,7 +13,7 @@ import { readHH3Session } from './readSession'
 import { type HH3BattleSession, type HH3Side, hh3LogText } from './records'
 import {
   advance,
-  correctPoints,
+  correctVictoryPoints,
   endEarly,
   logged,
   scoreObjectives,
@@ -296,13 +296,13 @@ test('steps that a phone made and undid while offline stay if the other phone ha
 
 test('points and hits that both players enter while one phone is offline count once', async () => {
   const { one, two } = await linked()
-  await step(one, setMarkerControl('m1', 0), correctPoints(1, 1, 'Machines'))
+  await step(one, setMarkerControl('m1', 0), correctVictoryPoints(1, 1, 'Machines'))
   await wait(500)
   two.online(false)
-  const more = correctPoints(0, 1, 'Wolves')
+  const more = correctVictoryPoints(0, 1, 'Wolves')
   for (const change of [scoreObjectives(TEST_PACK), more, more, hit, hit])
     for (const at of [one, two]) await step(at, change)
-  await step(two, correctPoints(1, 1, 'Machines'))
+  await step(two, correctVictoryPoints(1, 1, 'Machines'))
   two.online(true)
   await wait(60_000)
   expect(two.session).toEqual(one.session)

@@ -20,7 +20,7 @@ import {
   initialPhoneState,
   isAccidentalUndo,
   readPhoneState,
-  seatIn,
+  seatInBattle,
   serializePhoneState,
   withBattleReceived,
   withChangesCounted,
@@ -125,7 +125,7 @@ export function createHH3BattleStore(
   })
   const finalStateSync = createHH3FinalStateSync(queue, client, amend)
 
-  const seatNow = () => seatIn(phone, running.data.getState().session)
+  const seatNow = () => seatInBattle(phone, running.data.getState().session)
 
   const isWatching = () => link.data.getState().link?.seat === 'watch'
 

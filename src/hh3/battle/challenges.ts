@@ -4,7 +4,7 @@ import type { HH3Data, HH3RitePackage, HH3Unit } from '../data/records'
 import { bundleFor } from './reactions'
 import type { HH3UnitCondition } from './records'
 import { applyStatus } from './statuses'
-import { CHAMPION_TYPES, hasAnyType, modelsOf, modelValuesOf } from './unitModels'
+import { CHAMPION_TYPES, hasAnyType, modelsOf, statOfEachModel } from './unitModels'
 
 /** The models that may fight a challenge. */
 export const championModels = (unit: HH3Unit): string[] =>
@@ -24,7 +24,7 @@ export const refuseChallenge = (condition: HH3UnitCondition, vehicle = false): H
 
 /** The Leadership for a unit's panic check: that of most of its models, or of a better leader. */
 export function panicCheckTarget(unit: HH3Unit, modifier = 0): number {
-  const values = modelValuesOf(unit, 'LD')
+  const values = statOfEachModel(unit, 'LD')
   const countOf = (ld: number) =>
     values.reduce(
       (total, { model, value }) => (value === ld ? total + Math.max(1, model.min ?? 1) : total),

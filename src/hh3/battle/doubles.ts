@@ -44,17 +44,20 @@ export const partnersIn = (force: HH3Roster): readonly HH3DoublesPartner[] =>
   force.partners ?? [partnerOf(force)]
 
 /** Which of the two forces of its side a unit belongs to. */
-export const partnerOfUnit = (key: string): 0 | 1 => (key.slice(2).startsWith(PARTNER_KEY_PREFIX) ? 1 : 0)
+export const forceIndexOfUnit = (key: string): 0 | 1 => (key.slice(2).startsWith(PARTNER_KEY_PREFIX) ? 1 : 0)
 
 /** The name of the force that a unit of this side belongs to. */
 export const forceOfUnit = (side: HH3Roster, key: string): string =>
-  partnersIn(side)[partnerOfUnit(key)]?.name ?? side.name
+  partnersIn(side)[forceIndexOfUnit(key)]?.name ?? side.name
 
 /** Separates the names of the two forces of a side. */
 const AND = ' & '
 
 /** The forces whose names aren't in the side's name yet. A name that two forces share has to occur there twice. */
-export function forcesNotYetIn(side: string | undefined, forces: readonly HH3Roster[]): readonly HH3Roster[] {
+export function forcesNotYetInSide(
+  side: string | undefined,
+  forces: readonly HH3Roster[],
+): readonly HH3Roster[] {
   let left = AND + (side ?? '') + AND
   return forces.filter(({ name }) => {
     const before = left

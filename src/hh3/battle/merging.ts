@@ -152,7 +152,7 @@ export function changedFields(how: HH3MergeRule, field: Field): (readonly [Rule,
 }
 
 /** Whether changes to a field with this rule add up, so that the same change made on both phones would count twice. */
-export const isAdditiveRule = (rule: Rule): boolean => rule === 'count' || rule === 'hull'
+export const isAdditiveMergeRule = (rule: Rule): boolean => rule === 'count' || rule === 'hull'
 
 export function mergedField(how: HH3MergeRule, field: Field, redoing: StepMergeContext): unknown {
   const [was, became, is] = field

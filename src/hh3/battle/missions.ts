@@ -103,7 +103,7 @@ export const sideTabled = (units: readonly { destroyed: boolean; offTable: boole
 
 export const seizeSteals = (roll: number): boolean => roll >= 6
 
-export interface SecondaryMoment {
+export interface SecondaryScoringMoment {
   battleTurn: number
   battleOver: boolean
 }
@@ -112,7 +112,7 @@ export function secondaryRefusal(
   mission: HH3MissionState,
   side: HH3Side,
   key: HH3SecondaryKey,
-  { battleTurn, battleOver }: SecondaryMoment,
+  { battleTurn, battleOver }: SecondaryScoringMoment,
 ): string | undefined {
   if (mission.secondaries[side].includes(key)) return tr('already scored this battle')
   if (key === 'firstStrike' && battleTurn > 1) return tr('only in your first player turn')
@@ -126,7 +126,7 @@ export function scoreSecondary(
   record: HH3Mission,
   side: HH3Side,
   key: HH3SecondaryKey,
-  moment: SecondaryMoment,
+  moment: SecondaryScoringMoment,
 ): { state: HH3MissionState; scored: number; refusal?: string } {
   const refusal = secondaryRefusal(mission, side, key, moment)
   const points = record.secondaries[key] ?? 0

@@ -105,7 +105,7 @@ export function serializePhoneState({ id, seat, sync: { made, ...version } }: HH
 /* ---- In a room ---- */
 
 /** The phone's seat in this battle, if it has one. */
-export const seatIn = ({ seat }: HH3Phone, session: HH3BattleSession | null): HH3Seat | undefined =>
+export const seatInBattle = ({ seat }: HH3Phone, session: HH3BattleSession | null): HH3Seat | undefined =>
   seat?.battle === session?.id ? seat : undefined
 
 /**
@@ -120,7 +120,7 @@ export function withRoomEntered(
   as: HH3Seat['as'],
   ended?: EndedBattle,
 ): HH3Phone {
-  const { room = session?.linkCode, as: before } = seatIn(phone, session) ?? {}
+  const { room = session?.linkCode, as: before } = seatInBattle(phone, session) ?? {}
   const known = session ? before === as && room === code && phone : ended?.as === as && ended
   const sync = known ? known.sync : INITIAL_SYNC_STATE
   const isFirst = session && as !== 'watch' && !sync.rev
@@ -140,7 +140,7 @@ export function withChangesCounted(
   const { known: before, sync, counted } = phone
   if (session === before) return phone
   const next = { ...phone, known: session }
-  const as = linked ?? (before ? seatIn(phone, session)?.as : undefined)
+  const as = linked ?? (before ? seatInBattle(phone, session)?.as : undefined)
   if (as === undefined || as === 'watch' || isFromStorage(session)) return next
   const step = counted?.past === past && counted.to === sync ? counted : { past, before, from: sync }
   const to = withChange(step.from, as, step.before, session)

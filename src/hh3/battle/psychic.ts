@@ -3,18 +3,18 @@ import type { HH3Allegiance, HH3BattleRules, HH3PsychicPower, HH3Unit } from '..
 import { isRollInRange } from './missions'
 import type { HH3UnitCondition } from './records'
 import { applyStatus } from './statuses'
-import { checkTargetsOf, modelValuesOf } from './unitModels'
+import { rollTargetsOf, statOfEachModel } from './unitModels'
 
 // Psychic powers: who has which, at what Willpower, and what goes wrong.
 
 /** The Willpower with which a unit manifests powers: a blessing succeeds if 2D6 roll no higher. */
 export function focusWillpower(unit: HH3Unit): number | undefined {
-  const values = modelValuesOf(unit, 'WP').map(({ value }) => value)
+  const values = statOfEachModel(unit, 'WP').map(({ value }) => value)
   return values.length ? Math.max(...values) : undefined
 }
 
 /** The Willpower with which a unit resists a curse: its leader's, or the lowest if it has no leader. */
-export const resistanceTarget = (unit: HH3Unit): number | undefined => checkTargetsOf(unit, 'WP')?.led
+export const resistanceTarget = (unit: HH3Unit): number | undefined => rollTargetsOf(unit, 'WP')?.led
 
 /** A unit with this rule counts as having this Willpower against a warp rupture. */
 const MALIGNANT = { rule: 'Malignant', willpower: 5 }

@@ -91,5 +91,5 @@ export function pricedReactionFor(
 export const reactionHelpNote = (): string =>
   joinWithColon(tr('The check passed'), `−${trn(1, '{n} reaction point', '{n} reaction points')}`)
 
-export const reactionSavingNote = ({ savedBy, cost }: PricedReaction): string | undefined =>
+export const reactionDiscountNote = ({ savedBy, cost }: PricedReaction): string | undefined =>
   savedBy && joinWithColon(tg(savedBy), trn(cost, '{n} reaction point', '{n} reaction points'))

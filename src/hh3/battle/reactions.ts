@@ -37,7 +37,7 @@ export function reactionAllotment(
 export const newLedger = (pool: number): HH3ReactionLedger => ({ pool, unitReacted: {}, onceUsed: {} })
 
 /** Splits a balance into points left and points owed: two phones can spend the same points at once. */
-export const splitPointBalance = (points: number): { pool: number; owed: number | undefined } => ({
+export const poolAndOwedPoints = (points: number): { pool: number; owed: number | undefined } => ({
   pool: Math.max(0, points),
   owed: points < 0 ? -points : undefined,
 })
@@ -87,7 +87,7 @@ export const refundReaction = (
   unit: string,
 ): HH3ReactionLedger =>
   Object.hasOwn(ledger.unitReacted, unit)
-    ? withFields(ledger, splitPointBalance(ledger.pool - (ledger.owed ?? 0) + reaction.cost))
+    ? withFields(ledger, poolAndOwedPoints(ledger.pool - (ledger.owed ?? 0) + reaction.cost))
     : ledger
 
 /* ---- What an army may declare ---- */

@@ -6,7 +6,7 @@ import { HH3_ALLEGIANCES, type HH3SecondaryKey } from '../data/records'
 import type { HH3Roster } from '../lists/records'
 import { readForce } from '../lists/savedForces'
 import { SECONDARIES } from './missions'
-import { splitPointBalance } from './reactions'
+import { poolAndOwedPoints } from './reactions'
 import {
   type BothSides,
   type HH3BattleSession,
@@ -18,7 +18,7 @@ import {
   type HH3TurnState,
   type HH3UnitCondition,
   LEGION_STATES,
-  STATUSES,
+  UNIT_STATUSES,
 } from './records'
 import { HH3_SEQUENCE } from './turns'
 
@@ -69,7 +69,7 @@ const textOf = (value: unknown) => (typeof value === 'string' ? value : undefine
 const readLedger = memoize((ledger: UnknownRecord): HH3ReactionLedger | undefined =>
   isNumber(ledger.pool)
     ? exhaustiveRecord<HH3ReactionLedger>({
-        ...splitPointBalance(whole(finiteNumber(ledger.pool) - finiteNumber(ledger.owed), -20, 20)),
+        ...poolAndOwedPoints(whole(finiteNumber(ledger.pool) - finiteNumber(ledger.owed), -20, 20)),
         unitReacted: mapOf(ledger.unitReacted, readTrue),
         onceUsed: mapOf(ledger.onceUsed, readTrue),
       })
@@ -79,7 +79,7 @@ const readLedger = memoize((ledger: UnknownRecord): HH3ReactionLedger | undefine
 const cleanCondition = memoize((record: UnknownRecord): HH3UnitCondition => {
   const { statuses, hullPointsLost, hullPoints, hits } = record
   const gained = Array.isArray(statuses) ? statuses : []
-  const known = [...new Set(gained)].flatMap((status) => STATUSES.filter((each) => each === status))
+  const known = [...new Set(gained)].flatMap((status) => UNIT_STATUSES.filter((each) => each === status))
   const isLost = isNumber(hullPointsLost) && (hullPointsLost as number) >= 0
   return exhaustiveRecord<HH3UnitCondition>({
     // By the rules, a routed unit has no other status.

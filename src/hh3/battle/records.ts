@@ -118,15 +118,15 @@ const LEDGER = {
   onceUsed: { byKey: 'once' },
 } as const satisfies MergeRulesOf<HH3ReactionLedger>
 
-export const STATUSES = ['pinned', 'suppressed', 'stunned', 'routed', 'disgraced'] as const
-export type HH3Status = (typeof STATUSES)[number]
+export const UNIT_STATUSES = ['pinned', 'suppressed', 'stunned', 'routed', 'disgraced'] as const
+export type HH3UnitStatus = (typeof UNIT_STATUSES)[number]
 
 export const LEGION_STATES = ['stupefied', 'lost-to-the-nails'] as const
 export type HH3LegionState = (typeof LEGION_STATES)[number]
 
 export interface HH3UnitCondition {
   /** In the order gained. */
-  statuses: HH3Status[]
+  statuses: HH3UnitStatus[]
   legionState?: HH3LegionState
   lockedInCombat?: boolean
   destroyed?: boolean
@@ -280,7 +280,7 @@ export interface HH3BattleRecord {
 }
 
 /** A record that hasn't been added to the log yet. */
-export type HH3NewRecord = Omit<HH3BattleRecord, 'id' | 'createdAt' | 'updatedAt' | 'vp'> &
+export type HH3NewBattleRecord = Omit<HH3BattleRecord, 'id' | 'createdAt' | 'updatedAt' | 'vp'> &
   Required<Pick<HH3BattleRecord, 'vp'>>
 
 export interface HH3RecordUnit {

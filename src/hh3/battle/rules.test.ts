@@ -5,7 +5,7 @@ import { testForce, withUnits } from '../testing/forces'
 import { TEST_PACK } from '../testing/pack'
 import { unit } from '../testing/records'
 import { challengeRefusal, championModels, gambitsFor, panicCheckTarget } from './challenges'
-import { forcesNotYetIn, mergeForces, mergeRefusal } from './doubles'
+import { forcesNotYetInSide, mergeForces, mergeRefusal } from './doubles'
 import {
   applySuddenDeath,
   canDeclareCounterOffensive,
@@ -546,5 +546,5 @@ test.each([
   ['a name like those of two', 'A & B', ['A & B', 'C'], ['C']],
 ])('the name of a doubles side tells which forces it doesn’t include yet: %s', (_, side, names, missing) => {
   const forces = names.map((name) => testForce({ name }))
-  expect(forcesNotYetIn(side, forces).map(({ name }) => name)).toEqual(missing)
+  expect(forcesNotYetInSide(side, forces).map(({ name }) => name)).toEqual(missing)
 })

@@ -331,7 +331,7 @@ export const withoutRepeatedCorrections = (log: readonly HH3LogEntry[]): HH3LogE
   })
 
 /** Corrects a side's points if the player's rulebook has other values than the app. */
-export const correctPoints =
+export const correctVictoryPoints =
   (side: HH3Side, by: number, label: string): Change =>
   (session) => {
     const { mission } = session

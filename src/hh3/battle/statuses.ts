@@ -1,25 +1,25 @@
 import { withFields } from '@/basics/fields'
 import { tr, trk } from '@/i18n/tr'
 import type { HH3Unit } from '../data/records'
-import type { HH3LegionState, HH3Status, HH3UnitCondition } from './records'
-import { checkTargetsOf, isVehicleUnit } from './unitModels'
+import type { HH3LegionState, HH3UnitCondition, HH3UnitStatus } from './records'
+import { isVehicleUnit, rollTargetsOf } from './unitModels'
 
 // Statuses of units: what they forbid, and how they end. A refused change returns the same record.
 
-const AUTO_CLEARING: ReadonlySet<HH3Status> = new Set(['disgraced'])
+const AUTO_CLEARING: ReadonlySet<HH3UnitStatus> = new Set(['disgraced'])
 
-export const clearsByItself = (status: HH3Status): boolean => AUTO_CLEARING.has(status)
+export const clearsByItself = (status: HH3UnitStatus): boolean => AUTO_CLEARING.has(status)
 
 const FRESH: HH3UnitCondition = { statuses: [] }
 
 export const newCondition = (): HH3UnitCondition => FRESH
 
-const has = (condition: HH3UnitCondition, ...statuses: HH3Status[]): boolean =>
+const has = (condition: HH3UnitCondition, ...statuses: HH3UnitStatus[]): boolean =>
   statuses.some((status) => condition.statuses.includes(status))
 
 export function applyRefusal(
   condition: HH3UnitCondition,
-  status: HH3Status,
+  status: HH3UnitStatus,
   vehicle = false,
 ): string | undefined {
   if (has(condition, status)) return tr('already under that status')
@@ -30,14 +30,14 @@ export function applyRefusal(
 
 export function applyStatus(
   condition: HH3UnitCondition,
-  status: HH3Status,
+  status: HH3UnitStatus,
   vehicle = false,
 ): HH3UnitCondition {
   if (applyRefusal(condition, status, vehicle) !== undefined) return condition
   return { ...condition, statuses: status === 'routed' ? ['routed'] : [...condition.statuses, status] }
 }
 
-export const removeStatus = (condition: HH3UnitCondition, status: HH3Status): HH3UnitCondition =>
+export const removeStatus = (condition: HH3UnitCondition, status: HH3UnitStatus): HH3UnitCondition =>
   has(condition, status)
     ? { ...condition, statuses: condition.statuses.filter((each) => each !== status) }
     : condition
@@ -77,14 +77,14 @@ function repairTarget(rules: readonly string[]): number {
 /** What has to be rolled to take a status off a unit with these rules. */
 export function removalCheckFor(
   unit: HH3Unit,
-  status: HH3Status,
+  status: HH3UnitStatus,
   condition?: HH3UnitCondition,
   rules: readonly string[] = [],
 ): HH3RemovalCheck {
   if (clearsByItself(status)) return { kind: 'auto' }
   if (isVehicleUnit(unit)) return { kind: 'repair', target: repairTarget(rules) }
   const stat = status === 'routed' ? 'LD' : 'CL'
-  const { led, lowest } = checkTargetsOf(unit, stat) ?? { led: 7, lowest: 7 }
+  const { led, lowest } = rollTargetsOf(unit, stat) ?? { led: 7, lowest: 7 }
   const least = condition?.legionState === 'lost-to-the-nails' ? 10 : 0
   const [target, leaderless] = [Math.max(led, least), Math.max(lowest, least)]
   return {

@@ -6,7 +6,7 @@ import { readHH3Session } from './readSession'
 import { type HH3BattleSession, hh3LogLine, hh3LogText } from './records'
 import {
   advance,
-  correctPoints,
+  correctVictoryPoints,
   declare,
   endEarly,
   logged,
@@ -89,7 +89,7 @@ test.each<[string, Change[], Change[], object]>([
   [
     'points scored and corrected twice, which one line tells',
     [score],
-    [correctPoints(0, 1, 'Wolves'), correctPoints(0, 1, 'Wolves')],
+    [correctVictoryPoints(0, 1, 'Wolves'), correctVictoryPoints(0, 1, 'Wolves')],
     {
       mission: { vp: [5, 0] },
       log: [{}, { text: 'Wolves scores 3 VP (3 : 0).' }, { text: 'Wolves has 5 VP by the book (5 : 0).' }],
@@ -97,8 +97,8 @@ test.each<[string, Change[], Change[], object]>([
   ],
   [
     'points taken back by both',
-    [score, correctPoints(0, -2, 'Wolves')],
-    [score, correctPoints(0, -1, 'Wolves'), correctPoints(0, -1, 'Wolves')],
+    [score, correctVictoryPoints(0, -2, 'Wolves')],
+    [score, correctVictoryPoints(0, -1, 'Wolves'), correctVictoryPoints(0, -1, 'Wolves')],
     { mission: { vp: [0, 0] }, log: [{}, {}, { text: 'Wolves has 0 VP by the book (0 : 0).' }] },
   ],
   [
@@ -189,7 +189,7 @@ test.each<[string, Change[], Change[], object]>([
 test('points that a phone has added and taken away again while offline stay as they were', () => {
   const [declared, failed] = [declare, refund].map((change) => change(shootBack, '1:a', 'A'))
   const states = [begun]
-  for (const change of [warlord, correctPoints(0, -3, 'Wolves'), declared!, failed!])
+  for (const change of [warlord, correctVictoryPoints(0, -3, 'Wolves'), declared!, failed!])
     states.push(change(states.at(-1)!))
   const steps = states.slice(1).map((after, at) => stepBetween(states[at]!, after))
   const { session } = reapplySteps(setMarkerControl('m2', 0)(begun), steps, states.at(-1)!)
@@ -197,7 +197,7 @@ test('points that a phone has added and taken away again while offline stay as t
 })
 
 test('if both phones remove the same scored secondary objective, its points are subtracted only once', () => {
-  const scored = correctPoints(0, 4, 'Wolves')(warlord(begun))
+  const scored = correctVictoryPoints(0, 4, 'Wolves')(warlord(begun))
   const without = takeBackSecondary(TEST_PACK, 0, 'slayTheWarlord', 'Wolves')(scored)
   expect(reapplyStep(without, stepBetween(scored, without)).mission).toMatchObject({
     vp: [4, 0],
@@ -241,7 +241,7 @@ test('undoing a points correction, one tap at a time, also updates the score sho
   vi.useFakeTimers()
   const correct: Change = (session) => {
     vi.advanceTimersByTime(1)
-    return correctPoints(0, 1, 'Wolves')(session)
+    return correctVictoryPoints(0, 1, 'Wolves')(session)
   }
   const once = correct(begun)
   const twice = correct(once)

@@ -4,7 +4,7 @@ import { hullChangeIn, hullPointsLostIn, isHullChangeTooLate, withMergedWreckSta
 import { containsScore } from './mergedLog'
 import {
   changedFields,
-  isAdditiveRule,
+  isAdditiveMergeRule,
   isStepObsolete,
   type MergePart,
   mergedField,
@@ -97,7 +97,7 @@ function reapplied(
   // The other phone has already made exactly the same changes, and logged them.
   const isThere =
     changes.length > 0 &&
-    changes.every(([rule, [, became, is]]) => !isAdditiveRule(rule) && isSameJson(became, is))
+    changes.every(([rule, [, became, is]]) => !isAdditiveMergeRule(rule) && isSameJson(became, is))
   // Undoing a hit that the other phone has already repaired changes nothing.
   if ((isThere && !isBack) || isHullChangeTooLate(step, now)) return now
   const changed = parts.map(([name, how, field]) => [name, mergedField(how, field, redoing)] as const)
@@ -172,7 +172,7 @@ export function revertsChange(
 ): boolean {
   const changes = [...changesIn(before, after, heard[0]), ...changesIn(after, before, heard[1])]
   return (
-    changes.some(([rule]) => !isAdditiveRule(rule)) &&
+    changes.some(([rule]) => !isAdditiveMergeRule(rule)) &&
     changes.every(([, [, became, is]]) => isSameJson(became, is))
   )
 }

@@ -78,7 +78,7 @@ export const HH3_SEQUENCE: readonly HH3SequenceStep[] = HH3_PHASES.flatMap((phas
 )
 
 /** Before the first turn, when the armies are set up. */
-export const DEPLOYMENT: HH3Window = { phase: 'setup', subPhase: 'deploy' }
+export const DEPLOYMENT_SUB_PHASE: HH3Window = { phase: 'setup', subPhase: 'deploy' }
 
 export const isInSubPhase = (place: HH3Window, phase: string, subPhase: string): boolean =>
   place.phase === phase && place.subPhase === subPhase

@@ -32,7 +32,7 @@ export function hasAnyType({ statline = {} }: HH3Model, names: readonly string[]
 /** Types and traits of the models that may fight a challenge. */
 export const CHAMPION_TYPES = ['Paragon', 'Command', 'Champion']
 
-export interface ModelValue {
+export interface ModelStat {
   model: HH3Model
   value: number
 }
@@ -41,7 +41,7 @@ export interface ModelValue {
  * Each model's value of a characteristic such as Leadership, for checks on 2D6. Guns are left out, since their value of
  * 1 can't be rolled.
  */
-export const modelValuesOf = (unit: HH3Unit, stat: string): ModelValue[] =>
+export const statOfEachModel = (unit: HH3Unit, stat: string): ModelStat[] =>
   modelsOf(unit).flatMap((model) => {
     const value = Number(model.statline?.[stat]?.trim())
     return value > 1 ? [{ model, value }] : []
@@ -51,8 +51,8 @@ export const modelValuesOf = (unit: HH3Unit, stat: string): ModelValue[] =>
 const LEADERS = ['Paragon', 'Command', 'Sergeant']
 
 /** The value that a unit rolls a check against: `led` by a leader, or the `lowest` once the leader is gone. */
-export function checkTargetsOf(unit: HH3Unit, stat: string): { led: number; lowest: number } | undefined {
-  const models = modelValuesOf(unit, stat)
+export function rollTargetsOf(unit: HH3Unit, stat: string): { led: number; lowest: number } | undefined {
+  const models = statOfEachModel(unit, stat)
   if (!models.length) return
   const lowest = Math.min(...models.map(({ value }) => value))
   const leaders = models.filter(({ model }) => hasAnyType(model, LEADERS))

@@ -4,7 +4,7 @@ import { memoize } from '@/basics/memoize'
 import { tr } from '@/i18n/tr'
 import type { HH3BattleRules, HH3Characteristics, HH3Model, HH3Unit, HH3VehicleRules } from '../data/records'
 import { isRollInRange } from './missions'
-import { type HH3Sortie, type HH3Status, type HH3UnitCondition, STATUSES } from './records'
+import { type HH3Sortie, type HH3UnitCondition, type HH3UnitStatus, UNIT_STATUSES } from './records'
 import { applyStatus } from './statuses'
 import { isVehicleUnit, modelsOf, vehicleSubTypes } from './unitModels'
 import type { HH3BattleUnitRow } from './units'
@@ -111,7 +111,7 @@ type DamageRow = NonNullable<HH3VehicleRules['damageTable']>[number]
 
 export type HH3DamageOutcome =
   | { kind: 'hull-point'; reason: 'heavy' | 'duplicate' }
-  | { kind: 'status'; row: DamageRow; status: HH3Status; condition: HH3UnitCondition }
+  | { kind: 'status'; row: DamageRow; status: HH3UnitStatus; condition: HH3UnitCondition }
 
 export const damageRollBecomesHullPoint = (unit: HH3Unit): boolean =>
   vehicleSubTypes(unit).some((type) => type === 'super-heavy' || type === 'flyer')
@@ -125,7 +125,7 @@ export function applyDamageRoll(
 ): HH3DamageOutcome | undefined {
   if (damageRollBecomesHullPoint(unit)) return { kind: 'hull-point', reason: 'heavy' }
   const row = battle?.vehicle?.damageTable?.find((each) => isRollInRange(each.roll, roll))
-  const status = STATUSES.find((each) => each === row?.status)
+  const status = UNIT_STATUSES.find((each) => each === row?.status)
   if (!row || !status) return
   if (condition.statuses.includes(status)) return { kind: 'hull-point', reason: 'duplicate' }
   return { kind: 'status', row, status, condition: applyStatus(condition, status, true) }
@@ -152,11 +152,11 @@ export function superHeavyReminder(
 const reservesOf = (battle: HH3BattleRules | undefined) =>
   battle?.vehicle?.aerialReserves ?? { firstTn: 3, tnStep: 1, tnMax: 6 }
 
-export const firstFlyerArrivalTarget = (battle: HH3BattleRules | undefined): number =>
+export const firstFlyerArrivalRoll = (battle: HH3BattleRules | undefined): number =>
   reservesOf(battle).firstTn
 
 export const newSortie = (battle: HH3BattleRules | undefined): HH3Sortie => ({
-  tn: firstFlyerArrivalTarget(battle),
+  tn: firstFlyerArrivalRoll(battle),
 })
 
 export function assignmentRefusal(unit: HH3Unit, sortie: HH3Sortie, assignment: string): string | undefined {

@@ -5,7 +5,7 @@ import { tr } from '@/i18n/tr'
 import type { HH3Characteristics, HH3Model, HH3Unit } from '../data/records'
 import { gateAllows } from '../lists/gates'
 import { modelCount, subModelCount, subUnitCount } from '../lists/modelCounts'
-import { groupKeyOf, optionNamed, picksIn } from '../lists/optionGroups'
+import { groupKeyOf, optionNamed, picksInGroup } from '../lists/optionGroups'
 import type { HH3FillConfig } from '../lists/records'
 import { modelsAsFielded } from '../lists/statMods'
 import type { UnitInSlot } from '../lists/unitInSlot'
@@ -61,7 +61,7 @@ export const modelsAsEquipped = (unit: HH3Unit, config: HH3FillConfig | undefine
     const wearers = ({ label }: { label: string }): number => {
       if (ownPropertyOf(config?.upgrades, label)) return all
       const counts = weaponGroups.map((group, at) => {
-        const picked = ownPropertyOf(picksIn(config, groupKeyOf(model.name, at)), label) ?? 0
+        const picked = ownPropertyOf(picksInGroup(config, groupKeyOf(model.name, at)), label) ?? 0
         // An option paid for per model is stored as one pick, but applies to all models.
         return picked > 0 && optionNamed(group, label)?.perModel ? all : picked
       })

@@ -52,7 +52,7 @@ export function weaponSwapOf(
  * The points for the weapon `target`, which a unit gets in exchange for another through its prime advantage. Only
  * prices listed in this file are charged, not those in the data pack.
  */
-export const tradePrice = (advantageName: string, target: string): number => {
+export const advantageSwapPrice = (advantageName: string, target: string): number => {
   const points = WEAPON_SWAPS.get(advantageName)?.points
   return points && Object.hasOwn(points, target) ? points[target]! : 0
 }

@@ -1,14 +1,14 @@
 import { tr } from '@/i18n/tr'
 import type { HH3PrimeAdvantage, HH3Unit } from '../data/records'
 import { advantageSwapKey } from './advantageKit'
-import { fillOf, legionOfUnit, unitOfFill, withDetachment } from './force'
+import { fillOfSlot, legionOfUnit, unitOfFill, withDetachment } from './force'
 import { modelCount } from './modelCounts'
 import { allegianceOnlyText, detOaths, detSubFaction, oathNamed } from './muster'
 import { advantageNamed, detachmentDef } from './pack'
 import type { HH3Detachment, HH3Fill, HH3FillConfig, HH3Roster } from './records'
 import { INDUCTII, LOGISTICAL_BENEFIT, SPECIAL_ASSIGNMENT } from './ruleTables'
 import { grantRoleChoices, slotChoiceOf } from './slots'
-import { mayAddSlot, primaryDetachmentTerms } from './terms'
+import { armyWideRulesOf, mayAddSlot } from './terms'
 import type { UnitInSlot } from './unitInSlot'
 import {
   fillHasOption,
@@ -114,7 +114,7 @@ export function primeAdvantageBlock(
     )
     if (other) return tr('never beside {rival}', { rival: other.advantage })
   }
-  const terms = primaryDetachmentTerms(data, force)
+  const terms = armyWideRulesOf(data, force)
   if (terms) {
     const addsClosed = advantage.grantsSlots
       ? !mayAddSlot(terms, advantage.grantsSlots.role)
@@ -174,7 +174,7 @@ export const setFillAdvantage = (
   advantage?: string,
 ): HH3Roster =>
   withDetachment(force, detKey, (detachment) => {
-    const fill = fillOf(detachment, slotKey)
+    const fill = fillOfSlot(detachment, slotKey)
     if (!fill) return detachment
     const old = fill.advantage
     const given = old && old !== advantage ? old : undefined
@@ -196,7 +196,7 @@ export const setFillAdvantageRole = (
   role?: string,
 ): HH3Roster =>
   withDetachment(force, detKey, (detachment) => {
-    const fill = fillOf(detachment, slotKey)
+    const fill = fillOfSlot(detachment, slotKey)
     if (!fill) return detachment
     const { advantage, advantageRole: old } = fill
     const next = change(fill, { advantageRole: role || undefined })

@@ -9,7 +9,7 @@ import {
   type OptionGroupInUnit,
   optionNamed,
   pickedOptions,
-  picksIn,
+  picksInGroup,
 } from './optionGroups'
 import { SHATTERED_LEGIONS } from './pack'
 import type { HH3FillConfig } from './records'
@@ -65,7 +65,7 @@ function sharesOf(unit: HH3Unit, config: Config, context: HH3OfferContext, owner
   const picks = groupsOfPresentModels(unit, config)
     .filter(({ model, sub }) => sub === owner.sub && (!model || model === owner.model))
     .flatMap((place) =>
-      Object.entries(picksIn(config, place.key)).flatMap(([name, count]) => {
+      Object.entries(picksInGroup(config, place.key)).flatMap(([name, count]) => {
         const option = count > 0 ? optionNamed(place.group, name) : undefined
         const legions = option ? armouriesWith(place.group, option, context) : []
         const hand = handOf(place, name)

@@ -9,14 +9,14 @@ import type {
   HH3UnitOrSubUnit,
 } from '../data/records'
 import { advantageSwapKey, carriesItem, weaponSwapOf } from './advantageKit'
-import { exchangeClosers, exchangeRoom, exclusivePicks, pickWeightedCap, remainingCap } from './exclusions'
+import { exchangeBlockers, exchangeRoom, exclusivePicks, pickWeightedCap, remainingCap } from './exclusions'
 import {
+  EMPTY_UNIT_CONFIG,
   modelCount,
   modelMaxCount,
   modelMinCount,
   modelPoolCount,
   modelPoolMax,
-  NO_CONFIG,
   sizeCapAt,
   subUnitCount,
   subUnitMaxCount,
@@ -37,7 +37,7 @@ import {
   optionSelfCap,
   optionsTitle,
   perBearerCap,
-  picksIn,
+  picksInGroup,
   picksTotal,
   subGroupCaps,
   unitWideCap,
@@ -147,7 +147,7 @@ export function zeroedIssues(
   advantageName?: string,
 ): string[] {
   const issues: string[] = []
-  const picks = picksIn(config, key)
+  const picks = picksInGroup(config, key)
   const total = picksTotal(picks)
   const { capFromPicks, zeroedBy } = group
   const name = optionsTitle(group.name)
@@ -243,7 +243,7 @@ function exchangeIssues(
     const total = mates.reduce((sum, { own }) => sum + own, 0)
     const allowed = exchangeRoom(unit, config, model, slot, advantageName)
     if (total <= allowed) return []
-    const { owner, outside } = exchangeClosers(model, slot)
+    const { owner, outside } = exchangeBlockers(model, slot)
     if (allowed < bearers) {
       return mates
         .filter(({ group, own }) => group !== owner && own > 0)
@@ -268,7 +268,7 @@ function exchangeIssues(
 function tradeIssues(unit: HH3UnitOrSubUnit, config: HH3FillConfig, advantage: HH3PrimeAdvantage): string[] {
   const trade = weaponSwapOf(advantage, unit)
   if (!trade) return []
-  const picked = hasPicks(picksIn(config, advantageSwapKey(advantage.name)))
+  const picked = hasPicks(picksInGroup(config, advantageSwapKey(advantage.name)))
   const values = { advantage: advantage.name, from: trade.from }
   if (!trade.optional && trade.to.length > 1 && !picked) {
     return [tr('{advantage}: choose what its {from} is traded for', values)]
@@ -283,7 +283,7 @@ function allIssues(unit: HH3UnitOrSubUnit, config: HH3FillConfig, advantage?: HH
   const advantageName = advantage?.name
 
   const groupIssues = (group: HH3OptionGroup, key: string, cap: number, bearers: number) => {
-    const picks = picksIn(config, key)
+    const picks = picksInGroup(config, key)
     return [
       ...groupPickIssues(group, picks, cap, models, bearers),
       ...zeroedIssues(unit, config, { key, group, cap, bearers }, advantageName),
@@ -294,7 +294,7 @@ function allIssues(unit: HH3UnitOrSubUnit, config: HH3FillConfig, advantage?: HH
     return pickWeightedCap(unit, config, group, printed)
   }
   const missing = (group: HH3OptionGroup, key: string) =>
-    hasPicks(picksIn(config, key)) && !groupUnlocked(unit, config, group, advantageName)
+    hasPicks(picksInGroup(config, key)) && !groupUnlocked(unit, config, group, advantageName)
       ? [
           tr('{name}: needs {requiresOption} picked first', {
             name: optionsTitle(group.name),
@@ -351,4 +351,4 @@ export const validateConfig = (
   unit: HH3UnitOrSubUnit,
   config: HH3FillConfig | undefined,
   advantage?: HH3PrimeAdvantage,
-): readonly string[] => (advantage ? issuesWith(advantage) : issuesAlone)(unit, config ?? NO_CONFIG)
+): readonly string[] => (advantage ? issuesWith(advantage) : issuesAlone)(unit, config ?? EMPTY_UNIT_CONFIG)

@@ -33,7 +33,7 @@ import {
 } from './records'
 import { PRIMARY_ONLY_UNLOCK_RULES, SPECIAL_ASSIGNMENT } from './ruleTables'
 import { detSlots, expandSlots, grantedSlots, slotOf } from './slots'
-import { maxDetachmentCopies, primaryDetachmentTerms } from './terms'
+import { armyWideRulesOf, maxDetachmentCopies } from './terms'
 import { fillHasOption } from './unitTraits'
 
 /* ---- What unlocks a detachment ---- */
@@ -196,7 +196,7 @@ export function detachmentChoices(
     return { def }
   }
 
-  const terms = primaryDetachmentTerms(data, force)
+  const terms = armyWideRulesOf(data, force)
   const choiceOf = (def: HH3DetachmentDef): DetachmentChoice | undefined => {
     const most = maxDetachmentCopies(terms, def)
     if (!most) return

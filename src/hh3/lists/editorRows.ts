@@ -45,18 +45,19 @@ export function nextWarlordCourt(data: HH3Data, force: HH3Roster): HH3Detachment
   return next?.id === current ? undefined : next
 }
 
-export const unitsLost = (before: HH3Roster, after: HH3Roster): number => unitCount(before) - unitCount(after)
+export const removedUnitCount = (before: HH3Roster, after: HH3Roster): number =>
+  unitCount(before) - unitCount(after)
 
 /**
  * An allied detachment, or hired Lords of War, with the detachments that can extend it now. An ally earns them with its
  * own Command slots.
  */
-export interface ExtendableAlly {
+export interface DetachmentsForAlly {
   ally: HH3Detachment
   defs: readonly HH3DetachmentDef[]
 }
 
-export const extendableAllies = (data: HH3Data, force: HH3Roster): ExtendableAlly[] =>
+export const detachmentsForAllies = (data: HH3Data, force: HH3Roster): DetachmentsForAlly[] =>
   force.detachments
     .filter((detachment) => canHaveLinkedDetachments(data, force, detachment))
     .map((ally) => ({ ally, defs: availableDetachments(data, force, { forAlly: ally.key }) }))

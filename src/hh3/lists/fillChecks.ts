@@ -18,7 +18,13 @@ import {
 } from './gates'
 import { modelCount } from './modelCounts'
 import { allegianceOnlyText, oathChoiceBlocks } from './muster'
-import { groupsOfPresentModels, optionNamed, pickedOptions, pickedUpgrades, picksIn } from './optionGroups'
+import {
+  groupsOfPresentModels,
+  optionNamed,
+  pickedOptions,
+  pickedUpgrades,
+  picksInGroup,
+} from './optionGroups'
 import { advantageNamed, armyNamesOf, detachmentDef } from './pack'
 import { armyHasUnit, effectiveRules } from './rulesInEffect'
 import { SPECIAL_ASSIGNMENT } from './ruleTables'
@@ -27,11 +33,11 @@ import {
   grantRoleChoices,
   type HH3Slot,
   isInPrimeSlot,
-  lacksOptionFor,
+  lacksOptionForSlot,
   slotChoiceOf,
   slotRestrictionAllows,
 } from './slots'
-import { primaryDetachmentRefusal, primaryDetachmentTerms } from './terms'
+import { armyWideRulesOf, primaryDetachmentRefusal } from './terms'
 import type { UnitInSlot } from './unitInSlot'
 import { isUnique, unitFitsRole } from './unitTraits'
 
@@ -58,7 +64,7 @@ export function slotFitIssues({ data, force, detachment, fill, unit }: UnitInSlo
   if (!assigned && !fitsSlot(unit, slot)) {
     issues.push(tr('{name}: its slot is now a {role} slot and {name} is not a {role} choice', { name, role }))
   }
-  if (!assigned && lacksOptionFor(slot, unit, fill)) {
+  if (!assigned && lacksOptionForSlot(slot, unit, fill)) {
     const optionGate = slot.orWith!.join(tr(' or '))
     issues.push(joinWithColon(name, tr('the unit must take {optionGate}', { optionGate })))
   }
@@ -84,7 +90,7 @@ interface Taken {
 export const unavailableOptionIssues = memoizePerContext(
   (unit, config, context: HH3OfferContext): readonly string[] => {
     const picked = groupsOfPresentModels(unit, config).flatMap(({ key, group, model, sub }) =>
-      Object.entries(sub ? {} : picksIn(config, key)).flatMap(([optName, count]): Taken[] => {
+      Object.entries(sub ? {} : picksInGroup(config, key)).flatMap(([optName, count]): Taken[] => {
         const option = count > 0 ? optionNamed(group, optName) : undefined
         return option ? [{ optName, model, nodes: [group, option] }] : []
       }),
@@ -186,7 +192,7 @@ export function unitConfigIssues({ data, force, detachment, fill, unit }: UnitIn
 /** Demands of the unit's own detachment, and of the primary one, that the unit doesn't meet. */
 export function detachmentDemandIssues(seat: UnitInSlot): string[] {
   const { data, force, unit } = seat
-  const ofArmy = primaryDetachmentRefusal(primaryDetachmentTerms(data, force), unit)
+  const ofArmy = primaryDetachmentRefusal(armyWideRulesOf(data, force), unit)
   return [...(ofArmy ? [ofArmy()] : []), ...ownDemandIssues(seat)]
 }
 

@@ -54,7 +54,7 @@ export function newHH3Roster(data: HH3Data, request: NewForce): HH3Roster {
 export const detachmentOf = (force: HH3Roster, key: string): HH3Detachment | undefined =>
   force.detachments.find((detachment) => detachment.key === key)
 
-export const fillOf = (detachment: HH3Detachment | undefined, slotKey: string): HH3Fill | undefined =>
+export const fillOfSlot = (detachment: HH3Detachment | undefined, slotKey: string): HH3Fill | undefined =>
   detachment?.fills.find((fill) => fill.slotKey === slotKey)
 
 /**

@@ -13,7 +13,14 @@ import {
   primaryDetachmentDefs,
   swapPrimaryDetachment,
 } from './detachments'
-import { fillOf, HH3_POINTS_LIMITS, newHH3Roster, removeDetachment, setFillConfig, unitOfFill } from './force'
+import {
+  fillOfSlot,
+  HH3_POINTS_LIMITS,
+  newHH3Roster,
+  removeDetachment,
+  setFillConfig,
+  unitOfFill,
+} from './force'
 import { createForcesStore, type ForcesStore } from './forcesStore'
 import { offerCtxFor, unitCtx, upgradeOpen } from './gates'
 import { modelStepMax, modelStepMin } from './modelCounts'
@@ -29,9 +36,9 @@ import {
   toggledWithLimit,
 } from './muster'
 import { drawsOneOf, offeredGroups, optionHeadroom } from './offers'
-import { picksIn } from './optionGroups'
+import { picksInGroup } from './optionGroups'
 import { allegiancesOf, canFormForce } from './pack'
-import { chooseOne, setModelCount, setPick, toggleUpgrade, withPicksMoved } from './picks'
+import { chooseOne, setModelCount, setPick, toggleUpgrade, withPicksInOpenGroups } from './picks'
 import {
   type HH3Detachment,
   type HH3Fill,
@@ -81,7 +88,7 @@ const fillsSlot = changes((force, chance) => {
     force.detachments.filter((each) => warlordDetachmentShown(data, force, each)),
   )
   const slot = chance.oneOf(
-    detSlots(data, force, detachment).filter((each) => !fillOf(detachment, each.slotKey)),
+    detSlots(data, force, detachment).filter((each) => !fillOfSlot(detachment, each.slotKey)),
   )
   if (!slot) return
   const { key } = detachment
@@ -152,7 +159,8 @@ const configures = (choose: (place: Place, chance: RandomSource) => [string, HH3
     if (!config) return
     return [
       `${unit.name}: ${name}`,
-      (now) => setFillConfig(now, detachment.key, fill.slotKey, withPicksMoved(unit, config, fill.advantage)),
+      (now) =>
+        setFillConfig(now, detachment.key, fill.slotKey, withPicksInOpenGroups(unit, config, fill.advantage)),
     ]
   })
 
@@ -177,7 +185,7 @@ const takesWargear = configures(({ force, detachment, fill, unit }, chance) => {
   const offer = chance.oneOf(offeredGroups(unit, config, offerCtxFor(data, force, detachment, fill)))
   const option = offer && chance.oneOf(offer.choosable)
   if (!option) return
-  const single = offer.scope === 'model' ? drawsOneOf(offer, picksIn(config, offer.key)) : offer.cap <= 1
+  const single = offer.scope === 'model' ? drawsOneOf(offer, picksInGroup(config, offer.key)) : offer.cap <= 1
   if (single) return [option.name, chooseOne(config, offer.key, option.name)]
   const n = chance.below(optionHeadroom(unit, config, offer, option.name) + 1)
   return [`${n} ${option.name}`, setPick(config, offer.key, option.name, n)]

@@ -13,7 +13,7 @@ import type {
 } from '../data/records'
 import { advantageKitOf, type HH3AdvantageKit } from './advantageKit'
 import { detLegion, unitOfFill } from './force'
-import { NO_CONFIG } from './modelCounts'
+import { EMPTY_UNIT_CONFIG } from './modelCounts'
 import { detOaths, detSubFaction, oathLegionId } from './muster'
 import { isStandardWargear } from './optionGroups'
 import { advantageNamed, SHATTERED_LEGIONS } from './pack'
@@ -96,8 +96,8 @@ export function memoizePerContext<C extends HH3OfferContext | undefined, T>(
   const known = memoizePair((_unit: HH3Unit, _config: HH3FillConfig) => new Map<string, T>())
   return (unit: HH3Unit, config: HH3FillConfig | undefined, context: C): T => {
     const place = context ? placeOf(context) : ''
-    const found = known(unit, config ?? NO_CONFIG)
-    if (!found.has(place)) found.set(place, derive(unit, config ?? NO_CONFIG, context))
+    const found = known(unit, config ?? EMPTY_UNIT_CONFIG)
+    if (!found.has(place)) found.set(place, derive(unit, config ?? EMPTY_UNIT_CONFIG, context))
     return found.get(place)!
   }
 }

@@ -13,7 +13,7 @@ import {
   groupUnlocked,
   hasPicks,
   optionNamed,
-  picksIn,
+  picksInGroup,
   subKeyOf,
   upgradeGroupKeyOf,
   upgradeGroups,
@@ -70,7 +70,7 @@ function pickLines(
   showCounts: boolean,
   bearers = 1,
 ) {
-  return Object.entries(picksIn(config, key)).flatMap(([name, picked]) => {
+  return Object.entries(picksInGroup(config, key)).flatMap(([name, picked]) => {
     const option = picked > 0 ? optionNamed(group, name) : undefined
     if (!option) return []
     const { perModel, weapon } = option
@@ -239,7 +239,7 @@ function addAdvantage(blocks: LoadoutBlock[], { unit, config }: Loadout, context
   if (!block) return
   const many = block.count > 1
 
-  const picks = picksIn(config, advantageSwapKey(advantage.name))
+  const picks = picksInGroup(config, advantageSwapKey(advantage.name))
   const forced = trade && !trade.optional && trade.to.length === 1 ? trade.to[0] : undefined
   const target = Object.keys(picks).find((name) => picks[name]! > 0) ?? forced
   if (trade && target !== undefined) {
@@ -326,7 +326,7 @@ function upgradeLines({ unit, config, shown, free }: Loadout): LoadoutLine[] {
     lines.push(...picks.map(({ line }) => line))
     if (!isOpen) continue
 
-    const untouched = !hasPicks(picksIn(config, key))
+    const untouched = !hasPicks(picksInGroup(config, key))
     const items = printedKit && (printedKit.keep === 'always' || untouched) ? printedKit.items : {}
     const printed = Object.entries(items).filter(
       ([name, count]) => count > 0 && !picks.some((pick) => pick.name === name),

@@ -5,7 +5,7 @@ import type { HH3FillConfig } from './records'
 
 // Works out how many models and sub-units a unit has. A missing upper bound is Infinity.
 
-export const NO_CONFIG: HH3FillConfig = Object.freeze({})
+export const EMPTY_UNIT_CONFIG: HH3FillConfig = Object.freeze({})
 
 export const modelMinCount = (model: HH3Model): number => Math.max(model.min ?? 0, model.unitMin ?? 0)
 

@@ -5,7 +5,7 @@ import type { HH3Option, HH3OptionGroup, HH3Unit, HH3UnitOrSubUnit } from '../da
 import { advantageSwapGroup, advantageSwapKey, carriesItem, weaponSwapOf } from './advantageKit'
 import { isArmouryOpen } from './armouries'
 import {
-  exchangeClosers,
+  exchangeBlockers,
   exchangeRoom,
   exclusivePicks,
   type ItemStillCarried,
@@ -36,7 +36,7 @@ import {
   optionSelfCap,
   optionsTitle,
   perBearerCap,
-  picksIn,
+  picksInGroup,
   picksTotal,
   ruleKeyedPicks,
   subGroupCaps,
@@ -89,7 +89,7 @@ export function offeredGroups(
     )
   const capFor = (group: HH3OptionGroup, options: GroupOffer['choosable'], bearers: number) =>
     zeroedCap(unit, config, group, groupCapOf(group, options, bearers, models), bearers, advantage?.name)
-  const untouched = (key: string) => !hasPicks(picksIn(config, key))
+  const untouched = (key: string) => !hasPicks(picksInGroup(config, key))
 
   const offers: GroupOffer[] = []
 
@@ -125,7 +125,7 @@ export function offeredGroups(
       let cap = capFor(group, options, bearers)
       if (group.exchangeSlot) {
         const { exchangeSlot } = group
-        const { owner } = exchangeClosers(model, exchangeSlot)
+        const { owner } = exchangeBlockers(model, exchangeSlot)
         const isTraded = owner && suppressed(owner)
         const room = isTraded ? 0 : exchangeRoom(unit, config, model, exchangeSlot, advantage?.name)
         cap = Math.min(cap, Math.max(0, room - slotMatePicks(model, config, index)))
@@ -178,7 +178,7 @@ export const unarmedIssues = memoizePerContext(
       .filter(({ group }) => mustBeChosen(group))
       .flatMap(({ key, group, bearers, cap }) => {
         const need = Math.min(group.min! * bearers, cap)
-        const taken = picksTotal(picksIn(config, key))
+        const taken = picksTotal(picksInGroup(config, key))
         // Report nothing if enough is picked. Once a group with `zeroedBy` has at least one pick, `validateConfig`
         // reports the missing ones.
         if (taken >= need || (taken > 0 && group.zeroedBy)) return []
@@ -207,7 +207,7 @@ export function optionHeadroom(
 ): number {
   const option = optionNamed(group, optionName)
   if (!option) return 0
-  const picks = picksIn(config, key)
+  const picks = picksInGroup(config, key)
   const models = unitModelTotal(unit, config)
   const own = Math.max(0, ownPropertyOf(picks, optionName) ?? 0)
   const others = picksTotal(picks) - own

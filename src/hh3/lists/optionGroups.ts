@@ -12,8 +12,8 @@ import type {
   HH3Upgrade,
 } from '../data/records'
 import {
+  EMPTY_UNIT_CONFIG,
   modelCount,
-  NO_CONFIG,
   subModelCount,
   subUnitCount,
   subUnitMaxCount,
@@ -95,7 +95,7 @@ const borneUnder = memoizePair(
 export const groupsOfPresentModels = (
   unit: HH3UnitOrSubUnit,
   config: HH3FillConfig | undefined,
-): readonly OptionGroupInUnit[] => borneUnder(unit, config ?? NO_CONFIG)
+): readonly OptionGroupInUnit[] => borneUnder(unit, config ?? EMPTY_UNIT_CONFIG)
 
 const optionsByName = memoize((group: HH3OptionGroup) => {
   const named = new Map<string, HH3Option>()
@@ -120,7 +120,7 @@ export interface PickedOption {
 
 const NO_PICKS: HH3CountsByName = Object.freeze({})
 
-export const picksIn = (config: HH3FillConfig | undefined, key: string): HH3CountsByName =>
+export const picksInGroup = (config: HH3FillConfig | undefined, key: string): HH3CountsByName =>
   ownPropertyOf(config?.choices, key) ?? NO_PICKS
 
 export const hasPicks = (picks: HH3CountsByName): boolean => Object.values(picks).some((count) => count > 0)
@@ -135,7 +135,7 @@ export function exchangedPicks(
   { default: usual }: HH3OptionGroup,
 ): number {
   const kept = usual === undefined ? undefined : comparableName(usual)
-  return Object.entries(picksIn(config, key)).reduce(
+  return Object.entries(picksInGroup(config, key)).reduce(
     (total, [name, count]) => total + (count > 0 && comparableName(name) !== kept ? count : 0),
     0,
   )
@@ -144,7 +144,7 @@ export function exchangedPicks(
 const picksOfConfig = memoizePair((unit: HH3UnitOrSubUnit, config: HH3FillConfig): readonly PickedOption[] =>
   config.choices
     ? groupsOfPresentModels(unit, config).flatMap(({ key, group }) =>
-        Object.entries(picksIn(config, key)).flatMap(([name, count]) => {
+        Object.entries(picksInGroup(config, key)).flatMap(([name, count]) => {
           const option = count > 0 ? optionNamed(group, name) : undefined
           return option ? [{ group, option, count }] : []
         }),
@@ -156,7 +156,7 @@ const picksOfConfig = memoizePair((unit: HH3UnitOrSubUnit, config: HH3FillConfig
 export const pickedOptions = (
   unit: HH3UnitOrSubUnit,
   config: HH3FillConfig | undefined,
-): readonly PickedOption[] => picksOfConfig(unit, config ?? NO_CONFIG)
+): readonly PickedOption[] => picksOfConfig(unit, config ?? EMPTY_UNIT_CONFIG)
 
 /** The upgrades taken for the unit as a whole. */
 export const pickedUpgrades = (unit: HH3UnitOrSubUnit, config: HH3FillConfig | undefined): HH3Upgrade[] =>
@@ -171,7 +171,7 @@ const defaultsOfConfig = memoizePair(
   (unit: HH3UnitOrSubUnit, config: HH3FillConfig): readonly CarriedDefault[] =>
     groupsOfPresentModels(unit, config).flatMap(({ key, group }) => {
       if (!group.default && !group.printedKit) return []
-      const picks = picksIn(config, key)
+      const picks = picksInGroup(config, key)
       const untouched = !hasPicks(picks)
       const usual = untouched ? optionNamed(group, group.default) : undefined
       const kit = group.printedKit
@@ -187,7 +187,7 @@ const defaultsOfConfig = memoizePair(
 export const untouchedDefaults = (
   unit: HH3UnitOrSubUnit,
   config: HH3FillConfig | undefined,
-): readonly CarriedDefault[] => defaultsOfConfig(unit, config ?? NO_CONFIG)
+): readonly CarriedDefault[] => defaultsOfConfig(unit, config ?? EMPTY_UNIT_CONFIG)
 
 /** Visits all groups in use, except those of sub-units' upgrades. */
 export function eachGroupPicks(
@@ -196,7 +196,7 @@ export function eachGroupPicks(
   visit: (group: HH3OptionGroup, picks: HH3CountsByName) => void,
 ): void {
   for (const { key, group, sub, upgrade } of groupsOfPresentModels(unit, config)) {
-    if (!(sub && upgrade)) visit(group, picksIn(config, key))
+    if (!(sub && upgrade)) visit(group, picksInGroup(config, key))
   }
 }
 
@@ -352,7 +352,7 @@ export function setSubUnitCount(
   subName: string,
   count: number,
 ): HH3FillConfig {
-  const old = config ?? NO_CONFIG
+  const old = config ?? EMPTY_UNIT_CONFIG
   const sub = unit.subUnits?.find((entry) => entry.name === subName)
   if (!sub) return old
   const copies = Math.min(Math.max(Math.floor(count), subUnitMinCount(sub)), subUnitMaxCount(sub))
@@ -360,7 +360,7 @@ export function setSubUnitCount(
   let fitting: HH3FillConfig = next
   // Compute each cap again: picks removed from one group leave room in others that exchange the same item.
   for (const { key } of subGroupCaps(unit, next, sub)) {
-    const picks = picksIn(fitting, key)
+    const picks = picksInGroup(fitting, key)
     const { cap } = subGroupCaps(unit, fitting, sub).find((group) => group.key === key)!
     if (picksTotal(picks) > cap)
       fitting = { ...fitting, choices: { ...fitting.choices, [key]: trimmed(picks, cap) } }

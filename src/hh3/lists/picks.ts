@@ -2,8 +2,8 @@ import { groupBy } from '@/basics/grouping'
 import { ownPropertyOf } from '@/basics/ownPropertyOf'
 import type { HH3OptionGroup, HH3Unit } from '../data/records'
 import { exclusivePicks } from './exclusions'
-import { NO_CONFIG } from './modelCounts'
-import { groupsOf, groupUnlocked, hasPicks, optionNamed, picksIn } from './optionGroups'
+import { EMPTY_UNIT_CONFIG } from './modelCounts'
+import { groupsOf, groupUnlocked, hasPicks, optionNamed, picksInGroup } from './optionGroups'
 import type { HH3CountsByName, HH3FillConfig } from './records'
 
 // Changes that a player makes to a unit's configuration.
@@ -23,13 +23,13 @@ const without = <T>(map: Readonly<Record<string, T>> | undefined, name: string):
  * ones are removed.
  */
 export function setPick(config: Config, key: string, option: string, count: number): HH3FillConfig {
-  const picks = picksIn(config, key)
+  const picks = picksInGroup(config, key)
   return withPicks(config, key, count > 0 ? { ...picks, [option]: count } : without(picks, option))
 }
 
 /** Makes the option the only pick of its group. Choosing it again, or choosing none, clears the group. */
 export function chooseOne(config: Config, key: string, option?: string): HH3FillConfig {
-  const chosen = option !== undefined && !((ownPropertyOf(picksIn(config, key), option) ?? 0) > 0)
+  const chosen = option !== undefined && !((ownPropertyOf(picksInGroup(config, key), option) ?? 0) > 0)
   return withPicks(config, key, chosen ? { [option]: 1 } : {})
 }
 
@@ -56,7 +56,11 @@ const listName = ({ name, requiresOption }: HH3OptionGroup): string =>
  * Moves a model's picks to the group that offers them now: with other armour, a shield is in another group and costs
  * more.
  */
-export function withPicksMoved(unit: HH3Unit, config: HH3FillConfig, advantageName?: string): HH3FillConfig {
+export function withPicksInOpenGroups(
+  unit: HH3Unit,
+  config: HH3FillConfig,
+  advantageName?: string,
+): HH3FillConfig {
   const isOpen = (group: HH3OptionGroup, name: string, beside: HH3FillConfig) => {
     const option = optionNamed(group, name)
     const closers = [...(group.zeroedBy ?? []), ...(option?.zeroedBy ?? [])]
@@ -69,7 +73,7 @@ export function withPicksMoved(unit: HH3Unit, config: HH3FillConfig, advantageNa
   }
   const lists = groupsOf(unit).filter(({ model, sub }) => model?.max === 1 && !sub)
   return lists.reduce((next, { key, group, model }) => {
-    const closed = Object.keys(picksIn(config, key)).find((name) => !isOpen(group, name, config))
+    const closed = Object.keys(picksInGroup(config, key)).find((name) => !isOpen(group, name, config))
     if (closed === undefined) return next
     // Check the other groups without this pick, since the pick itself could rule them out.
     const rest = setPick(config, key, closed, 0)
@@ -79,7 +83,7 @@ export function withPicksMoved(unit: HH3Unit, config: HH3FillConfig, advantageNa
         other.key !== key &&
         listName(other.group) === listName(group) &&
         isOpen(other.group, closed, rest) &&
-        !hasPicks(picksIn(next, other.key)),
+        !hasPicks(picksInGroup(next, other.key)),
     )
     return home ? setPick(setPick(next, key, closed, 0), home.key, closed, 1) : next
   }, config)
@@ -88,7 +92,7 @@ export function withPicksMoved(unit: HH3Unit, config: HH3FillConfig, advantageNa
 /* ---- Leftover picks ---- */
 
 /** An option or upgrade that the unit has but is no longer offered, because the data or the army has changed. */
-export interface Leftover {
+export interface LeftoverPick {
   name: string
   /** Name of the model or sub-unit that has the option; absent if the whole unit has it. */
   owner?: string
@@ -102,7 +106,7 @@ interface Offered {
   upgrades: readonly { name: string }[]
 }
 
-export function leftovers(unit: HH3Unit, config: Config, { options, upgrades }: Offered): Leftover[] {
+export function leftoverPicks(unit: HH3Unit, config: Config, { options, upgrades }: Offered): LeftoverPick[] {
   const places = new Map(groupsOf(unit).map((place) => [place.key, place]))
   const picks = Object.entries(config?.choices ?? {}).flatMap(([key, counts]) => {
     const { group, model, sub } = places.get(key) ?? {}
@@ -122,7 +126,7 @@ export function leftovers(unit: HH3Unit, config: Config, { options, upgrades }: 
   ]
 }
 
-export const dropLeftover = (config: Config, { keys, name }: Leftover): HH3FillConfig =>
+export const dropLeftoverPick = (config: Config, { keys, name }: LeftoverPick): HH3FillConfig =>
   keys.length
-    ? keys.reduce<HH3FillConfig>((next, key) => setPick(next, key, name, 0), config ?? NO_CONFIG)
+    ? keys.reduce<HH3FillConfig>((next, key) => setPick(next, key, name, 0), config ?? EMPTY_UNIT_CONFIG)
     : { ...config, upgrades: without(config?.upgrades, name) }

@@ -26,7 +26,13 @@ import {
   PRIMARY_DETACHMENT_KEY,
 } from './records'
 import { effectiveRules } from './rulesInEffect'
-import { DOMINIONS, MECHANICUM_TRAITS, OWN_ALLIES, RULE_ARMY_CAPS, SPECIAL_ASSIGNMENT } from './ruleTables'
+import {
+  DOMINIONS,
+  MECHANICUM_TRAITS,
+  RULE_ARMY_CAPS,
+  SPECIAL_ASSIGNMENT,
+  UNLIMITED_ALLIES,
+} from './ruleTables'
 import {
   provenanceRefusal,
   unitCountWithLimitedRule,
@@ -35,7 +41,7 @@ import {
 } from './slotFilling'
 import { detSlots, slotOf } from './slots'
 import { oathIssues, subFactionIssues } from './swornOaths'
-import { maxDetachmentCopies, primaryDetachmentTerms } from './terms'
+import { armyWideRulesOf, maxDetachmentCopies } from './terms'
 import { unitCost } from './unitCost'
 import { hasParagonModel, unitFitsRole, unitHasRule } from './unitTraits'
 
@@ -85,7 +91,7 @@ function poolsOf(data: HH3Data, force: HH3Roster, seats: readonly TakenSlot[]): 
     if (isLord || (def && (def.lowPool ?? def.kind === 'lord-of-war'))) pools.warlordLowPool += cost
     const isAlly =
       def?.kind === 'allied' || (detachment.linkedTo && !linkedLordOfWarDetachment(data, force, detachment))
-    if (isAlly && (!detachment.legion || OWN_ALLIES[force.legion ?? ''] !== detachment.legion)) {
+    if (isAlly && (!detachment.legion || UNLIMITED_ALLIES[force.legion ?? ''] !== detachment.legion)) {
       pools.alliedPool += cost
     }
   }
@@ -252,7 +258,7 @@ function warlordIssues(data: HH3Data, force: HH3Roster, detachment: HH3Detachmen
 
 /** Issues with what the primary detachment demands of the other detachments, and of the army as a whole. */
 function termsIssues(data: HH3Data, force: HH3Roster, seats: readonly TakenSlot[]): string[] {
-  const terms = primaryDetachmentTerms(data, force)
+  const terms = armyWideRulesOf(data, force)
   if (!terms) return []
   const others = force.detachments.flatMap((detachment) => {
     const def = detachmentDef(data, detachment.defId)

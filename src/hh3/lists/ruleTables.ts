@@ -26,10 +26,10 @@ export const PETTY_WARLORD = 'Petty Warlord'
 export const INDUCTII = 'Inductii'
 
 /** The sub-faction under which the slots of a Lord of War detachment are prime. */
-export const MENDICANT = 'Questoris Mendicant'
+export const QUESTORIS_MENDICANT = 'Questoris Mendicant'
 
 /** Allies that don't count towards the points limit for allies, by the army that they serve. */
-export const OWN_ALLIES: Readonly<Record<string, string>> = { mechanicum: 'skitarii-conclaves' }
+export const UNLIMITED_ALLIES: Readonly<Record<string, string>> = { mechanicum: 'skitarii-conclaves' }
 
 /** The Faction Traits of the Mechanicum. */
 export const MECHANICUM_TRAITS: readonly string[] = [
@@ -88,7 +88,7 @@ export const RULE_SLOT_GRANTS: readonly RuleSlotGrant[] = [
  * A Primarch's rule for the primary detachment of his Legion. It applies once four of the Troops slots are filled as
  * the rule demands.
  */
-export interface SireRule {
+export interface PrimarchSireRule {
   rule: string
   /**
    * Names of the units that count towards the four filled Troops slots that the rule needs. If absent, every unit
@@ -112,7 +112,7 @@ export interface SireRule {
 const [TACTICAL, ASSAULT] = ['Tactical Squad', 'Assault Squad']
 const [BREACHER, DESPOILER] = ['Breacher Squad', 'Despoiler Squad']
 
-export const SIRE_RULES: readonly SireRule[] = [
+export const PRIMARCH_SIRE_RULES: readonly PrimarchSireRule[] = [
   { rule: 'Sire of the Dark Angels', among: { [TACTICAL]: 1, [ASSAULT]: 1, [BREACHER]: 1 } },
   { rule: "Sire of the Emperor's Children", units: [TACTICAL, ASSAULT] },
   { rule: 'Sire of the Iron Warriors', units: [TACTICAL, BREACHER] },

@@ -3,7 +3,7 @@ import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { HH3ConditionalRule, HH3Data, HH3Rule, HH3RuleWhen, HH3Unit } from '../data/records'
 import { detLegion, unitOfFill } from './force'
-import { modelCount, NO_CONFIG } from './modelCounts'
+import { EMPTY_UNIT_CONFIG, modelCount } from './modelCounts'
 import { detOaths, detSubFaction, oathChoiceOf } from './muster'
 import { comparableName, overridesRule, ruleStem, sameRule } from './names'
 import { groupsOf, pickedOptions, untouchedDefaults } from './optionGroups'
@@ -147,7 +147,7 @@ const namesHad = memoizePair((unit: HH3Unit, config: HH3FillConfig): ReadonlySet
  * name in the names of its models.
  */
 const hasOption = (unit: HH3Unit, config: HH3FillConfig | undefined, name: string): boolean =>
-  namesHad(unit, config ?? NO_CONFIG).has(name) ||
+  namesHad(unit, config ?? EMPTY_UNIT_CONFIG).has(name) ||
   (!offeredNames(unit).has(name) &&
     unit.models.some(
       (model) => modelCount(unit, config, model.name) > 0 && comparableName(model.name).includes(name),

@@ -15,7 +15,7 @@ import {
   isOneOf,
   LONG_AGO,
   optionalField,
-  repairedList,
+  repairedEntries,
   repairedRecord,
   requiredField,
 } from '@/basics/repaired'
@@ -82,7 +82,7 @@ const DETACHMENT: FieldRulesOf<HH3Detachment, 'key' | 'defId' | 'fills'> = {
 function readDetachment(record: UnknownRecord): UnknownRecord | undefined {
   if (!asText(record.defId)) return
   const detachment = repairedRecord(record, DETACHMENT)
-  const fills = repairedList(detachment.fills, 'slotKey', readFill)
+  const fills = repairedEntries(detachment.fills, 'slotKey', readFill)
   return fills === detachment.fills ? detachment : { ...detachment, fills }
 }
 
@@ -109,7 +109,7 @@ export function readForce(value: unknown): HH3Roster | undefined {
   const record = asRecord(value)
   if (!record || !asText(record.id)) return
   const force = repairedRecord(record, FORCE)
-  const detachments = repairedList(force.detachments, 'key', readDetachment)
+  const detachments = repairedEntries(force.detachments, 'key', readDetachment)
   return (detachments === force.detachments ? force : { ...force, detachments }) as unknown as HH3Roster
 }
 

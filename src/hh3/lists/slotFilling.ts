@@ -5,7 +5,7 @@ import { alliedLegionAllowed, detachmentDraw } from './detachments'
 import {
   detachmentOf,
   detListOf,
-  fillOf,
+  fillOfSlot,
   setFillConfig,
   setFillNotes,
   unitOfFill,
@@ -15,8 +15,8 @@ import { detOaths, detSubFaction, oathChoiceBlocks } from './muster'
 import { armyNamesOf, detachmentDef, factionById, gateAdmits, LEGIONS_SHARED_LIST, unitById } from './pack'
 import type { HH3Detachment, HH3Fill, HH3FillConfig, HH3Roster } from './records'
 import { RULE_ARMY_CAPS, RULE_SLOT_GRANTS, SPECIAL_ASSIGNMENT } from './ruleTables'
-import { detSlots, fitsSlot, type HH3Slot, lacksOptionFor, restrictionTest, slotOf } from './slots'
-import { maxDetachmentCopies, primaryDetachmentRefusal, primaryDetachmentTerms } from './terms'
+import { detSlots, fitsSlot, type HH3Slot, lacksOptionForSlot, restrictionFilter, slotOf } from './slots'
+import { armyWideRulesOf, maxDetachmentCopies, primaryDetachmentRefusal } from './terms'
 import { fillHasOption, isUnique, unitFitsRole, unitHasRule, unitHasSubType } from './unitTraits'
 
 export const WARLORD_DETACHMENT_MIN_POINTS = 3000
@@ -102,8 +102,8 @@ function slotRules(
     return lockRefusal(unit)
   }
 
-  const terms = primaryDetachmentTerms(data, force)
-  const satisfies = restrictionTest(restriction, armyNamesOf(data))
+  const terms = armyWideRulesOf(data, force)
+  const satisfies = restrictionFilter(restriction, armyNamesOf(data))
   const [oathBlock] = factionOnly ? [] : oathChoiceBlocks(data, force, detachment, role)
   const draw = fillFactions ?? detachmentDraw(data, force, detachment)
   const isLordOfWar = detachmentDef(data, detachment.defId)?.kind === 'lord-of-war'
@@ -252,7 +252,7 @@ export function canBeFilled(
 export function warlordDetachmentShown(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): boolean {
   if (detachmentDef(data, detachment.defId)?.kind !== 'warlord' || detachment.fills.length > 0) return true
   if (force.pointsLimit < WARLORD_DETACHMENT_MIN_POINTS) return false
-  if (!maxDetachmentCopies(primaryDetachmentTerms(data, force), { id: detachment.defId, kind: 'warlord' }))
+  if (!maxDetachmentCopies(armyWideRulesOf(data, force), { id: detachment.defId, kind: 'warlord' }))
     return false
   return detSlots(data, force, detachment).some(
     (slot) => slot.role === 'Warlord' && hasCandidate(data, force, detachment, slot),
@@ -276,7 +276,7 @@ export function fillSlot(
   if (!def) throw new Error(`no def for ${detKey}`)
   const slot = slotOf(detSlots(data, force, detachment), slotKey)
   if (!slot) throw new Error(`no slot ${slotKey} in ${def.name}`)
-  if (fillOf(detachment, slotKey)) throw new Error(`slot ${slotKey} is already filled`)
+  if (fillOfSlot(detachment, slotKey)) throw new Error(`slot ${slotKey} is already filled`)
   const unit = unitById(data, factionId, unitId)
   if (!unit) throw new Error(`unknown unit ${factionId}/${unitId}`)
   const block = slotFillBlock(data, force, detachment, slot, factionId, unitId)
@@ -302,7 +302,7 @@ export function fillSlot(
 export function clearSlot(force: HH3Roster, detKey: string, slotKey: string): HH3Roster {
   const brought = RULE_SLOT_GRANTS.map((row) => `${row.rule}:${slotKey}#`)
   return withDetachment(force, detKey, (detachment) => {
-    const cleared = fillOf(detachment, slotKey)
+    const cleared = fillOfSlot(detachment, slotKey)
     if (!cleared) return detachment
     const rest = detachment.fills.filter((fill) => fill !== cleared)
     const { advantage } = cleared
@@ -325,7 +325,7 @@ const copiedConfig = (config: HH3FillConfig): HH3FillConfig => {
 }
 
 /** An error is `final` if another detachment wouldn't help either. */
-export type DuplicateResult =
+export type DuplicateFillResult =
   | { roster: HH3Roster; detKey: string; slotKey: string; error?: undefined }
   | { error: string; final?: true; roster?: undefined }
 
@@ -338,9 +338,9 @@ export function duplicateFill(
   force: HH3Roster,
   detKey: string,
   slotKey: string,
-): DuplicateResult {
+): DuplicateFillResult {
   const own = detachmentOf(force, detKey)
-  const source = fillOf(own, slotKey)
+  const source = fillOfSlot(own, slotKey)
   const unit = source && unitOfFill(data, source)
   if (!own || !source || !unit) {
     return { error: tr('That unit is no longer in this force.'), final: true }
@@ -354,7 +354,7 @@ export function duplicateFill(
   for (const detachment of [own, ...force.detachments.filter((other) => other !== own)]) {
     if (!warlordDetachmentShown(data, force, detachment)) continue
     const free = detSlots(data, force, detachment).filter(
-      (slot) => !fillOf(detachment, slot.slotKey) && !lacksOptionFor(slot, unit, source),
+      (slot) => !fillOfSlot(detachment, slot.slotKey) && !lacksOptionForSlot(slot, unit, source),
     )
     // Prefer slots that aren't prime, then slots of the same role: a copied tank shouldn't take an officer's Command
     // slot, even if it may.

@@ -9,13 +9,19 @@ import type {
   HH3Unit,
 } from '../data/records'
 import { possibleLegionsOf } from './armouries'
-import { fillOf, unitOfFill } from './force'
+import { fillOfSlot, unitOfFill } from './force'
 import { detOaths, detSubFaction, oathLegionId, oathNamed } from './muster'
 import { groupsOf, pickedOptions } from './optionGroups'
 import { advantageNamed, detachmentDef, detachmentDefs } from './pack'
 import { type HH3Detachment, type HH3Fill, type HH3Roster, PRIMARY_DETACHMENT_KEY } from './records'
-import { LOGISTICAL_BENEFIT, MENDICANT, RULE_SLOT_GRANTS, SIRE_RULES, type SireRule } from './ruleTables'
-import { mayAddSlot, primaryDetachmentTerms } from './terms'
+import {
+  LOGISTICAL_BENEFIT,
+  PRIMARCH_SIRE_RULES,
+  type PrimarchSireRule,
+  QUESTORIS_MENDICANT,
+  RULE_SLOT_GRANTS,
+} from './ruleTables'
+import { armyWideRulesOf, mayAddSlot } from './terms'
 import { fillHasOption, unitFitsRole, unitHasModelType, unitHasRule } from './unitTraits'
 
 /**
@@ -104,7 +110,7 @@ export function grantRoleChoices(data: HH3Data, force: HH3Roster, advantage: HH3
   if (!choice) return []
   const lines = detachmentDefs(data).flatMap((def) => def.slots.filter(givesSlots))
   const roles = lines.map((line) => line.role).filter((role) => !role.includes(MARK))
-  const terms = primaryDetachmentTerms(data, force)
+  const terms = armyWideRulesOf(data, force)
   return [...new Set(roles)]
     .filter((role) => !choice.excludeRoles.includes(role) && mayAddSlot(terms, role))
     .sort()
@@ -181,12 +187,12 @@ const slotsBeforeOaths = memoizePair((data: HH3Data, detachment: HH3Detachment):
 })
 
 /** The rule of the Primarch who leads his Legion in this force. */
-const sireRuleOf = memoizePair((data: HH3Data, force: HH3Roster): SireRule | undefined => {
+const sireRuleOf = memoizePair((data: HH3Data, force: HH3Roster): PrimarchSireRule | undefined => {
   const units = force.detachments
     .flatMap(({ fills }) => fills)
     .filter(({ factionId }) => factionId === force.legion)
     .map((fill) => unitOfFill(data, fill))
-  return SIRE_RULES.find(({ rule }) => units.some((unit) => unit && unitHasRule(unit, rule)))
+  return PRIMARCH_SIRE_RULES.find(({ rule }) => units.some((unit) => unit && unitHasRule(unit, rule)))
 })
 
 const SIRE_TROOPS = 4
@@ -196,14 +202,14 @@ function slotsUnderSire(
   data: HH3Data,
   detachment: HH3Detachment,
   slots: readonly HH3Slot[],
-  { units, among = {}, picked, inTransports }: SireRule,
+  { units, among = {}, picked, inTransports }: PrimarchSireRule,
 ): readonly HH3Slot[] {
   const hasPicked = (unit: HH3Unit, { config }: HH3Fill, start: string) =>
     pickedOptions(unit, config).some(
       ({ group, option }) => group.name.startsWith(start) || option.name.startsWith(start),
     )
   const counted = slots.flatMap(({ role, slotKey }) => {
-    const fill = role === 'Troops' ? fillOf(detachment, slotKey) : undefined
+    const fill = role === 'Troops' ? fillOfSlot(detachment, slotKey) : undefined
     const unit = fill && unitOfFill(data, fill)
     if (!unit || (units && !units.includes(unit.name))) return []
     return picked && !hasPicked(unit, fill, picked) ? [] : [unit.name]
@@ -275,7 +281,10 @@ export function detSlots(data: HH3Data, force: HH3Roster, detachment: HH3Detachm
   const sireRule = detachment.key === PRIMARY_DETACHMENT_KEY ? sireRuleOf(data, force) : undefined
   if (sireRule) slots = slotsUnderSire(data, detachment, slots, sireRule)
   const kind = detachmentDef(data, detachment.defId)?.kind
-  if (kind === 'lord-of-war' && detSubFaction(data, force, detachment).subFactions.includes(MENDICANT)) {
+  if (
+    kind === 'lord-of-war' &&
+    detSubFaction(data, force, detachment).subFactions.includes(QUESTORIS_MENDICANT)
+  ) {
     slots = slots.map((slot) => ({ ...slot, prime: true }))
   }
   const { system, oaths } = detOaths(data, force, detachment)
@@ -328,7 +337,7 @@ export const fitsSlot = (unit: HH3Unit, { role, restriction, alsoFor, orWith, or
   (!!orWith && offersOneOf(unit, orWith))
 
 /** Whether the slot admits the unit only with certain options, none of which it has taken. */
-export const lacksOptionFor = ({ orWith, ...printed }: HH3Slot, unit: HH3Unit, fill: HH3Fill): boolean =>
+export const lacksOptionForSlot = ({ orWith, ...printed }: HH3Slot, unit: HH3Unit, fill: HH3Fill): boolean =>
   !!orWith && !fitsSlot(unit, printed) && !orWith.some((option) => fillHasOption(fill, option))
 
 const offersOneOf = (unit: HH3Unit, names: readonly string[]): boolean =>
@@ -344,7 +353,7 @@ const foldedUnit = memoize((unit: HH3Unit) => ({
 const singular = (words: string) => words.replace(/\b(\w{3,})s\b/g, '$1')
 
 /** The test that units must pass for a restriction such as "Predator or Vindicator Only". */
-export function restrictionTest(
+export function restrictionFilter(
   restriction: string | undefined,
   armyNames?: ReadonlySet<string>,
 ): (unit: HH3Unit) => boolean {
@@ -365,4 +374,4 @@ export const slotRestrictionAllows = (
   unit: HH3Unit,
   restriction: string | undefined,
   armyNames?: ReadonlySet<string>,
-): boolean => restrictionTest(restriction, armyNames)(unit)
+): boolean => restrictionFilter(restriction, armyNames)(unit)

@@ -19,7 +19,7 @@ interface TermsInForce extends HH3ArmyWideRules {
   name: string
 }
 
-export function primaryDetachmentTerms(
+export function armyWideRulesOf(
   data: HH3Data,
   force: HH3Roster,
   primary = PRIMARY_DETACHMENT_KEY,
@@ -93,7 +93,7 @@ export function rulesFromPrimaryDetachment(
   const primary = key.startsWith(PARTNER_KEY_PREFIX)
     ? `${PARTNER_KEY_PREFIX}${PRIMARY_DETACHMENT_KEY}`
     : PRIMARY_DETACHMENT_KEY
-  const terms = primaryDetachmentTerms(data, force, primary)
+  const terms = armyWideRulesOf(data, force, primary)
   return (terms?.rules ?? [])
     .filter(({ modelType }) => !modelType || unitHasModelType(unit, modelType))
     .filter(({ roles }) => !roles || roles.includes(role))

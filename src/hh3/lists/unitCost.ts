@@ -1,11 +1,11 @@
 import { memoize, memoizePair } from '@/basics/memoize'
 import type { HH3UnitOrSubUnit, HH3Upgrade } from '../data/records'
-import { ADVANTAGE_SWAP_PREFIX, tradePrice } from './advantageKit'
+import { ADVANTAGE_SWAP_PREFIX, advantageSwapPrice } from './advantageKit'
 import {
+  EMPTY_UNIT_CONFIG,
   firstModelMinCount,
   modelCount,
   modelMinCount,
-  NO_CONFIG,
   subUnitCount,
   subUnitMinCount,
   unitModelTotal,
@@ -42,7 +42,7 @@ const tradePrices = ({ choices = {} }: HH3FillConfig): number[] =>
     const target = key.startsWith(ADVANTAGE_SWAP_PREFIX)
       ? Object.keys(picks).find((name) => picks[name]! > 0)
       : undefined
-    return target === undefined ? 0 : tradePrice(key.slice(ADVANTAGE_SWAP_PREFIX.length), target)
+    return target === undefined ? 0 : advantageSwapPrice(key.slice(ADVANTAGE_SWAP_PREFIX.length), target)
   })
 
 /** What one pick costs: some prices count for each model. */
@@ -67,4 +67,4 @@ const configuredCost = memoizePair(
 
 /** The price of a unit as it is configured. */
 export const unitCost = (unit: HH3UnitOrSubUnit, config?: HH3FillConfig): number =>
-  configuredCost(unit, config ?? NO_CONFIG)
+  configuredCost(unit, config ?? EMPTY_UNIT_CONFIG)

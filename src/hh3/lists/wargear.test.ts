@@ -11,7 +11,7 @@ import { hh3GroupHidden } from './hiddenGroups'
 import { configuredLoadout } from './loadout'
 import { drawsOneOf, offeredGroups, optionHeadroom } from './offers'
 import { setSubUnitCount } from './optionGroups'
-import { chooseOne, dropLeftover, leftovers, withPicksMoved } from './picks'
+import { chooseOne, dropLeftoverPick, leftoverPicks, withPicksInOpenGroups } from './picks'
 import type { HH3CountsByName, HH3FillConfig } from './records'
 import { unitCost, unitMinCost } from './unitCost'
 
@@ -133,9 +133,9 @@ test.each([
       { min: 1, max: 1 },
     )
     const light = picking({}, { Shield: 1 }, {})
-    const heavy = withPicksMoved(officer, chooseOne(light, 'Trooper#0', 'Heavy'))
+    const heavy = withPicksInOpenGroups(officer, chooseOne(light, 'Trooper#0', 'Heavy'))
     expect(heavy).toEqual(picking({ Heavy: 1 }, {}, { Shield: 1 }))
-    expect(withPicksMoved(officer, chooseOne(heavy, 'Trooper#0'))).toEqual(light)
+    expect(withPicksInOpenGroups(officer, chooseOne(heavy, 'Trooper#0'))).toEqual(light)
   },
 )
 
@@ -228,9 +228,9 @@ test('an option without the oath that it needs is reported once per unit, and is
   expect(issues(picking({ Axe: 1 }, { Saw: 1 }))).toEqual([
     `${line.name}: Axe, Saw need the Old Arms Oath of Moment sworn`,
   ])
-  const [left, ...others] = leftovers(line, config, { options: new Map(), upgrades: [] })
+  const [left, ...others] = leftoverPicks(line, config, { options: new Map(), upgrades: [] })
   expect([left?.owner, others]).toEqual(['Trooper', []])
-  expect(dropLeftover(config, left!)).toEqual(picking({}, {}))
+  expect(dropLeftoverPick(config, left!)).toEqual(picking({}, {}))
 })
 
 test.each([
@@ -277,7 +277,7 @@ test('a model’s options are offered and charged only while the unit includes t
     const config = { modelCounts: { Leader }, choices: { 'Leader#0': { Thruster: 1 } } }
     const offers = offeredGroups(led, config)
     const options = new Map(offers.map(({ key, choosable }) => [key, choosable]))
-    const left = leftovers(led, config, { options, upgrades: [] }).map(({ name }) => name)
+    const left = leftoverPicks(led, config, { options, upgrades: [] }).map(({ name }) => name)
     return [offers.length, unitCost(led, config), left, validateConfig(led, config)]
   }
   expect([seen(1), seen(0)]).toEqual([

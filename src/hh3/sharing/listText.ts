@@ -25,7 +25,7 @@ const RULE = '─'.repeat(30)
 const INDENT = '\u00a0'.repeat(3)
 const DETAIL = `${INDENT}· `
 
-export interface CountedName {
+export interface NameWithCount {
   n: number
   name: string
 }
@@ -36,7 +36,7 @@ export const factionLabel = (data: HH3Data, legion: string | undefined): string 
   factionById(data, legion)?.name ?? LEGIONS_SHARED_LIST_NAME
 
 /** The unit's models; empty for a single model that the unit always has. */
-export function compositionParts(data: HH3Data, fill: HH3Fill): CountedName[] {
+export function compositionParts(data: HH3Data, fill: HH3Fill): NameWithCount[] {
   const unit = unitOfFill(data, fill)
   if (!unit) return []
   const models = unit.models.map(({ name }) => ({ n: modelCount(unit, fill.config, name), name }))
@@ -68,7 +68,7 @@ export const optionGroupOrder = memoize((unit: HH3Unit): ReadonlyMap<string, num
 })
 
 /** The wargear that the unit has picked, in the order of the text. The data may no longer have the `unit`. */
-export function kitParts({ config }: HH3Fill, unit: HH3Unit | undefined): CountedName[] {
+export function kitParts({ config }: HH3Fill, unit: HH3Unit | undefined): NameWithCount[] {
   const ranks = unit && optionGroupOrder(unit)
   const borne = new Set(unit && groupsOfPresentModels(unit, config).map(({ key }) => key))
   const picks = Object.entries(config?.choices ?? {})

@@ -3,7 +3,7 @@ import { memoize } from '@/basics/memoize'
 import { ownPropertyOf } from '@/basics/ownPropertyOf'
 import { tr } from '@/i18n/tr'
 import type { HH3Option, HH3Unit } from '../data/records'
-import { advantageSwapGroup, advantageSwapKey, tradePrice } from '../lists/advantageKit'
+import { advantageSwapGroup, advantageSwapKey, advantageSwapPrice } from '../lists/advantageKit'
 import { validateConfig } from '../lists/configChecks'
 import { pickWeightedCap } from '../lists/exclusions'
 import { choosableOptions, type HH3OfferContext, modelCtx, nodeOpen, unitCtx } from '../lists/gates'
@@ -16,7 +16,7 @@ import {
   groupsOf,
   isStandardWargear,
   type OptionGroupInUnit,
-  picksIn,
+  picksInGroup,
   subGroupCaps,
 } from '../lists/optionGroups'
 import type { HH3CountsByName, HH3FillConfig } from '../lists/records'
@@ -91,7 +91,7 @@ const partOf = (text: string): Part => {
   return count === undefined ? { count: 1, name: text } : { count: Number(count), name: name!.trim() }
 }
 
-export const isCountedLine = (line: string): boolean => COUNTED.test(line) || line.includes(', ')
+export const isUnitDetailLine = (line: string): boolean => COUNTED.test(line) || line.includes(', ')
 
 /** Splits a line at its commas, except for a comma within a known name. */
 function splitParts(unit: HH3Unit, content: string): string[] {
@@ -186,7 +186,7 @@ const isOpen = ({ model, group, option, sub }: Offer, unit: HH3Unit, context: HH
  */
 function roomFor(unit: HH3Unit, context: HH3OfferContext, config: HH3FillConfig, offer: Offer): number {
   const { key, group, model, sub, option } = offer
-  const picks = picksIn(config, key)
+  const picks = picksInGroup(config, key)
   const models = unitModelTotal(unit, config)
   const own = ownPropertyOf(picks, option.name) ?? 0
   const headroom = (cap: number, bearers: number) =>
@@ -203,7 +203,7 @@ function roomFor(unit: HH3Unit, context: HH3OfferContext, config: HH3FillConfig,
 }
 
 const withPick = (config: HH3FillConfig, key: string, name: string, more: number): HH3FillConfig => {
-  const picks = picksIn(config, key)
+  const picks = picksInGroup(config, key)
   const count = (ownPropertyOf(picks, name) ?? 0) + more
   const changed: HH3CountsByName = withFields(picks, { [name]: count > 0 ? count : undefined })
   const choices = withFields(config.choices ?? {}, { [key]: unlessEmpty(changed) })
@@ -308,7 +308,7 @@ function sourcesIn(
       ? [
           {
             rank: ranks.size,
-            price: tradePrice(advantage!.name, traded.name),
+            price: advantageSwapPrice(advantage!.name, traded.name),
             name: traded.name,
             fits: (_config: HH3FillConfig, count: number) => count === 1,
             take: (config: HH3FillConfig) =>
@@ -450,7 +450,7 @@ function movesIn(unit: HH3Unit, context: HH3OfferContext, config: HH3FillConfig)
     Object.entries(picks).flatMap(([name, count]): Move[] => {
       const places = namesOf(unit).offers.get(comparableName(name)) ?? []
       const source = places.find(({ key }) => key === from)?.option
-      const old = from === tradeKey ? tradePrice(advantage!.name, name) : source ? priceOf(source) : 0
+      const old = from === tradeKey ? advantageSwapPrice(advantage!.name, name) : source ? priceOf(source) : 0
       return places
         .filter(
           (offer) =>

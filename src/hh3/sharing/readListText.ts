@@ -9,7 +9,7 @@ import {
   detachmentOf,
   detLegion,
   detListOf,
-  fillOf,
+  fillOfSlot,
   newHH3Roster,
   setFillConfig,
   touch,
@@ -52,7 +52,7 @@ import {
 import { fillSlot, slotFillBlock } from '../lists/slotFilling'
 import { detSlots, fitsSlot, type HH3Slot, isInPrimeSlot, slotChoiceOf } from '../lists/slots'
 import { unitCost } from '../lists/unitCost'
-import { isCountedLine, type KitReader, readKit } from './printedKit'
+import { isUnitDetailLine, type KitReader, readKit } from './printedKit'
 import type { ImportedForce } from './shareCode'
 
 // Reads the text that `hh3RosterToText` writes, even after people have edited it, as a new force.
@@ -260,7 +260,7 @@ class ListReading {
     // Checked last, since a slot can be Prime because of the units in it or in other slots.
     for (const { detKey, slotKey, name } of this.primes) {
       const detachment = detachmentOf(this.force, detKey)!
-      if (!isInPrimeSlot(this.data, this.force, detachment, fillOf(detachment, slotKey)!))
+      if (!isInPrimeSlot(this.data, this.force, detachment, fillOfSlot(detachment, slotKey)!))
         this.tell(tr('{name}: printed as Prime but no prime slot was open', { name }))
     }
     return this.force
@@ -291,7 +291,7 @@ class ListReading {
     else if (oathKey !== undefined) this.sworn(oathKey, oathValue.trim())
     else if (def) this.detachment(def, rest.join(SEPARATOR).trim())
     else if (unit) this.unit(readUnitLine(this.data, unit))
-    else if (this.open && isCountedLine(line)) this.detail(line)
+    else if (this.open && isUnitDetailLine(line)) this.detail(line)
     else if (!this.choice(line)) this.tell(tr('unrecognized line: "{bare}"', { bare: line }))
   }
 
@@ -477,7 +477,9 @@ class ListReading {
   }
 
   private freeSlots(detachment: HH3Detachment): HH3Slot[] {
-    return detSlots(this.data, this.force, detachment).filter(({ slotKey }) => !fillOf(detachment, slotKey))
+    return detSlots(this.data, this.force, detachment).filter(
+      ({ slotKey }) => !fillOfSlot(detachment, slotKey),
+    )
   }
 
   private noSlot(detachment: HH3Detachment, found: FoundUnit): string {

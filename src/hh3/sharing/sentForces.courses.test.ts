@@ -3,11 +3,11 @@ import { expect } from 'vitest'
 import { receivedText, type SentText, sentTextChanges } from '@/lists/testing/sentText'
 import { type CourseMove, playRandomCourses } from '@/platform/testing/courses'
 import type { HH3Data } from '../data/records'
-import { fillOf, newHH3Roster, setFillConfig, unitOfFill } from '../lists/force'
+import { fillOfSlot, newHH3Roster, setFillConfig, unitOfFill } from '../lists/force'
 import { offerCtxFor } from '../lists/gates'
 import { offeredGroups, optionHeadroom } from '../lists/offers'
 import { allegiancesOf, canFormForce } from '../lists/pack'
-import { setPick, withPicksMoved } from '../lists/picks'
+import { setPick, withPicksInOpenGroups } from '../lists/picks'
 import type { HH3Roster } from '../lists/records'
 import { fillSlot, slotCandidates } from '../lists/slotFilling'
 import { detSlots } from '../lists/slots'
@@ -24,7 +24,7 @@ const fillsSlot: CourseMove<Table> = (table, chance) => {
   const { force } = table
   const detachment = chance.oneOf(force.detachments)
   const slot = chance.oneOf(
-    detSlots(data, force, detachment).filter(({ slotKey }) => !fillOf(detachment, slotKey)),
+    detSlots(data, force, detachment).filter(({ slotKey }) => !fillOfSlot(detachment, slotKey)),
   )
   const sheet = slot && chance.oneOf(slotCandidates(data, force, detachment.key, slot.slotKey))
   if (!sheet) return
@@ -43,7 +43,12 @@ const takesWargear: CourseMove<Table> = (table, chance) => {
   const option = offer && chance.oneOf(offer.choosable)
   if (!option) return
   const picked = setPick(config, offer.key, option.name, optionHeadroom(unit, config, offer, option.name))
-  table.force = setFillConfig(force, detachment.key, slotKey, withPicksMoved(unit, picked, fill.advantage))
+  table.force = setFillConfig(
+    force,
+    detachment.key,
+    slotKey,
+    withPicksInOpenGroups(unit, picked, fill.advantage),
+  )
   return `gives ${option.name} to ${unit.name}`
 }
 

@@ -3,7 +3,7 @@ import type { HH3WeaponMode } from '../data/records'
 // Reads printed characteristics and special rules as numbers. Texts that can't be read have no effect.
 
 /** The average of a text such as "2D6" or "D3+1"; 0 for "Template". */
-export function expectedDice(text = ''): number {
+export function averageRoll(text = ''): number {
   const printed = text.trim()
   const dice = /^(\d*)d(\d+)(?:\s*\+\s*(\d+))?$/i.exec(printed)
   if (dice) return (Number(dice[1] || 1) * (Number(dice[2]) + 1)) / 2 + Number(dice[3] ?? 0)
@@ -22,7 +22,7 @@ export function bearerMod(text = '', base: number): number {
   const step = /^([+-])(\d+)$/.exec(printed)
   if (step) return Math.max(0, step[1] === '+' ? base + Number(step[2]) : base - Number(step[2]))
   const dice = /^\d+\s*\+\s*d\d+$/i.test(printed)
-  return dice || Number.isFinite(Number(printed)) ? expectedDice(printed) : base
+  return dice || Number.isFinite(Number(printed)) ? averageRoll(printed) : base
 }
 
 /** The number of a save or an AP such as "3+"; undefined if it isn't from 2 to 6. */

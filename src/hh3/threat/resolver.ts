@@ -1,8 +1,8 @@
 import { tr, trk, withLocalDecimals } from '@/i18n/tr'
 import type { HH3WeaponMode } from '../data/records'
 import {
+  averageRoll,
   bearerMod,
-  expectedDice,
   hasSpecial,
   isTemplate,
   parseSave,
@@ -223,13 +223,13 @@ function attackValuesOf({ attacker, mode, toggles, note }: Attack) {
   const { bonus, doubles } = boostsOf(mode, toggles)
   const melee = mode.kind === 'melee'
   if (bonus('other')) note(tr('A boost to Initiative does not change the expected damage.'))
-  const base = melee ? bearerMod(mode.sm, attacker.s ?? 4) : expectedDice(mode.rs)
+  const base = melee ? bearerMod(mode.sm, attacker.s ?? 4) : averageRoll(mode.rs)
   const strength = within(Math.round(base), 1, 10) + bonus('strength')
   // No rule raises the Strength above 10, but some guns have more by themselves.
   const printed = Number(melee ? mode.sm : mode.rs) || 0
   const ap = parseSave(mode.ap)
   const attacksOf = () => {
-    const own = melee ? bearerMod(mode.am, attacker.a ?? 1) : expectedDice(mode.fp)
+    const own = melee ? bearerMod(mode.am, attacker.a ?? 1) : averageRoll(mode.fp)
     let each = (own + bonus('attacks')) * doubles('attacks')
     const reaping = melee && toggles.outnumbered ? specialX(mode, 'Reaping Blow') : undefined
     if (reaping !== undefined) {
@@ -245,7 +245,7 @@ function attackValuesOf({ attacker, mode, toggles, note }: Attack) {
   return {
     attacksOf,
     strength: Math.max(printed, Math.min(10, strength * doubles('strength'))),
-    damage: (expectedDice(mode.d) + bonus('damage')) * doubles('damage'),
+    damage: (averageRoll(mode.d) + bonus('damage')) * doubles('damage'),
     ap: doubles('ap') === 2 ? 2 : ap && Math.max(2, ap - bonus('ap')),
   }
 }
@@ -284,7 +284,7 @@ export function resolveAttack(
         }),
       )
     }
-    attacks = covered * attacker.models * Math.max(1, expectedDice(mode.fp))
+    attacks = covered * attacker.models * Math.max(1, averageRoll(mode.fp))
     chances = { normal: 1, special: 0, critical: 0 }
   } else {
     attacks = force.attacksOf()

@@ -2,9 +2,9 @@ import {
   type AttackerSlots,
   addSlot,
   editSlot,
+  insertEditedSlot,
   moveSlot,
   removeSlot,
-  slotsWithEdited,
 } from '@/basics/attackerSlots'
 import { LEGIONS_SHARED_LIST } from '../lists/pack'
 import type { HH3AttackToggles } from './resolver'
@@ -53,7 +53,7 @@ export const BLANK_HH3_THREAT: HH3ThreatState = {
 }
 
 const slotsOf = ({ atk, toggles, others, atkAt }: HH3ThreatState): AttackerSlots<HH3AttackerSlot> =>
-  slotsWithEdited(others, { atk, toggles }, atkAt)
+  insertEditedSlot(others, { atk, toggles }, atkAt)
 
 export const hh3AttackerSlots = (state: HH3ThreatState): readonly HH3AttackerSlot[] => slotsOf(state).slots
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { HH3Model, HH3Unit, HH3WeaponMode } from '../data/records'
-import { bearerMod, expectedDice, parseSave, specialCharacteristics } from './readings'
+import { averageRoll, bearerMod, parseSave, specialCharacteristics } from './readings'
 import {
   type HH3AttackerProfile,
   type HH3AttackToggles,
@@ -133,7 +133,7 @@ test('rolls to hit match the printed rules, and characteristics such as â€œ2D6â€
   expect([10, 9, 5, 1].map((bs) => rangedHit(bs).tn)).toEqual([2, 2, 2, 6])
   expect([10, 6, 5].map((bs) => rangedHit(bs).critOn)).toEqual([1, 6, 7])
   expect([10, 5, 2].map((bs) => rangedHit(bs, true).tn)).toEqual([2, 5, 6])
-  expect(['2D6', 'D3', 'D6+1', '1+D3', 'Template', '-'].map(expectedDice)).toEqual([7, 2, 4.5, 3, 0, 0])
+  expect(['2D6', 'D3', 'D6+1', '1+D3', 'Template', '-'].map(averageRoll)).toEqual([7, 2, 4.5, 3, 0, 0])
   expect(['A', '+2', 'x2', '-5', '6', '6+D3', '*'].map((text) => bearerMod(text, 4))).toEqual([
     4, 6, 8, 0, 6, 8, 4,
   ])

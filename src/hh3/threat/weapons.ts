@@ -195,7 +195,7 @@ export const HH3_FACINGS = ['Front', 'Side', 'Rear'] as const
 export type HH3Facing = (typeof HH3_FACINGS)[number]
 
 /** The armour on one side of a vehicle. Some vehicles have the same armour on all sides. */
-export const hh3ArmourAt = (vehicle: HH3Characteristics, facing: HH3Facing): string | undefined =>
+export const hh3FacingArmour = (vehicle: HH3Characteristics, facing: HH3Facing): string | undefined =>
   vehicle.Primary ?? vehicle[`${facing} Armour`]
 
 export function hh3DefenderFrom(
@@ -209,7 +209,7 @@ export function hh3DefenderFrom(
     const { vehicle } = model
     return {
       kind: 'vehicle',
-      av: figure(hh3ArmourAt(vehicle, facing), figure(vehicle['Front Armour'], 10)),
+      av: figure(hh3FacingArmour(vehicle, facing), figure(vehicle['Front Armour'], 10)),
       hp: figure(vehicle.HP, 1),
       cover: covered,
       superHeavyOrFlyer: /super-heavy|flyer/i.test(vehicle.Type ?? ''),

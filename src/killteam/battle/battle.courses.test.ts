@@ -40,7 +40,7 @@ import { type BattleMoment, reach } from './moments'
 import { ploysUsed, spentNow, toggleSpent, unusePloy, usePloy } from './ruleState'
 import {
   changeCp,
-  changeOpScore,
+  changeOpTotal,
   changeTurningPointScore,
   currentTurningPointScore,
   gameOf,
@@ -270,7 +270,7 @@ const score: KTMove = ({ battle, truth, note }, chance) => {
     return `${side} score ${by} for the ${op} op now`
   }
   if (by < 0 ? !total : total === 6) return
-  note((now) => changeOpScore(now, side, op, by))
+  note((now) => changeOpTotal(now, side, op, by))
   truth.vp[side][op] = total + by
   return `${side} have ${total + by} for the ${op} op`
 }

@@ -8,7 +8,7 @@ import { readBattle } from '../lists/savedRosters'
 import { testBattle } from '../testing'
 import {
   activate,
-  addUnscoredEnemy,
+  addEnemyOutsideKillOp,
   allExpended,
   canCounteract,
   cancelActivation,
@@ -22,7 +22,7 @@ import {
   ourActivations,
   ourReady,
   recordEnemyFall,
-  recordUnscoredEnemyFall,
+  recordFallOutsideKillOp,
   setEnemyStart,
   setOrder,
   theirReady,
@@ -41,7 +41,7 @@ import { type KTPloy, pricesOf } from './ployPrices'
 import { choicesInEffect, rerollCount, spentNow, toggleSpent, unusePloy, usePloy } from './ruleState'
 import {
   changeCp,
-  changeOpScore,
+  changeOpTotal,
   changeTurningPointScore,
   currentTurningPointScore,
   gameOf,
@@ -398,13 +398,13 @@ test.each([
 
 test('an enemy that never counts for the kill op scores nothing when it falls, and can come back', () => {
   const begun = startFirefight(setInitiative(testBattle(5, { enemyOthers: 1 }), 'us'))
-  const fallen = recordUnscoredEnemyFall(begun)
+  const fallen = recordFallOutsideKillOp(begun)
   expect([theirReady(begun), theirReady(fallen), scores(fallen).us.kill]).toEqual([6, 5, 0])
-  expect(recordUnscoredEnemyFall(fallen)).toBe(fallen)
-  expect(theirReady(addUnscoredEnemy(fallen))).toBe(6)
+  expect(recordFallOutsideKillOp(fallen)).toBe(fallen)
+  expect(theirReady(addEnemyOutsideKillOp(fallen))).toBe(6)
   // An enemy activates and falls. The player then adds one that was missing from the setup: it can still activate.
   const later = withLastFallenActivated(recordEnemyFall(theyActivated(begun)))
-  expect([later, addUnscoredEnemy(later)].map(theirReady)).toEqual([5, 6])
+  expect([later, addEnemyOutsideKillOp(later)].map(theirReady)).toEqual([5, 6])
 })
 
 test('scoring a turning point again replaces its earlier score', () => {
@@ -422,16 +422,16 @@ test('scoring a turning point again replaces its earlier score', () => {
 })
 
 test('a corrected total is kept when later turning points are scored', () => {
-  const first = changeOpScore(testBattle(1), 'us', 'crit', 2)
+  const first = changeOpTotal(testBattle(1), 'us', 'crit', 2)
   expect(currentTurningPointScore(first).us).toEqual([2, 0])
   const second = changeTurningPointScore({ ...first, tp: 2 }, 'us', 'crit', 1)
-  const corrected = changeOpScore(changeOpScore(second, 'us', 'crit', -1), 'us', 'crit', -1)
+  const corrected = changeOpTotal(changeOpTotal(second, 'us', 'crit', -1), 'us', 'crit', -1)
   expect(currentTurningPointScore(corrected).us).toEqual([0, 0])
   expect(changeTurningPointScore(corrected, 'us', 'tac', 1).us).toMatchObject({ crit: 1, tac: 1 })
   // The side scored 2 + 6 points for its crit op, but the total is limited to 6. Lowering this total by one must make
   // it 5.
   const most = scoreTurningPoint({ ...first, tp: 2 }, { us: [6, 0], them: [0, 0] })
-  expect(changeTurningPointScore(changeOpScore(most, 'us', 'crit', -1), 'us', 'tac', 1).us.crit).toBe(5)
+  expect(changeTurningPointScore(changeOpTotal(most, 'us', 'crit', -1), 'us', 'tac', 1).us.crit).toBe(5)
 })
 
 test('the re-roll can be used as long as there are command points, any other ploy once per turning point', () => {

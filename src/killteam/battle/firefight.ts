@@ -249,7 +249,7 @@ export const undoEnemyFall = (battle: KTBattle): KTBattle => ({
 })
 
 /** Records the fall of an enemy that doesn't count for the kill op. */
-export function recordUnscoredEnemyFall(battle: KTBattle): KTBattle {
+export function recordFallOutsideKillOp(battle: KTBattle): KTBattle {
   const { enemyOthers, othersDown = 0 } = battle
   if (!enemyOthers) return battle
   const fallen = withFallenEnemy(battle, fallsAfterActivating(battle))
@@ -260,7 +260,7 @@ export function recordUnscoredEnemyFall(battle: KTBattle): KTBattle {
  * Brings back a fallen enemy that doesn't count for the kill op. If none has fallen, adds one that was missing from the
  * setup.
  */
-export function addUnscoredEnemy(battle: KTBattle): KTBattle {
+export function addEnemyOutsideKillOp(battle: KTBattle): KTBattle {
   const { enemyOthers = 0, othersDown } = battle
   const before = othersDown ? { ...withoutLastFallen(battle), othersDown: othersDown - 1 } : battle
   return { ...before, enemyOthers: enemyOthers + 1 }

@@ -76,7 +76,7 @@ const withPoints = <E extends ScoreEntry>(entry: E, side: KTSideName, op: Scored
 /**
  * Corrects an op's total, and the scores per turning point to match: the next scoring calculates the total from them.
  */
-export function changeOpScore(battle: KTBattle, side: KTSideName, op: ScoredOp, by: number): KTBattle {
+export function changeOpTotal(battle: KTBattle, side: KTSideName, op: ScoredOp, by: number): KTBattle {
   const total = capOp(battle[side][op] + by)
   const byTp = [...scoredBefore(battle), { tp: battle.tp, ...currentTurningPointScore(battle) }]
   let missing = total - byTp.reduce((sum, entry) => sum + pointsOf(entry, side, op), 0)

@@ -19,7 +19,7 @@ export function usualEnemyCounts(teamId: string | undefined, ours: number) {
   return { enemyStart: Math.min(KILL_GRADE_MAX, Math.max(KILL_GRADE_MIN, counted)), enemyOthers }
 }
 
-export interface BattlePlan
+export interface NewBattleSettings
   extends Pick<
     KTBattle,
     'tracking' | 'opponentTeamId' | 'critOp' | 'killzone' | 'tacArchetype' | 'choices' | 'enemyOthers'
@@ -40,7 +40,7 @@ function startingValues<V>(
 }
 
 /** A new battle for a roster. What the plan leaves out is absent from the battle, too. */
-export function startBattle(roster: KTRoster, team: KTTeam, plan: BattlePlan): KTBattle {
+export function startBattle(roster: KTRoster, team: KTTeam, plan: NewBattleSettings): KTBattle {
   const { tracking, opponentTeamId, critOp, killzone, tacArchetype, enemyOthers, choices = {} } = plan
   const marks = startingValues(plan.rules?.marks)
   const pools = startingValues(plan.rules?.pools)

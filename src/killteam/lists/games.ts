@@ -24,7 +24,7 @@ export function removeGame(roster: KTRoster, id: string): KTRoster {
 /**
  * Merges two versions of a roster: keeps the one edited last, with the games of both and the `updatedAt` of `roster`.
  */
-export function withGamesOf(roster: KTRoster, other: KTRoster): KTRoster {
+export function mergeRosterVersions(roster: KTRoster, other: KTRoster): KTRoster {
   const { games = [], removedGames = [] } = roster
   const removed = [...new Set([...removedGames, ...(other.removedGames ?? [])])]
   const own = games.filter(({ id }) => !removed.includes(id))

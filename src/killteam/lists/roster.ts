@@ -72,9 +72,9 @@ export function toggleEquipment(roster: KTRoster, name: string): KTRoster {
 }
 
 /** Makes the new picks from the current ones; both are names of options. */
-export type NextPicks = (picked: readonly string[]) => string[]
+export type RulePicksChange = (picked: readonly string[]) => string[]
 
-export const changeRulePicks = (roster: KTRoster, rule: string, next: NextPicks): KTRoster => ({
+export const changeRulePicks = (roster: KTRoster, rule: string, next: RulePicksChange): KTRoster => ({
   ...roster,
   choices: { ...roster.choices, [rule]: next(rulePicksOf(roster.choices, rule)) },
 })

@@ -21,7 +21,7 @@ import {
   isIdIn,
   isOneOf,
   optionalField,
-  repairedList,
+  repairedEntries,
   repairedMap,
   repairedRecord,
   repairedTimestamps,
@@ -32,7 +32,7 @@ import { cutText } from '@/i18n/cutText'
 import { LIST_NAME_MAX } from '@/lists/listNames'
 import type { SmallGameStoreConfig } from '@/lists/smallGameStore'
 import { KT_OPS, KT_ORDERS } from '../data/game'
-import { withGamesOf } from './games'
+import { mergeRosterVersions } from './games'
 import {
   KT_BATTLE_STEPS,
   type KTBattle,
@@ -89,10 +89,10 @@ export function readRoster(value: unknown): KTRoster | undefined {
   if (!record || !asText(record.id) || !isText(record.teamId) || !Array.isArray(record.ops)) return
   const choices = filledMap(record.choices, Array.isArray)
   const sound = choices && Object.entries(choices).every(([, names]) => isTexts(names))
-  const games = record.games && repairedList(record.games, 'id', (game) => repairedRecord(game, GAME))
+  const games = record.games && repairedEntries(record.games, 'id', (game) => repairedRecord(game, GAME))
   const roster = withChangedFields(record, {
     name: nameIn(record.name, LIST_NAME_MAX) ?? '',
-    ops: repairedList(record.ops, 'uid', readOp),
+    ops: repairedEntries(record.ops, 'uid', readOp),
     equipment: validEntries(record.equipment, isText),
     choices:
       choices && !sound
@@ -227,7 +227,7 @@ export const ROSTER_STORE_CONFIG: SmallGameStoreConfig<KTRoster, KTBattle> = {
   system: 'killteam',
   items: 'rosters',
   read: readRoster,
-  withRest: withGamesOf,
+  withRest: mergeRosterVersions,
   readBattle,
   playedWith: (battle) => battle.rosterId,
 }

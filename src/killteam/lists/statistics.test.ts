@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { testGame, testRoster } from '../testing'
-import { recordGame, removeGame, withGamesOf } from './games'
+import { mergeRosterVersions, recordGame, removeGame } from './games'
 import { groupGames, meanPoints, playedGames } from './statistics'
 
 const gamesOf = (...games: ReturnType<typeof testGame>[]) => playedGames([testRoster('r', { games })])
@@ -32,6 +32,6 @@ test('a game saved twice counts once, and only the newest 30 are kept', () => {
 test('a removed game stays removed, even if another device has recorded games since', () => {
   const played = testRoster('r', { games: [testGame('wrong')] })
   const [here, there] = [removeGame(played, 'wrong'), recordGame(played, testGame('next'))]
-  const both = [withGamesOf(here, there), withGamesOf(there, here)]
+  const both = [mergeRosterVersions(here, there), mergeRosterVersions(there, here)]
   expect(both.map(({ games = [] }) => games.map(({ id }) => id))).toEqual([['next'], ['next']])
 })

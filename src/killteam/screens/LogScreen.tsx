@@ -5,7 +5,7 @@ import { useGameDraft } from '@/account/useDraft'
 import { resultFromScores } from '@/basics/gameResult'
 import { newId } from '@/basics/ids'
 import { tr } from '@/i18n/tr'
-import { ItemPanel } from '@/lists/ItemPanel'
+import { RosterOrGangPicker } from '@/lists/ItemPanel'
 import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
@@ -87,7 +87,7 @@ function Game({ items, active }: { items: readonly KTRoster[]; active: KTRoster 
   return (
     <>
       <DraftNotice of={draft} />
-      <ItemPanel
+      <RosterOrGangPicker
         title={tr('Roster')}
         items={items}
         captionOf={rosterCaption}

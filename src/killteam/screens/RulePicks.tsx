@@ -5,7 +5,7 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { Pill } from '@/ui/Pill'
 import { Text } from '@/ui/Text'
 import type { KTRule } from '../data/records'
-import type { NextPicks } from '../lists/roster'
+import type { RulePicksChange } from '../lists/roster'
 
 interface RulePicksProps {
   rule: KTRule
@@ -13,7 +13,7 @@ interface RulePicksProps {
   /** How many options can be picked: the oldest pick makes room for a new one. */
   count?: number
   /** Receives a function that turns the current picks into the new ones, so that two quick taps both count. */
-  onChange: (next: NextPicks) => void
+  onChange: (next: RulePicksChange) => void
 }
 
 /** The options of a rule that asks for a pick. */

@@ -41,7 +41,7 @@ const damagesOf = (text: string): [normal: number, critical: number] => {
   return [normal, critical]
 }
 
-export interface KTRolled {
+export interface KTRollResult {
   /** Number of normal successes; `c` counts the critical ones. */
   n: number
   c: number
@@ -59,8 +59,8 @@ export function rollDice(
   critOn: number,
   { any, ceaseless, one = 0, ones }: KTRerolls,
   random: Random,
-  rolled: KTRolled = { n: 0, c: 0, fails: 0 },
-): KTRolled {
+  rolled: KTRollResult = { n: 0, c: 0, fails: 0 },
+): KTRollResult {
   rolled.n = 0
   rolled.c = 0
   rolled.fails = 0
@@ -187,7 +187,7 @@ function attackDice(
     ones: rerolls.ones,
   }
   const { critOn, punishing, rending, severe } = rules
-  const roll = (rolled: KTRolled) => {
+  const roll = (rolled: KTRollResult) => {
     rollDice(atk - sure, target, critOn, again, random, rolled)
     rolled.n += sure
     if (obscured) {
@@ -248,8 +248,8 @@ export function simulateShoot(input: KTShootInput): KTShootResult {
   const blocks: KTDamageRules = { damage: damagesOf(input.dmg), reductions: dr, brutal: rules.brutal }
   const coverSaves = cover && (ignoreSaturate || !rules.saturate) ? 1 + coverExtra : 0
   const sure = { normal: coverSaves + (kept?.normal ?? 0), crit: kept?.crit ?? 0 }
-  const hits: KTRolled = { n: 0, c: 0, fails: 0 }
-  const saves: KTRolled = { n: 0, c: 0, fails: 0 }
+  const hits: KTRollResult = { n: 0, c: 0, fails: 0 }
+  const saves: KTRollResult = { n: 0, c: 0, fails: 0 }
   // Caches the damage by hits and saves, since the same results come up again and again.
   const known = new Int32Array((atk + 1) ** 2 * (DEFENCE_DICE + 1) ** 2).fill(-1)
   const spread: number[] = new Array(wounds + 1).fill(0)
@@ -304,10 +304,10 @@ export interface KTFightResult {
 /** One side of a simulated fight. */
 interface Fighting {
   start: KTFighter
-  roll: (rolled: KTRolled) => void
+  roll: (rolled: KTRollResult) => void
   normal: number
   critical: number
-  dice: KTRolled
+  dice: KTRollResult
   wounds: number
   dealt: number
   shocked: boolean

@@ -11,7 +11,7 @@ import type {
 /** The most fighters that an opponent can bring. */
 export const THEIR_CREW_MAX = 40
 
-interface BattlePlan {
+interface NewBattleSettings {
   id: string
   startedAt: string
   /** Ids of the fighters that take part. */
@@ -37,7 +37,7 @@ const newCrewEntry = ({ id, profile }: NecroFighter): NecroCrewEntry => ({
 const toBattleTactic = ({ name, note }: NecroTactic): BattleTactic => ({ name, ...(note && { note }) })
 
 /** A battle in its first round, with the crew in the gang's order. */
-export function startBattle(gang: NecroGang, plan: BattlePlan): NecroBattle {
+export function startBattle(gang: NecroGang, plan: NewBattleSettings): NecroBattle {
   const scenario = plan.scenario?.trim()
   const tracking = trackingForSession(plan.tracking)
   const { theirCrew, tactics = [] } = plan

@@ -35,7 +35,7 @@ export const forget = (fighter: NecroFighter, skill: string): NecroFighter => ({
 export const startXpOf = ({ startXp = 0 }: NecroFighter): number => startXp
 
 /** Changes the XP with which a fighter joined. If it has earned none since, its XP changes too. */
-export function stepStartXp(fighter: NecroFighter, by: number): NecroFighter {
+export function changeStartXp(fighter: NecroFighter, by: number): NecroFighter {
   const before = startXpOf(fighter)
   const startXp = Math.max(0, before + by)
   if (startXp === before) return fighter

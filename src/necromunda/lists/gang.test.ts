@@ -2,10 +2,10 @@ import { expect, test } from 'vitest'
 import { advancesOwed, type FighterState } from '../data/fighters'
 import { LONG_AGO, testBattle, testBattleOutcome, testFighter, testGang } from '../testing'
 import {
+  changeStartXp,
   dropAdvance,
   dropInjury,
   promote,
-  stepStartXp,
   takeAdvance,
   takeSkill,
   withoutEntry,
@@ -158,8 +158,8 @@ test('a promotion, an advance or a changed starting XP leaves everything else ab
     profile: { Ld: 10, Int: 7 },
     advances: [advance],
   })
-  expect(stepStartXp(testFighter('f'), -4)).toMatchObject({ xp: 9, startXp: 9 })
-  expect(stepStartXp(ganger, -4)).toMatchObject({ xp: 37, startXp: 9 })
+  expect(changeStartXp(testFighter('f'), -4)).toMatchObject({ xp: 9, startXp: 9 })
+  expect(changeStartXp(ganger, -4)).toMatchObject({ xp: 37, startXp: 9 })
   const gang = testGang('g', { fighters: [ganger] })
   expect(changeFighter(gang, 'f', (now) => now)).toBe(gang)
   expect(changeFighter(gang, 'gone', promote)).toBe(gang)

@@ -295,7 +295,7 @@ export function injuryBehindState({ state, injuries }: NecroFighter): NecroInjur
 }
 
 /** Whether a fighter dies unless it is taken to the doc before the next cycle. */
-export const needsDoc = (fighter: NecroFighter): boolean => injuryBehindState(fighter)?.band === 'critical'
+export const needsDoctor = (fighter: NecroFighter): boolean => injuryBehindState(fighter)?.band === 'critical'
 
 const hasFoughtSince = ({ log }: NecroGang, time: string): boolean =>
   battlesOf(log).some(({ at }) => at > time)

@@ -20,7 +20,7 @@ import {
   isIdIn,
   isOneOf,
   optionalField,
-  repairedList,
+  repairedEntries,
   repairedRecord,
   repairedTimestamps,
   requiredField,
@@ -112,7 +112,7 @@ const EVENT: FieldRulesOf<NecroGangEvent, 'id'> = {
 }
 
 const listOf = (value: unknown, rules: Record<string, FieldRule>) =>
-  repairedList(value, 'id', (entry) => repairedRecord(entry, rules))
+  repairedEntries(value, 'id', (entry) => repairedRecord(entry, rules))
 
 const isCount = (value: unknown): value is number => isNumber(value)
 const isProfile = isMapOf(isCount)
@@ -144,7 +144,7 @@ const readFighter = (record: UnknownRecord): UnknownRecord =>
     weapons: listOf(record.weapons, WEAPON),
     wargear: validEntries(record.wargear, isText),
     skills: readSkills(record.skills),
-    advances: repairedList(record.advances, 'id', readAdvance),
+    advances: repairedEntries(record.advances, 'id', readAdvance),
     injuries: listOf(record.injuries, INJURY),
   })
 
@@ -164,7 +164,7 @@ export function readGang(value: unknown): NecroGang | undefined {
   const record = asRecord(value)
   if (!record || !asText(record.id) || !isText(record.factionId) || !Array.isArray(record.fighters)) return
   const gang = withChangedFields(repairedRecord(record, GANG), {
-    fighters: repairedList(record.fighters, 'id', readFighter),
+    fighters: repairedEntries(record.fighters, 'id', readFighter),
     stash: validEntries(record.stash, isText),
     territories: validEntries(record.territories, isText),
     log: listOf(record.log, EVENT),
@@ -237,7 +237,7 @@ export function readBattle(value: unknown): NecroBattle | undefined {
   const record = asRecord(value)
   if (!record || !asText(record.id) || !asText(record.gangId) || !Array.isArray(record.crew)) return
   const battle = withChangedFields(repairedRecord(record, BATTLE), {
-    crew: repairedList(record.crew, 'fighterId', (entry) => repairedRecord(entry, CREW)),
+    crew: repairedEntries(record.crew, 'fighterId', (entry) => repairedRecord(entry, CREW)),
     log: validEntries(record.log, isRecord),
     ...(record.tactics !== undefined && {
       tactics: validEntries(record.tactics, isBattleTactic),

@@ -6,7 +6,7 @@ import type { GameResult } from '@/basics/gameResult'
 import { newId } from '@/basics/ids'
 import { cutText } from '@/i18n/cutText'
 import { tr } from '@/i18n/tr'
-import { ItemPanel } from '@/lists/ItemPanel'
+import { RosterOrGangPicker } from '@/lists/ItemPanel'
 import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
 import { usePageEffect } from '@/ui/pageOpening'
@@ -75,7 +75,7 @@ function Game({ items, active }: { items: readonly NecroGang[]; active: NecroGan
   return (
     <>
       <DraftNotice of={draft} />
-      <ItemPanel
+      <RosterOrGangPicker
         accent
         title={tr('Gang')}
         items={items}

@@ -1,6 +1,6 @@
 import { memo } from 'react'
 import { View } from 'react-native'
-import { wordWidth } from '@/platform/wordWidth'
+import { wordWidthStyle } from '@/platform/wordWidth'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
@@ -40,7 +40,7 @@ const styles = themedSheet(() => ({
   cell: {
     flexGrow: 1,
     flexBasis: '13%',
-    ...wordWidth,
+    ...wordWidthStyle,
     alignItems: 'center',
     paddingVertical: Spacing.one,
     borderWidth: 1,

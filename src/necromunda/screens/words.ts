@@ -26,7 +26,7 @@ export function fighterCaption(fighter: NecroFighter): string {
 }
 
 /** Why a fighter can't fight: "Recovery: Misses the next battle while it heals." */
-export function awayText(fighter: NecroFighter): string {
+export function awayFighterText(fighter: NecroFighter): string {
   const band = INJURY_BANDS.find(({ id }) => id === injuryBehindState(fighter)?.band)
   if (band) return joinWithColon(tr(band.name), tr(band.text))
   return tr(FIGHTER_STATES.find(({ id }) => id === fighter.state)!.name)

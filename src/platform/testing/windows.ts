@@ -34,7 +34,7 @@ const MESSAGE_MS = 5
  * Loads something in a new window of a browser. Windows share no modules, and receive each other's messages a little
  * later. Call this before faking the timers.
  */
-export async function inWindowOf<T>(browser: BrowserWindows, load: () => Promise<T>): Promise<T> {
+export async function loadInNewWindow<T>(browser: BrowserWindows, load: () => Promise<T>): Promise<T> {
   vi.resetModules()
   vi.stubGlobal(
     'BroadcastChannel',
@@ -61,11 +61,11 @@ export async function inWindowOf<T>(browser: BrowserWindows, load: () => Promise
 
 export async function inTwoWindows<T>(load: () => Promise<T>): Promise<[T, T]> {
   const browser: BrowserWindows = new Set()
-  return [await inWindowOf(browser, load), await inWindowOf(browser, load)]
+  return [await loadInNewWindow(browser, load), await loadInNewWindow(browser, load)]
 }
 
 /** The app in a window, where `turn` brings it to the foreground or background. */
-export type InWindow<App> = App & { turn(to: 'active' | 'background'): void }
+export type AppInWindow<App> = App & { turn(to: 'active' | 'background'): void }
 
 /**
  * Like `inTwoWindows`, for a function that opens the app. The app starts in the foreground, and replaces the one opened
@@ -83,7 +83,7 @@ export const appInTwoWindows = <Args extends unknown[], App extends object>(
     }
     vi.doMock('@/platform/appState', () => ({ onAppActivity, appActivity: () => activity }))
     const open = await load()
-    return async (...args: Args): Promise<InWindow<App>> => {
+    return async (...args: Args): Promise<AppInWindow<App>> => {
       listeners.clear()
       activity = 'active'
       const turn = (to: string) => {

@@ -10,7 +10,7 @@ import {
   MIN_CODE_LENGTH,
   MIN_PASSWORD_LENGTH,
   PasswordField,
-  useOperation,
+  useAccountOperation,
 } from './controls'
 import { FormPage } from './FormPage'
 
@@ -28,7 +28,7 @@ export function NewPassword({ reason, onDone }: NewPasswordProps) {
   const [password, setPassword] = useState('')
   const [repeated, setRepeated] = useState('')
   const [info, setInfo] = useState<string>()
-  const { busy, error, run, clearError } = useOperation()
+  const { busy, error, run, clearError } = useAccountOperation()
 
   const changing = reason === 'change'
   const proved = !changing || (useCode ? code.length >= MIN_CODE_LENGTH : current !== '')

@@ -3,7 +3,7 @@ import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
 import type { CodeType } from '@/account/accounts'
 import { tr, trk } from '@/i18n/tr'
-import { draftAt, forgetDraft, keepDraft } from '@/prefs/drafts'
+import { forgetDraft, keepDraft, readDraft } from '@/prefs/drafts'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { LanguagePanel } from '@/ui/LanguagePanel'
@@ -26,7 +26,7 @@ import {
   MIN_PASSWORD_LENGTH,
   OfflineFooter,
   PasswordField,
-  useOperation,
+  useAccountOperation,
 } from './controls'
 import { FormPage } from './FormPage'
 import { SocialAuth } from './SocialAuth'
@@ -52,7 +52,7 @@ const SENT_CODE = 'code'
 const GOOD_MS = 60 * 60_000
 
 function sentCode(): { mode: Mode; email: string } | undefined {
-  const { mode, email } = draftAt(SENT_CODE, undefined, GOOD_MS) ?? {}
+  const { mode, email } = readDraft(SENT_CODE, undefined, GOOD_MS) ?? {}
   return typeof email === 'string' && Object.hasOwn(CODE_TYPE, String(mode))
     ? { mode: mode as Mode, email }
     : undefined
@@ -90,7 +90,7 @@ export function SignedOut({ left, onRecovering }: SignedOutProps) {
   const [code, setCode] = useState('')
   const [info, setInfo] = useState(sent && toldSent(sent.email))
   usePageEffect(() => () => forgetDraft(SENT_CODE), [])
-  const { busy, error, run, clearError } = useOperation()
+  const { busy, error, run, clearError } = useAccountOperation()
 
   const emailValid = /.+@.+\..+/.test(email)
 

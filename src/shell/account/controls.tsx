@@ -13,7 +13,7 @@ export const MIN_CODE_LENGTH = 6
 const MAX_CODE_LENGTH = 8
 
 /** Runs one operation of a form at a time. If it fails, the error is shown, and the fields keep their text. */
-export function useOperation() {
+export function useAccountOperation() {
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState<string>()
   async function run(operation: () => Promise<AccountOutcome>, succeeded?: () => void) {

@@ -12,7 +12,7 @@ import {
   updateMyProfileExtras,
 } from '@/community/service/profiles'
 import { tr } from '@/i18n/tr'
-import { draftAt, forgetDraft, keepDraft } from '@/prefs/drafts'
+import { forgetDraft, keepDraft, readDraft } from '@/prefs/drafts'
 import { usePageEffect } from '@/ui/pageOpening'
 
 type Profile = Required<ProfileExtras>
@@ -65,7 +65,7 @@ export function useCommunityProfile(userId: string) {
    * profile since.
    */
   function takeUp(read: Profile): void {
-    const left = draftAt(place, read)
+    const left = readDraft(place, read)
     setProfile(read)
     setBegun(left !== undefined)
     setEdits((now) => ({ ...left, ...now }))

@@ -1,7 +1,7 @@
 import { expect, vi } from 'vitest'
 import type { CourseMove, RandomSource } from '@/platform/testing/courses'
 import { createMemoryStore, type MemoryStore } from '@/platform/testing/memoryStore'
-import { type BrowserWindow, type BrowserWindows, inWindowOf } from '@/platform/testing/windows'
+import { type BrowserWindow, type BrowserWindows, loadInNewWindow } from '@/platform/testing/windows'
 import type { TextStore } from '@/platform/textStore'
 import type { PulledRow, SyncedItem } from '../records'
 import type { ItemCloud } from '../syncedStore'
@@ -156,7 +156,7 @@ export async function accountWith<Modules, Store extends AppStore>(
   for (const names of [['phone'], ['tablet'], ['window', 'second window']]) {
     const home: BrowserWindows = new Set()
     for (const name of names) {
-      const modules = await inWindowOf(home, load)
+      const modules = await loadInNewWindow(home, load)
       places.push({ name, home, modules, window: [...home].at(-1) })
     }
   }

@@ -28,7 +28,7 @@ export const editNameOf = ({ name }: SyncedItem): string => /\be\d+\b/.exec(name
 /** The next edit's name. All have the same length, so that none is part of another. */
 export const nextEdit = (table: { made: number }): string => `e${1000 + table.made++}`
 
-export function editsOf<Store, Table extends EditedAccount<Store>>({
+export function editMovesOf<Store, Table extends EditedAccount<Store>>({
   items,
   add,
   rename,

@@ -12,7 +12,7 @@ import { preventScrollWhile } from '@/platform/dragHold'
 import { nativeDriver } from '@/platform/nativeDriver'
 import { Pressable } from '@/platform/Pressable'
 import type { HoldHandlers } from '../Panel'
-import { type ItemPlace, landingAt, shiftToMakeRoom, slotAt } from './slots'
+import { distanceToSlot, type ItemPlace, shiftToMakeRoom, slotAt } from './slots'
 
 const HOLD_MS = 400
 const LIFT_MS = 120
@@ -237,7 +237,7 @@ function createArranger(props: () => ArrangeListProps, setLifted: (key: string |
     const from = order.indexOf(key)
     const target = commit ? (slot ?? from) : from
     const moves = from >= 0 && target !== from
-    const end = moves ? landingAt(order, places, key, target, props().gap ?? 8) : 0
+    const end = moves ? distanceToSlot(order, places, key, target, props().gap ?? 8) : 0
     const settled = motion
     Animated.parallel([animate(settled.offset, end, SETTLE_MS), animate(settled.scale, 1, SETTLE_MS)]).start(
       () => {

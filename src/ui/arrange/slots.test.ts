@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { landingAt, shiftToMakeRoom, slotAt } from './slots'
+import { distanceToSlot, shiftToMakeRoom, slotAt } from './slots'
 
 const KEYS = ['a', 'b', 'c', 'd']
 /** Each item is 40 high, with a gap of 10 below it. */
@@ -18,7 +18,7 @@ test.each([
     expect(KEYS.map((other, index) => (other === key ? 0 : shiftToMakeRoom(index, from, slot, 50)))).toEqual(
       shifts,
     )
-    expect(landingAt(KEYS, PLACES, key, slot, 10)).toBe(landing)
+    expect(distanceToSlot(KEYS, PLACES, key, slot, 10)).toBe(landing)
   },
 )
 

@@ -23,7 +23,7 @@ export function shiftToMakeRoom(index: number, from: number, slot: number, step:
 }
 
 /** How far the item has to travel from its old place to its new one. */
-export function landingAt(
+export function distanceToSlot(
   keys: readonly string[],
   places: ItemPlaces,
   moved: string,

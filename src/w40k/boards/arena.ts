@@ -68,12 +68,12 @@ export const arenaObjectives = (arena: ArenaGeometry = ARENA): BoardObjective[] 
     topPct: ((y - ARENA_VIEW.y) / ARENA_VIEW.height) * 100,
   }))
 
-export const radians = (degrees: number): number => (degrees * Math.PI) / 180
-export const degrees = (angle: number): number => (angle * 180) / Math.PI
+export const toRadians = (degrees: number): number => (degrees * Math.PI) / 180
+export const toDegrees = (angle: number): number => (angle * 180) / Math.PI
 
 export const polar = (c: number, r: number, a: number): Point => [
-  c + r * Math.cos(radians(a)),
-  c + r * Math.sin(radians(a)),
+  c + r * Math.cos(toRadians(a)),
+  c + r * Math.sin(toRadians(a)),
 ]
 
 export const rect = (x1: number, y1: number, x2: number, y2: number): Ring => {
@@ -99,7 +99,7 @@ function arcBand(c: number, r: number, thick: number, from: number, to: number):
 export function halfDisc(c: number, r: number, angle: number, radius: number): Ring {
   const [x, y] = polar(c, r, angle)
   return Array.from({ length: 29 }, (_, step) => {
-    const a = radians(angle - 90 + (180 * step) / 28)
+    const a = toRadians(angle - 90 + (180 * step) / 28)
     return [x + radius * Math.cos(a), y + radius * Math.sin(a)]
   })
 }
@@ -140,7 +140,7 @@ export interface ArenaPieces {
 }
 
 /** Half the angle that the gap in a player's home wall spans, in degrees, seen from the centre of the board. */
-export const gapAngle = ({ homeGap, wallRadius }: ArenaGeometry): number => degrees(homeGap / wallRadius)
+export const gapAngle = ({ homeGap, wallRadius }: ArenaGeometry): number => toDegrees(homeGap / wallRadius)
 
 export function arenaPieces(arena: ArenaGeometry = ARENA): ArenaPieces {
   const { size, wallRadius, wallThick, arcHalf } = arena

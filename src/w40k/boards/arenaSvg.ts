@@ -12,7 +12,7 @@ import {
   gapAngle,
   halfDisc,
   polar,
-  radians,
+  toRadians,
 } from './arena'
 import {
   ARENA_ATTACKER,
@@ -237,7 +237,7 @@ function footprintDetail(
       `<polyline points="${pointsAttr(halfDisc(c, foot, mid, arena.footprint * share))}" fill="none" ${faint('#000000', 0.22, 0.06)}/>`,
   )
   const rays = [-60, -30, 0, 30, 60].map((turn) => {
-    const [dx, dy] = [Math.cos(radians(mid + turn)), Math.sin(radians(mid + turn))]
+    const [dx, dy] = [Math.cos(toRadians(mid + turn)), Math.sin(toRadians(mid + turn))]
     const [from, to] = [arena.footprint * 0.33, arena.footprint]
     return line(x + dx * from, y + dy * from, x + dx * to, y + dy * to, faint('#000000', 0.18, 0.05))
   })

@@ -7,7 +7,7 @@ const files = filesOnDemand(EFFECT_FILE_FETCHERS)
 export const effectFile = (factionId: string): string | undefined => files.read(factionId)?.[0]
 
 /** Returns those of the given factions whose effects haven't been fetched yet. */
-export const missingEffects = files.missing
+export const effectsToFetch = files.missing
 
 /** Fetches the effects of these factions, or of all, before they are needed. Can be called again after a failure. */
 export const fetchEffects = files.fetch

@@ -11,7 +11,8 @@ interface DeckMission extends PrimaryMission {
 const DECK = records as DeckMission[]
 const byName = new Map(DECK.map((mission) => [mission.name, mission]))
 
-export const deckMission = (name: string | undefined): PrimaryMission | undefined => byName.get(name ?? '')
+export const deckMissionByName = (name: string | undefined): PrimaryMission | undefined =>
+  byName.get(name ?? '')
 
 /** The primary mission of a player with one disposition against an opponent with another. */
 export const primaryMissionFor = (mine: string | undefined, theirs: string | undefined): string | undefined =>

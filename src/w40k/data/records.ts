@@ -216,7 +216,7 @@ export interface Detachment {
   upgrades?: Enhancement[]
   stratagems?: Stratagem[]
   musterKeyword?: MusterKeyword
-  bans?: Bans
+  bans?: UnitBans
   chapter?: string
   offeredFrom?: string
   combatPatrol?: string
@@ -225,7 +225,7 @@ export interface Detachment {
   codexRetiredBy?: string
 }
 
-export interface Bans {
+export interface UnitBans {
   units?: string[]
   keywords?: string[]
   except?: string[]
@@ -317,7 +317,7 @@ export interface ArmyRule {
   /** The rule applies only to units that have an ability with the rule's name. */
   selfScoped?: boolean
   onCards?: boolean
-  bans?: Bans
+  bans?: UnitBans
   grants?: RuleGrant[]
 }
 

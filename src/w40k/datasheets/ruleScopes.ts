@@ -12,7 +12,7 @@ import { cardKeywords, unitKeywords } from '@/w40k/lists/rules/cards/cardKeyword
 
 // Decides which units a rule, a stratagem or an effect reaches, and makes the rows that rules add to a datasheet.
 
-export interface ScopedUnit {
+export interface UnitWithKeywords {
   name: string
   keywords: readonly string[]
   cardFactionKeywords?: readonly string[]
@@ -26,17 +26,17 @@ export const NO_UNIT = '-'
 
 const unitKey = (name: string) => norm(codexBaseName(name.trim()))
 
-function keywordTest(unit: ScopedUnit): (keyword: string) => boolean {
+function keywordTest(unit: UnitWithKeywords): (keyword: string) => boolean {
   // A unit's name counts as one of its keywords, even if the data doesn't list it.
   const words = new Set([codexBaseName(unit.name), ...unitKeywords(unit)].map(norm))
   return (keyword) => words.has(norm(keyword))
 }
 
 /** Whether the scope excludes the unit because of one of its keywords. */
-export const excludesByKeyword = (scope: UnitScope | undefined, unit: ScopedUnit): boolean =>
+export const excludesByKeyword = (scope: UnitScope | undefined, unit: UnitWithKeywords): boolean =>
   Boolean(scope?.excludeKeywords?.some(keywordTest(unit)))
 
-export function scopeApplies(scope: UnitScope | null | undefined, unit: ScopedUnit): boolean {
+export function scopeApplies(scope: UnitScope | null | undefined, unit: UnitWithKeywords): boolean {
   if (!scope) return true
   const has = keywordTest(unit)
   const isUnit = (name: string) => unitKey(name) === unitKey(unit.name)
@@ -47,18 +47,22 @@ export function scopeApplies(scope: UnitScope | null | undefined, unit: ScopedUn
   return units.some(isUnit) || keywords.some(has) || (allKeywords.length > 0 && allKeywords.every(has))
 }
 
-export const detachmentRuleApplies = (rule: Pick<DetachmentRule, 'appliesTo'>, unit: ScopedUnit): boolean =>
-  scopeApplies(rule.appliesTo, unit)
+export const detachmentRuleApplies = (
+  rule: Pick<DetachmentRule, 'appliesTo'>,
+  unit: UnitWithKeywords,
+): boolean => scopeApplies(rule.appliesTo, unit)
 
 /** Whether the rule applies to all of the unit's models, not only to those with a keyword of their own. */
-export const reachesEachModel = (rule: Pick<DetachmentRule, 'appliesTo'>, unit: ScopedUnit): boolean =>
-  detachmentRuleApplies(rule, { ...unit, modelKeywords: [] })
+export const ruleAppliesToAllModels = (
+  rule: Pick<DetachmentRule, 'appliesTo'>,
+  unit: UnitWithKeywords,
+): boolean => detachmentRuleApplies(rule, { ...unit, modelKeywords: [] })
 
 /** Whether the rule applies to the unit itself, or to the attached unit that it is part of. */
 export function detachmentRuleReaches(
   rule: Pick<DetachmentRule, 'appliesTo'>,
-  unit: ScopedUnit,
-  family: readonly ScopedUnit[] = [],
+  unit: UnitWithKeywords,
+  family: readonly UnitWithKeywords[] = [],
 ): boolean {
   if (detachmentRuleApplies(rule, unit)) return true
   if (!family.length) return false

@@ -83,13 +83,13 @@ const shareNeedsRefresh = (
 
 export type ServiceResult<T> = { data: T; error: null } | { data: null; error: string }
 
-export interface ServiceReply {
+export interface RawServiceReply {
   data?: unknown
   error: { message: string; code?: string } | null
 }
 
 /** Turns a network failure into an error reply, like that of a refused request. */
-export async function answer(request: PromiseLike<ServiceReply>): Promise<ServiceReply> {
+export async function answer(request: PromiseLike<RawServiceReply>): Promise<RawServiceReply> {
   try {
     return await request
   } catch (error) {

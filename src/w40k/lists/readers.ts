@@ -12,7 +12,7 @@ const isWeapons = isMapOf<PickMap>(isPicks)
 const isInstances = isMapOf((value): value is PickMap[] => Array.isArray(value) && value.every(isPicks))
 const isNames = isMapOf(isTexts)
 
-export const asTextLists = (value: unknown): Record<string, string[]> | undefined =>
+export const asModelNames = (value: unknown): Record<string, string[]> | undefined =>
   isNames(value) && Object.keys(value).length ? value : undefined
 
 export function asUnitComp(value: unknown): UnitComp | undefined {

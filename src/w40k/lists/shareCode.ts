@@ -16,7 +16,7 @@ import { defaultTier } from './loadout/initialLoadout'
 import { defaultDp } from './loadout/points'
 import { migrateRosterToBook } from './migrateRoster'
 import { editionRules } from './playRules'
-import { asEdition, asTextLists, asUnitComp } from './readers'
+import { asEdition, asModelNames, asUnitComp } from './readers'
 import type { Roster, RosterUnit, UnitComp } from './records'
 
 const PREFIX = 'QVR1'
@@ -158,7 +158,7 @@ const checkedUnit = (unit: UnknownRecord): CompactUnit =>
     kc: asText(unit.kc),
     ch: flag(asTrue(unit.ch)),
     nk: asText(unit.nk),
-    mn: asTextLists(unit.mn),
+    mn: asModelNames(unit.mn),
     sp: flag(asTrue(unit.sp)),
   })
 

@@ -9,7 +9,7 @@ import {
   canShareWithFriends,
   failed,
   pendingShares,
-  type ServiceReply,
+  type RawServiceReply,
   type ServiceResult,
   SHAREABLE_EDITION,
   shareListWithFriends,
@@ -45,7 +45,7 @@ export interface FriendSharedList extends MySharedList {
   codeSha: string
 }
 
-async function done(request: PromiseLike<ServiceReply>): Promise<ServiceResult<true>> {
+async function done(request: PromiseLike<RawServiceReply>): Promise<ServiceResult<true>> {
   const { error } = await answer(request)
   return error ? failed(error) : { data: true, error: null }
 }
@@ -134,13 +134,13 @@ export async function listFriendLists(friendId?: string): Promise<ServiceResult<
   }
 }
 
-export type FriendList =
+export type FriendListResult =
   | { kind: 'army'; army: SharedArmy; source: FriendListSource }
   | { kind: 'gone' }
   | { kind: 'problem' | 'error'; message: string }
 
 /** A friend's list as an army to play against. */
-export async function fetchFriendList(rosterId: string, ownerName = ''): Promise<FriendList> {
+export async function fetchFriendList(rosterId: string, ownerName = ''): Promise<FriendListResult> {
   try {
     const { data, error } = await backend.rpc('friend_shared_list', { p_roster: rosterId })
     if (error) throw error

@@ -3,7 +3,7 @@ import {
   asRecord,
   asTexts,
   asWholeNumber,
-  type ChecksOf,
+  type FieldChecksOf,
   type UnknownRecord,
   type ValueCheck,
 } from '@/basics/readers'
@@ -76,7 +76,7 @@ const isWargear: ValueCheck = (value) =>
   Array.isArray(value) &&
   value.every((item) => isText(asRecord(item)?.name) && asWholeNumber(asRecord(item)?.points) !== undefined)
 
-const ARMY_CHECKS: ChecksOf<Omit<SharedArmy, 'app' | 'v' | 'faction' | 'units'>> = {
+const ARMY_CHECKS: FieldChecksOf<Omit<SharedArmy, 'app' | 'v' | 'faction' | 'units'>> = {
   displayName: isText,
   accent: isText,
   name: isText,
@@ -97,7 +97,7 @@ const ARMY_CHECKS: ChecksOf<Omit<SharedArmy, 'app' | 'v' | 'faction' | 'units'>>
   keepOffArchive: isFlag,
 }
 
-const UNIT_CHECKS: ChecksOf<SharedArmyUnit> = {
+const UNIT_CHECKS: FieldChecksOf<SharedArmyUnit> = {
   name: isText,
   points: isNumber,
   uid: isText,

@@ -2,7 +2,7 @@ import { lowerKey } from '@/basics/names'
 import type { ThreatSituation } from '@/prefs/threatMemory'
 import type { StatKey, WeaponStatKey } from '@/w40k/data/records'
 import { customSpecs } from './customFx'
-import { abilityFacts } from './effects/lookups'
+import { shootingWaiversOf } from './effects/lookups'
 import { armyRuleNames } from './gather'
 import { ruleAdmits } from './matchers'
 import {
@@ -195,7 +195,7 @@ export function ruleThatAllowsShooting(
     const armyRules = armyRuleNames(force.edition, factionId)
     for (const ability of unit.abilities) {
       if (armyRules.has(lowerKey(ability.name))) continue
-      const facts = abilityFacts(factionId, ability)
+      const facts = shootingWaiversOf(factionId, ability)
       if (facts[flag] && (isLed || !facts.whileLeading)) return `${unit.name}: ${ability.name}`
     }
   }

@@ -9,7 +9,7 @@ import {
 } from './applyEffects'
 import { constant, mean, parseDice } from './dice/distributions'
 import { analyzeKeywords, applyKeywords } from './keywords'
-import { defenderIfMatches, ruleAdmits, type TestedWeapon, weaponIfMatches } from './matchers'
+import { defenderIfMatches, type MatchableWeapon, ruleAdmits, weaponIfMatches } from './matchers'
 import type { DefenderInput, EffectSpec, WeaponCondition, WeaponInput } from './records'
 
 const gun: WeaponInput = {
@@ -119,7 +119,7 @@ test('adding Precision changes no number of an attack, but adding Lethal Hits or
   expect(specMovesNumbers(defense({ defHitMod: -1 }))).toBe(true)
 })
 
-test.each<[WeaponCondition, Partial<TestedWeapon>, boolean]>([
+test.each<[WeaponCondition, Partial<MatchableWeapon>, boolean]>([
   [{ hasKeyword: 'melta' }, { printedKeywords: ['Melta 2'] }, true],
   [{ hasKeyword: 'Melta' }, { printedKeywords: ['Meltagun'] }, false],
   [{ lacksKeywords: ['Melta'] }, { printedKeywords: ['Melta 2'] }, false],

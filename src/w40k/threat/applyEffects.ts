@@ -1,11 +1,11 @@
 import { constant, mean, mixture, shift } from './dice/distributions'
 import { addFnp } from './dice/rolls'
 import {
-  againstKeywords,
   analyzeKeywords,
   applyKeywords,
   bestReroll,
   type KeywordSituation,
+  withConditionalKeywords,
   withGainedKeywords,
 } from './keywords'
 import type { DefenderInput, Distribution, EffectSpec, ModelSaves, ReRollToken, WeaponInput } from './records'
@@ -109,7 +109,7 @@ export function applyAttackEffects(
   for (const spec of reaching) {
     after = withSpec(after, spec)
     if (spec.addKeywords?.length) {
-      const gained = againstKeywords(analyzeKeywords(spec.addKeywords), target)
+      const gained = withConditionalKeywords(analyzeKeywords(spec.addKeywords), target)
       const { now, more } = withGainedKeywords(keywords, gained, spec.raisesHeld)
       after = applyKeywords(after, more, situation, target)
       keywords = now

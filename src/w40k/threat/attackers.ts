@@ -22,13 +22,13 @@ import {
 import { weaponMatches } from '@/w40k/lists/stats/weaponScope'
 import { constant, mean, parseDice, parseThreshold } from './dice/distributions'
 import {
-  againstKeywords,
   analyzeKeywords,
   applyKeywords,
   type KeywordAnalysis,
   type KeywordSituation,
+  withConditionalKeywords,
 } from './keywords'
-import { type TestedWeapon, weaponIfMatches } from './matchers'
+import { type MatchableWeapon, weaponIfMatches } from './matchers'
 import type { EffectSpec, ThreatPhase, WeaponInput } from './records'
 import type { SideUnit } from './sides'
 
@@ -64,7 +64,7 @@ interface CarriedRow {
   numbers: Pick<WeaponInput, 'attacks' | 'skill' | 'strength' | 'ap' | 'damage'> | null
 }
 
-export interface AttackProfile extends TestedWeapon {
+export interface AttackProfile extends MatchableWeapon {
   input: WeaponInput
   owner: SideUnit
   /** Whether the unit attacks with this weapon profile by default. The player can switch it on or off. */
@@ -349,7 +349,7 @@ export function attackerProfiles(
     const changes = rules.specs.filter((spec) => weaponIfMatches(spec, tested))
     const gained = changes.map(({ addKeywords }) => analyzeKeywords(addKeywords))
     const keywords = withoutLostKeywords(weapon.keywords, changes)
-    const found = againstKeywords(analyzeKeywords(keywords), target.keywords)
+    const found = withConditionalKeywords(analyzeKeywords(keywords), target.keywords)
     const name = `${weapon.name}${suffix}`
     const baseName = `${displayWeaponBase(weapon.name)}${isExtra(printed) ? ' [extra attacks]' : ''}${suffix}`
     const holds = (flag: (typeof FIRING_KEYWORDS)[number]) => [found, ...gained].some((each) => each[flag])

@@ -97,7 +97,7 @@ export function compareAttackers(
  * The result of one weapon when several units attack together. `by`: which of the units has the weapon, numbered from
  * 1.
  */
-export type OwnedWeapon = WeaponResult & { by?: number }
+export type AttackerWeaponResult = WeaponResult & { by?: number }
 
 /** The joint result in the form of one attacker's run, so that the screen can show it in the same way. */
 export function togetherView(
@@ -110,7 +110,7 @@ export function togetherView(
   )
   const owners = firing.flatMap(({ number, run: own }) => own.math.map(() => number))
   const { perWeapon } = together.result
-  const owned: OwnedWeapon[] =
+  const owned: AttackerWeaponResult[] =
     owners.length === perWeapon.length
       ? perWeapon.map((weapon, at) => ({ ...weapon, by: owners[at] }))
       : [...perWeapon]

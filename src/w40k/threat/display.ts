@@ -103,7 +103,7 @@ export function defenderStats({ defender, target, imposing }: AttackOutline): St
   const tougher = sumOf(own.map(({ spec }) => spec.toughnessDelta))
   if (tougher) {
     const sources = [...new Set(own.map(({ effect }) => labelOf(effect)))].join(', ')
-    blocks = noted(moved(blocks, 'T', tougher, edition), `${signed(tougher)} T (${sources})`)
+    blocks = noted(moved(blocks, 'T', tougher, edition), `${signedNumber(tougher)} T (${sources})`)
   }
   const general = imposing.filter(({ spec }) => !spec.weaponIf)
   const toughness = sumOf(general.map(({ spec }) => spec.targetToughnessDelta))
@@ -118,4 +118,4 @@ export function defenderStats({ defender, target, imposing }: AttackOutline): St
 export const sideStatBlocks = ({ force }: ThreatSide): StatBlock[] => statBlocksOf(force.units[0])
 export const sideWeaponBuff = ({ force }: ThreatSide): WeaponRowBuff => createWeaponBuff(force.units[0].sheet)
 
-export const signed = (value: number): string => (value > 0 ? `+${value}` : `${value}`)
+export const signedNumber = (value: number): string => (value > 0 ? `+${value}` : `${value}`)

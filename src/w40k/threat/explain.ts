@@ -11,7 +11,7 @@ import {
   skillNet,
   valueForModel,
 } from './dice/rolls'
-import { signed } from './display'
+import { signedNumber } from './display'
 import { overwatchRoll, type WeaponStrike } from './firing'
 import type { EffectToggle } from './offers'
 import type { AttackOutline } from './outline'
@@ -33,10 +33,10 @@ function hitLine(weapon: WeaponInput, defender: DefenderInput): string {
   const { hit } = rollNets(weapon, defender)
   const needed = neededFace(skill, hit, critHitOn, misses)
   const notes = [
-    skillDelta ? `${signed(skillDelta)} ${name}` : '',
+    skillDelta ? `${signedNumber(skillDelta)} ${name}` : '',
     cover ? `cover -1 ${name}` : '',
-    raw !== net ? `BS/WS change ${signed(raw)} capped at ${signed(net)}` : '',
-    hit ? `${signed(hit)} to the roll` : '',
+    raw !== net ? `BS/WS change ${signedNumber(raw)} capped at ${signedNumber(net)}` : '',
+    hit ? `${signedNumber(hit)} to the roll` : '',
     misses ? `an unmodified ${misses} or less misses` : '',
     critHitOn < 6 && needed !== neededFace(skill, hit, 6, misses) ? `critical hits on ${critHitOn}+` : '',
   ].filter(Boolean)
@@ -51,7 +51,7 @@ function woundLine(weapon: WeaponInput, defender: DefenderInput): string {
   const { wound } = rollNets(weapon, defender)
   const needed = neededFace(threshold, wound, critWoundOn)
   const notes = [
-    wound ? `${signed(wound)} to the roll` : '',
+    wound ? `${signedNumber(wound)} to the roll` : '',
     critWoundOn < 6 && needed !== neededFace(threshold, wound) ? `critical wounds on ${critWoundOn}+` : '',
   ].filter(Boolean)
   const told = notes.length ? ` (${threshold}+ for S${strength} vs T${toughness}${behind(notes)})` : ''

@@ -2,7 +2,7 @@ import { groupBy } from '@/basics/grouping'
 import { lowerKey } from '@/basics/names'
 import type { WeaponKind } from '@/w40k/data/records'
 import { memoByRecord } from '@/w40k/lists/memo'
-import { keywordKeys, unitKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
+import { normalisedKeywords, unitKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
 import { type SideWithActiveEffects, withoutListBonuses } from './activeEffects'
 import { applyAttackEffects, withoutRollKind } from './applyEffects'
 import {
@@ -151,7 +151,7 @@ function reaches({ fx, gathered, from }: OfferedEffect, spec: EffectSpec, profil
   if (fx?.ownerScoped && gathered?.owner) {
     if (!own || (gathered.enhancement && profile.bearer === false)) return false
   }
-  const has = (keyword: string) => keywordKeys(profile.owner.unit).has(lowerKey(keyword))
+  const has = (keyword: string) => normalisedKeywords(profile.owner.unit).has(lowerKey(keyword))
   if (fx?.memberIf?.anyKeywords?.length && !fx.memberIf.anyKeywords.some(has)) return false
   // Skip the weapons of a unit that the rule excludes, even if the rule applies to the unit that it is attached to.
   if (fx?.appliesTo?.excludeKeywords?.some(has)) return false

@@ -217,7 +217,10 @@ function merged(a: KeywordAnalysis, b: KeywordAnalysis): KeywordAnalysis {
 const keywordSet = memoize((keywords: readonly string[]) => new Set(keywords.map(lowerKey)))
 
 /** Adds the conditional keywords that apply against a target with these keywords. */
-export function againstKeywords(analysis: KeywordAnalysis, target: readonly string[]): KeywordAnalysis {
+export function withConditionalKeywords(
+  analysis: KeywordAnalysis,
+  target: readonly string[],
+): KeywordAnalysis {
   if (!analysis.conditional) return analysis
   const has = (keyword: string) => keywordSet(target).has(lowerKey(keyword))
   const holding = analysis.conditional.filter(({ any, none }) => any?.some(has) || (none && !none.some(has)))
@@ -265,7 +268,7 @@ export function applyKeywords(
   situation: KeywordSituation,
   target: readonly string[],
 ): WeaponInput {
-  const fx = againstKeywords(analysis, target)
+  const fx = withConditionalKeywords(analysis, target)
   const has = (keyword: string) => keywordSet(target).has(lowerKey(keyword))
   const after = { ...weapon }
   if (fx.torrent) after.skill = null

@@ -291,7 +291,7 @@ export interface SupportScope {
 }
 
 /** Whether an ability lets its unit shoot after it Fell Back or Advanced. */
-export interface AbilityFacts {
+export interface ShootingWaivers {
   /** The unit can still shoot after it Fell Back. */
   waivesFallBack?: true
   waivesAdvance?: true

@@ -12,7 +12,7 @@ import {
   sameAttackParameters,
 } from './dice/attackParameters'
 import { mean } from './dice/distributions'
-import { type AttackMemory, averageDamages, resolveAttackGroups, sameWoundTrack } from './dice/engine'
+import { type AttackCache, averageDamages, resolveAttackGroups, sameWoundTrack } from './dice/engine'
 import { defenderStats, displayWith, type EffectSpecWithSource, sideStatBlocks } from './display'
 import { assumptionsOf, mathLine } from './explain'
 import { attackAfterEffects, effectSpecsForProfile, type WeaponStrike } from './firing'
@@ -95,7 +95,7 @@ export const togglesKey = (toggles: readonly EffectToggle[]): string =>
 const togglesOf = ({ offers, side }: SideWithActiveEffects): EffectToggle[] =>
   togglesWithActiveState(offers, side.activeStratagems)
 
-const resolved = (strikes: readonly WeaponStrike[], memory: AttackMemory): AttackResult | null => {
+const resolved = (strikes: readonly WeaponStrike[], memory: AttackCache): AttackResult | null => {
   const [first] = strikes
   if (!first) return null
   const group = {
@@ -110,7 +110,7 @@ interface Base {
   outline: AttackOutline
   strikes: readonly WeaponStrike[]
   result: AttackResult
-  memory: AttackMemory
+  memory: AttackCache
 }
 
 /** Tells whether other switches would change the figures, with as little calculation as possible. */
@@ -233,7 +233,7 @@ export function runThreat(
   situation: ThreatSituation,
   { skipToggleProbe = false }: RunOptions = {},
 ): ThreatRun {
-  const memory: AttackMemory = []
+  const memory: AttackCache = []
   const outline = attackOutlineOf({ attacker, defender, phase, situation })
   const strikes = firingProfiles(outline).map((profile) => attackAfterEffects(profile, outline))
   const result = resolved(strikes, memory)

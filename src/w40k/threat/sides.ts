@@ -12,10 +12,10 @@ import { memoByRecord } from '@/w40k/lists/memo'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { attachRoleOf, companionsOf, squadOf } from '@/w40k/lists/rules/attachment/attachment'
 import { rosterDatasheet } from '@/w40k/lists/rules/chosenKeyword'
-import { withFieldedKeywords } from '@/w40k/lists/rules/grants/carriedKeywords'
+import { withoutUnfieldedKeywords } from '@/w40k/lists/rules/grants/carriedKeywords'
 import { musteredKeywords } from '@/w40k/lists/rules/muster'
 import { attachedUnitContextFor } from '@/w40k/lists/stats/attachedUnitContext'
-import type { SheetUnit } from '@/w40k/lists/stats/unitMods'
+import type { UnitStatsInput } from '@/w40k/lists/stats/unitMods'
 import { unitData } from '@/w40k/lists/unitData'
 import { NO_PICK } from './state'
 
@@ -28,7 +28,7 @@ export interface SideUnit {
   /** The unit's entry in the side's list, with the choices made in the simulator. */
   entry: RosterUnit
   /** The input for calculating the unit's characteristics. */
-  sheet: SheetUnit
+  sheet: UnitStatsInput
   /**
    * Whether the unit is attached as a leader or as support. False for the side's own unit, and for units that join it
    * in another way.
@@ -118,7 +118,7 @@ export function carriedEnhancementName(side: ThreatSide | undefined): string | u
 function musteredUnit(roster: Roster, entry: RosterUnit): Datasheet | undefined {
   const printed = unitData(roster, entry)
   if (!printed) return undefined
-  const unit = withFieldedKeywords(printed, entry.comp, entry.tierIndex)
+  const unit = withoutUnfieldedKeywords(printed, entry.comp, entry.tierIndex)
   const gains = attachedUnitKeywordGains(roster, entry)
   const { keywords, gained, lost } = musteredKeywords(
     roster,

@@ -1,4 +1,4 @@
-import { type AttackerSlots, addSlot, editSlot, removeSlot, slotsWithEdited } from '@/basics/attackerSlots'
+import { type AttackerSlots, addSlot, editSlot, insertEditedSlot, removeSlot } from '@/basics/attackerSlots'
 import { distinctBy } from '@/basics/grouping'
 import type { AttackerSlot, SideSetup, ThreatSituation, ThreatState } from '@/prefs/threatMemory'
 import { enhancementCardKey } from '@/w40k/data/codex'
@@ -33,7 +33,7 @@ function movementOf({ defenderInCover, ...own }: ThreatSituation): ThreatSituati
 }
 
 const slotsOf = ({ attacker, situation, others, attackerAt }: ThreatState): AttackerSlots<AttackerSlot> =>
-  slotsWithEdited(others, { ui: attacker, situation: movementOf(situation) }, attackerAt)
+  insertEditedSlot(others, { ui: attacker, situation: movementOf(situation) }, attackerAt)
 
 /** The index of the edited attacker among all attackers. */
 export const editedAttackerIndex = (state: ThreatState): number => slotsOf(state).at

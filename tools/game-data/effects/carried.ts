@@ -3,7 +3,7 @@ import { builtinEdition } from '@/w40k/data/builtin'
 import { patrolBoxes } from '@/w40k/lists/formats/patrolBoxes'
 import { builtinPatrols } from '../books'
 import { builtinCrucibles } from '../crucible'
-import { readTexts } from '../texts'
+import { readRulesTexts } from '../texts'
 import { effectBreaches } from './checkEffects'
 import type { FoundEffects } from './findEffects'
 import { findGameEffects, handWrittenEffectsIn } from './write'
@@ -16,7 +16,7 @@ const { factions } = builtinEdition(() => {})
 export const builtinEffects = (): FoundEffects =>
   findGameEffects(
     { factions, patrols: patrolBoxes(), books: builtinCrucibles() },
-    handWrittenEffectsIn(readTexts(join(import.meta.dirname, '../texts'))),
+    handWrittenEffectsIn(readRulesTexts(join(import.meta.dirname, '../texts'))),
   )
 
 export const builtinEffectBreaches = (found = builtinEffects()): string[] =>

@@ -1,7 +1,7 @@
 import type { EffectSpec, OpponentCondition, SideRole, UnitCondition } from '@/w40k/threat/records'
 import type { FoundEffect, RuleKind } from './found'
-import type { PhraseCondition, RuleSubject, StatedChanges, SubjectOfChange } from './phrases'
-import { type ChangeResult, characteristicEntries, type EffectSpecFields } from './specs'
+import type { PhraseChanges, PhraseCondition, RuleSubject, SubjectOfChange } from './phrases'
+import { characteristicEntries, type EffectSpecFields, type SimulatedChange } from './specs'
 
 // Turns a part of a sentence into an effect: numbers with the conditions on which they depend.
 
@@ -49,13 +49,13 @@ export function enemyAssumption({ near }: RuleSubject, side: SideRole): string {
 
 export interface EffectWithBeneficiary {
   effect: FoundEffect
-  who: ChangeResult['who']
+  who: SimulatedChange['who']
 }
 
 export const UNIT_RULE_KINDS = new Set<RuleKind>(['ability', 'enhancement'])
 
 export function effectOfChange(
-  result: ChangeResult,
+  result: SimulatedChange,
   subject: SubjectOfChange,
   terms: CombinedConditions,
   kind: RuleKind,
@@ -108,7 +108,7 @@ export function effectOfChange(
 }
 
 /** A name that distinguishes a choice from the others: "Lethal Hits", "+1 S". */
-export function nameOf(changes: readonly StatedChanges[]): string {
+export function nameOf(changes: readonly PhraseChanges[]): string {
   const signed = (value: number) => (value > 0 ? `+${value}` : String(value))
   const titled = (words: string) =>
     words.toLowerCase().replace(/(^|[\s-])([a-z])/g, (all) => all.toUpperCase())

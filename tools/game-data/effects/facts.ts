@@ -1,5 +1,5 @@
 import { sentencesIn } from '@/w40k/lists/rules/phrases'
-import type { AbilityFacts } from '@/w40k/threat/records'
+import type { ShootingWaivers } from '@/w40k/threat/records'
 
 // Finds out whether a unit can still shoot after it Fell Back or Advanced.
 
@@ -10,7 +10,7 @@ const CONDITIONS = /\b(?:if|unless|once per|pick|until|choose|when|whenever|spen
 /**
  * Whether a text lets the unit shoot after it Fell Back or Advanced. Undefined if it never does so, or only sometimes.
  */
-export function abilityFactsOf(text: string): AbilityFacts | undefined {
+export function readShootingWaivers(text: string): ShootingWaivers | undefined {
   for (const sentence of sentencesIn(text)) {
     const [said] = sentence.match(CAN) ?? []
     if (!said || CONDITIONS.test(sentence)) continue

@@ -8,8 +8,8 @@ import {
   type StoredRule,
   textKey,
 } from '@/w40k/threat/effects/stored'
-import { abilityFactsOf } from './facts'
-import type { FoundEffect, RuleKind, TextEffects } from './found'
+import { readShootingWaivers } from './facts'
+import type { FoundEffect, RuleKind, RulesTextEffects } from './found'
 import { readText } from './read'
 import type { HandWrittenRows, Row } from './rows'
 import { ruleEffects, stratagemEffect, type Vocabulary, withPrintedKeywords } from './rules'
@@ -116,7 +116,7 @@ export function findEffects(
       if (!carriers.has(text)) carriers.set(text, { place: `${id} · built character`, units: [] })
     for (const [text, { place, units: of }] of carriers) {
       const { reading, written } = read('ability', place, text, weaponNamesInTexts(of), weapons)
-      const facts = abilityFactsOf(text)
+      const facts = readShootingWaivers(text)
       const stored = storedAbility(reading, written)
       if (stored || facts) file.abilities[keyOf(text)] = { ...stored, ...(facts && { facts }) }
     }
@@ -176,14 +176,14 @@ function readingOf(
   kind: RuleKind,
   row: Row | undefined,
   weapons: readonly string[],
-): TextEffects {
+): RulesTextEffects {
   if (row?.notSimulated) return { effects: [], support: [], unread: [] }
   if (typeof row?.effects === 'object') return { effects: row.effects, support: [], unread: [] }
   const { effects, support, unread } = readText(row?.effects ?? text, kind, weapons)
   return { effects: counted(effects), support: counted(support), unread }
 }
 
-function storedAbility({ effects, support }: TextEffects, written: boolean): StoredAbility | undefined {
+function storedAbility({ effects, support }: RulesTextEffects, written: boolean): StoredAbility | undefined {
   if (!effects.length && !support.length) return undefined
   return {
     ...(effects.length && { own: effects }),
@@ -214,7 +214,7 @@ export interface TextWithEffects {
   place: string
   kind: RuleKind
   text: string
-  reading: TextEffects
+  reading: RulesTextEffects
   written: boolean
 }
 

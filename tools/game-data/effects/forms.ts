@@ -12,10 +12,10 @@ import {
   nothing,
   playerJudgedCondition,
   REROLLED_ROLLS_PATTERN,
+  ROLL_LIST_PATTERN,
   rerolls,
   rollKinds,
   rolls,
-  SINGLE_ROLLS,
   subject,
   targets,
   WEAPON_KIND,
@@ -112,7 +112,7 @@ export const PHRASE_FORMS: Form[] = [
     ],
   ],
   [
-    `(?:you can |can )?turn one (${SINGLE_ROLLS}) of (${WHO_PATTERN}) into (?:an unmodified|a) 6`,
+    `(?:you can |can )?turn one (${ROLL_LIST_PATTERN}) of (${WHO_PATTERN}) into (?:an unmodified|a) 6`,
     ([, list, who]) => [subject('attacks', who!), change({ rerollOne: [rollKinds(list!)], intoSix: true })],
   ],
   // ---- What changes ----

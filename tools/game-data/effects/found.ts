@@ -8,7 +8,7 @@ export interface FoundEffect extends StoredEffect {
   reaches?: SupportScope & { modelsOnly?: true }
 }
 
-export interface TextEffects {
+export interface RulesTextEffects {
   /** Effects for the units that have the rule. */
   effects: FoundEffect[]
   /** Effects for other units of the list. */

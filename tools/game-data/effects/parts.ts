@@ -1,10 +1,10 @@
-import type { PhraseCondition, PhraseToken, StatedChanges, SubjectOfChange } from './phrases'
+import type { PhraseChanges, PhraseCondition, PhraseToken, SubjectOfChange } from './phrases'
 
 // Splits a sentence into parts: whose attacks, what changes, under which conditions.
 
 export interface SentencePart {
   subjects: SubjectOfChange[]
-  changes: StatedChanges[]
+  changes: PhraseChanges[]
   conditions: PhraseCondition[]
   /**
    * Conditions that come before the changes in this part of the sentence. Later parts about the same subject inherit

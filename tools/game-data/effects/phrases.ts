@@ -41,7 +41,7 @@ export interface RuleSubject {
 }
 
 /** The changes that a sentence describes, before it is known whose attacks are meant. */
-export interface StatedChanges {
+export interface PhraseChanges {
   hit?: number
   wound?: number
   plus?: Partial<Record<Characteristic, number>>
@@ -111,7 +111,7 @@ export interface PhraseCondition {
 
 export type PhraseToken =
   | { type: 'subject'; subject: SubjectOfChange }
-  | { type: 'change'; changes: StatedChanges }
+  | { type: 'change'; changes: PhraseChanges }
   | { type: 'condition'; condition: PhraseCondition; leading?: boolean }
   | { type: 'break'; word: string }
   | { type: 'choice' }

@@ -1,7 +1,7 @@
 import type { UnitScope } from '@/w40k/data/records'
 import type { StoredEffect } from '@/w40k/threat/effects/stored'
 import type { EffectSpec, StratagemEffect } from '@/w40k/threat/records'
-import type { FoundEffect, TextEffects } from './found'
+import type { FoundEffect, RulesTextEffects } from './found'
 
 // Converts what has been read into the records for the simulator: the units that rules affect, and the options of a
 // stratagem.
@@ -62,7 +62,7 @@ export function withPrintedKeywords<T>(value: T, known: Vocabulary, key = ''): T
 }
 
 /** The effects of an army rule or a detachment rule. */
-export const ruleEffects = ({ effects }: TextEffects, known: Vocabulary): StoredEffect[] =>
+export const ruleEffects = ({ effects }: RulesTextEffects, known: Vocabulary): StoredEffect[] =>
   effects.map(({ reaches, ...effect }) => {
     if (!reaches) return effect
     const appliesTo = scopeOf(reaches, known)
@@ -110,7 +110,10 @@ function conditionalEffects(effects: readonly FoundEffect[]): FoundEffect[] {
 
 const labelOf = ({ choice, onCharge }: FoundEffect) => choice ?? (onCharge ? CHARGED : '')
 
-export function stratagemEffect({ effects, unread }: TextEffects, text: string): StratagemResult | undefined {
+export function stratagemEffect(
+  { effects, unread }: RulesTextEffects,
+  text: string,
+): StratagemResult | undefined {
   const more = { ...keywordsGrantedIn(text), ...extraRuleOptionsIn(text) }
   if (unread.length)
     return Object.keys(more).length ? { specs: [], coverage: 'none', unparsed: [], ...more } : undefined

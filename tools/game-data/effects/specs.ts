@@ -1,5 +1,5 @@
 import type { SideRole } from '@/w40k/threat/records'
-import type { Characteristic, RuleSubject, StatedChanges, SubjectOfChange } from './phrases'
+import type { Characteristic, PhraseChanges, RuleSubject, SubjectOfChange } from './phrases'
 
 // Converts what a rules text changes, such as rolls, characteristics and weapon keywords, into the simulator's records.
 
@@ -37,11 +37,11 @@ const COPIED_FIELDS = [
 
 export type EffectSpecFields = Record<string, unknown>
 
-export const characteristicEntries = (stats: StatedChanges['plus'] = {}) =>
+export const characteristicEntries = (stats: PhraseChanges['plus'] = {}) =>
   Object.entries(stats) as [Characteristic, number][]
 
 /** Converts changes to attacks into the simulator's fields. Null if the simulator can't handle one of the changes. */
-function specOfAttacks(changes: StatedChanges, { onCritical }: SubjectOfChange): EffectSpecFields | null {
+function specOfAttacks(changes: PhraseChanges, { onCritical }: SubjectOfChange): EffectSpecFields | null {
   const { plus, set, keywords, lost, ignores, hit, wound, rerollDamage, ...more } = changes
   const spec: EffectSpecFields = {}
   if (hit) spec.hitMod = hit
@@ -77,7 +77,7 @@ function specOfIncoming({
   halved,
   cover,
   ...more
-}: StatedChanges): EffectSpecFields | null {
+}: PhraseChanges): EffectSpecFields | null {
   if (Object.keys(more).length || hit > 0 || wound > 0) return null
   const spec: EffectSpecFields = {}
   if (hit) spec.defHitMod = hit
@@ -98,7 +98,7 @@ function specOfIncoming({
   return spec
 }
 
-const DEFENCES: (keyof StatedChanges)[] = [
+const DEFENCES: (keyof PhraseChanges)[] = [
   'fnp',
   'invuln',
   'losesInvuln',
@@ -107,12 +107,12 @@ const DEFENCES: (keyof StatedChanges)[] = [
   'halved',
   'saves',
 ]
-const isDefence = (changes: StatedChanges) =>
+const isDefence = (changes: PhraseChanges) =>
   DEFENCES.some((key) => changes[key] !== undefined) ||
   [changes.plus, changes.set].some((stats) => stats && ('t' in stats || 'sv' in stats))
 
 /** Changes to the unit itself: to its saves and its Toughness. */
-function specOfUnit(changes: StatedChanges): EffectSpecFields | null {
+function specOfUnit(changes: PhraseChanges): EffectSpecFields | null {
   const { fnp, fnpAgainst, invuln, losesInvuln, against, cover, plus, set, lowestSave, saves, ...more } =
     changes
   if (Object.keys(more).length) return null
@@ -143,7 +143,7 @@ function specOfUnit(changes: StatedChanges): EffectSpecFields | null {
 }
 
 /** Converts changes to an enemy unit's cover, Toughness or Save into changes to the attacks against that unit. */
-function specOfEnemyUnit({ noCover, plus, ...more }: StatedChanges): EffectSpecFields | null {
+function specOfEnemyUnit({ noCover, plus, ...more }: PhraseChanges): EffectSpecFields | null {
   if (Object.keys(more).length) return null
   const spec: EffectSpecFields = {}
   if (noCover) Object.assign(spec, { addKeywords: ['IGNORES COVER'], scopeKind: 'ranged' })
@@ -155,7 +155,7 @@ function specOfEnemyUnit({ noCover, plus, ...more }: StatedChanges): EffectSpecF
   return spec
 }
 
-export interface ChangeResult {
+export interface SimulatedChange {
   side: SideRole
   spec: EffectSpecFields
   /** Who benefits. "everyone" means all friendly units, no matter which has the rule. */
@@ -165,13 +165,13 @@ export interface ChangeResult {
 }
 
 /** The result of one change, or null if the simulator can't calculate it. */
-export function resultOfChange(
+export function simulatedChangeOf(
   subject: SubjectOfChange,
   who: RuleSubject,
-  changes: StatedChanges,
-): ChangeResult | null {
+  changes: PhraseChanges,
+): SimulatedChange | null {
   const enemy = who.who === 'enemy' ? who : undefined
-  const made = (side: SideRole, spec: EffectSpecFields | null): ChangeResult | null =>
+  const made = (side: SideRole, spec: EffectSpecFields | null): SimulatedChange | null =>
     spec && { side, spec, who: enemy ? 'everyone' : who, ...(enemy && { enemy }) }
   if (subject.role === 'incoming') {
     return enemy ? made('attack', specOfAttacks(changes, subject)) : made('defense', specOfIncoming(changes))
@@ -186,13 +186,13 @@ export function resultOfChange(
 export const harmsOnlyAttackers = (
   { role }: SubjectOfChange,
   { who }: RuleSubject,
-  { keywords = [] }: StatedChanges,
+  { keywords = [] }: PhraseChanges,
 ): boolean =>
   (role === 'incoming') !== (who === 'enemy') &&
   keywords.length > 0 &&
   keywords.every((word) => word === 'HAZARDOUS')
 
-export const joinedSpecs = (specs: readonly EffectSpecFields[]): EffectSpecFields => {
+export const mergedEffectSpecs = (specs: readonly EffectSpecFields[]): EffectSpecFields => {
   const keywords = specs.flatMap(({ addKeywords }) => (addKeywords as string[] | undefined) ?? [])
   return { ...Object.assign({}, ...specs), ...(keywords.length && { addKeywords: keywords }) }
 }

@@ -1,5 +1,5 @@
 import type { RollKind } from '@/w40k/threat/records'
-import type { Characteristic, PhraseCondition, PhraseToken, StatedChanges, SubjectOfChange } from './phrases'
+import type { Characteristic, PhraseChanges, PhraseCondition, PhraseToken, SubjectOfChange } from './phrases'
 import { keywordsIn, readRuleSubject } from './who'
 
 // Helpers for `forms.ts`, which lists the wordings that can be read: functions that build phrases, and patterns that
@@ -41,7 +41,7 @@ export const characteristicsWithValue = (
 export const NON_ATTACK_STATS =
   '(?:Move|Leadership|Objective Control|Ld|OC|M|Wounds?|W|range|Range|(?:the )?(?:Advance|Charge)(?: and (?:Advance|Charge))? rolls?)'
 
-export const change = (changes: StatedChanges): PhraseToken => ({ type: 'change', changes })
+export const change = (changes: PhraseChanges): PhraseToken => ({ type: 'change', changes })
 export const condition = (value: PhraseCondition): PhraseToken => ({ type: 'condition', condition: value })
 export const playerJudgedCondition = (text: string): PhraseToken =>
   condition({
@@ -97,12 +97,12 @@ const ITEM = `(?:(?:the|their|its|any|every|all|one|a|both|those|of|each|that un
 export const REROLLED_ROLLS_PATTERN = `${ITEM}(?:(?:, or(?! any )|, and|,(?! or any )| or(?! any )| and) (?:re-rolls? )?${ITEM})*`
 
 /** Matches a list such as "Hit roll, Wound roll or saving throw". */
-export const SINGLE_ROLLS = `(?:Hit|Wound|Damage) roll(?:(?:, | or )(?:(?:Hit|Wound|Damage) roll|saving throw))*`
+export const ROLL_LIST_PATTERN = `(?:Hit|Wound|Damage) roll(?:(?:, | or )(?:(?:Hit|Wound|Damage) roll|saving throw))*`
 export const rollKinds = (text: string): RollKind[] =>
   (text.match(/Hit|Wound|Damage/g) ?? []).map((word) => word.toLowerCase() as RollKind)
 
 /** Reads which rolls can be re-rolled: "Hit rolls of 1 and Wound rolls of 1", "one Hit roll or one Wound roll". */
-export function rerolls(text: string): StatedChanges {
+export function rerolls(text: string): PhraseChanges {
   const items = text.match(new RegExp(ITEM, 'g')) ?? []
   const kinds = items.flatMap(
     (item) => (/\b(Hit|Wound|Damage)\b/.exec(item)?.[1]?.toLowerCase() as 'hit' | 'wound' | 'damage') ?? [],
@@ -111,7 +111,7 @@ export function rerolls(text: string): StatedChanges {
     return { rerollOne: / or /.test(text) ? [kinds] : kinds.map((kind) => [kind]) }
   }
   const lastOnes = / of 1$/.test(text)
-  const changes: StatedChanges = {}
+  const changes: PhraseChanges = {}
   for (const item of items) {
     const [, roll] = /\b(Hit|Wound|Damage)\b/.exec(item) ?? []
     // In "Hit and Wound rolls of 1", only the last roll has the number.
@@ -123,7 +123,7 @@ export function rerolls(text: string): StatedChanges {
   return changes
 }
 
-export const rolls = (text: string, value: number): StatedChanges => ({
+export const rolls = (text: string, value: number): PhraseChanges => ({
   ...(/\bHit\b/.test(text) && { hit: value }),
   ...(/\bWound\b/.test(text) && { wound: value }),
   ...(/\bDamage\b/.test(text) && { plus: { d: value } }),

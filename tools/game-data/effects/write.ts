@@ -60,7 +60,7 @@ export function writeEffects(dir: string, { files, lines }: FoundEffects): void 
   const ids = [...files.keys()]
   writeFileSync(
     join(dir, 'records.ts'),
-    `// Written by tools/game-data. Each file is read when it is first asked for.
+    `// Written by tools/game-data. Loads the JSON file with the effects of a faction's rules when it is first needed.
 
 export const EFFECTS: ReadonlyMap<string, () => string[]> = new Map([
 ${ids.map((id) => `  ['${id}', () => require('./${id}.json')],`).join('\n')}

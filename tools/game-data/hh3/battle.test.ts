@@ -16,7 +16,7 @@ import {
   hh3AttackerFrom,
   hh3DefenderFrom,
 } from '@/hh3/threat/weapons'
-import { data, forceWith, groupKeyOffering, ownForce, unit } from './testing/served.ts'
+import { data, emptyForceOf, forceWith, groupKeyOffering, unit } from './testing/served.ts'
 
 // Units in battle and in the simulator.
 
@@ -108,7 +108,7 @@ test.each([
 test('the Inductii of the Iron Hands can react as if they had a medic, but other Inductii can’t', () => {
   const canHeal = (legion: string) => {
     const squad = `${legion}-inductii-squad`
-    const force = fillSlot(data, ownForce(legion), 'primary', 'Troops#0', legion, squad)
+    const force = fillSlot(data, emptyForceOf(legion), 'primary', 'Troops#0', legion, squad)
     const card = armyReactionCards(data, force).find(({ reaction }) => reaction.name === 'Medic!')
     const [row] = battleUnits(data, force, 0)
     return card && !unitReactionRefusal(card.reaction, { ...row!, condition: newCondition() })

@@ -18,7 +18,7 @@ import type { HH3Fill, HH3FillConfig, HH3Roster } from '@/hh3/lists/records'
 import { effectiveRules } from '@/hh3/lists/rulesInEffect'
 import { grantedSlots, type HH3Slot } from '@/hh3/lists/slots'
 import type { UnitInSlot } from '@/hh3/lists/unitInSlot'
-import { data, groupKeyOffering, ownForce } from './testing/served.ts'
+import { data, emptyForceOf, groupKeyOffering } from './testing/served.ts'
 
 // A model's type and characteristics can change with its advantage, its army and its options. Everything that depends
 // on them has to change, too.
@@ -39,7 +39,7 @@ function seated(
     unitId: unit.id,
     ...fields,
   }
-  const force = { ...ownForce(army.legion ?? list), ...army }
+  const force = { ...emptyForceOf(army.legion ?? list), ...army }
   const detachment = { ...force.detachments[0]!, fills: [fill] }
   return { data, force: { ...force, detachments: [detachment] }, detachment, fill, unit }
 }

@@ -14,13 +14,13 @@ const cardTextOf = ({ description = '', characteristics = [] }: Node): string =>
  */
 export const isExplanatoryRule = ({ rules = [], profiles = [] }: Node, name: string): boolean =>
   profiles.some((profile) => isWeapon(profile) && cardTextOf(profile).includes(name)) ||
-  isRuleLimitedBy([...rules, ...profiles], name)
+  mentionsRuleWithValue([...rules, ...profiles], name)
 
 /**
  * Whether a card's text mentions a rule with its value, such as "Feel No Pain (5+)". The text then says when the rule
  * applies, for example only in a challenge.
  */
-export function isRuleLimitedBy(cards: readonly Node[], name: string): boolean {
+export function mentionsRuleWithValue(cards: readonly Node[], name: string): boolean {
   const [, stem, value] = /^(.+) \((.+)\)$/.exec(name) ?? []
   const isTold = (text: string) => text.includes(name) || text.includes(`${value} ${stem}`)
   return stem !== undefined && cards.some((each) => isTold(cardTextOf(each)))

@@ -9,8 +9,8 @@ import { slotRestrictionAllows } from '@/hh3/lists/slots'
 import { testForce, withUnits } from '@/hh3/testing/forces'
 import {
   data,
+  emptyForceOf,
   forceWith,
-  ownForce,
   ultramarinesWithAllies,
   unit,
   units,
@@ -67,7 +67,7 @@ test('under a doctrine, a Command Section unlocks two Tercios for the price of o
 test('the detachments of a Legion are for its own army, not for one that it is allied to', () => {
   const offered = (force: HH3Roster, forAlly?: string) =>
     availableDetachments(data, force, { forAlly }).map(({ name }) => name)
-  const own = withUnits(ownForce('dark-angels'), { 'primary/Command#0': 'Centurion' }, data)
+  const own = withUnits(emptyForceOf('dark-angels'), { 'primary/Command#0': 'Centurion' }, data)
   expect(offered(own)).toEqual(expect.arrayContaining(['Armoured Fist', 'Ravenwing Lance']))
   const theirs = offered(ultramarinesWithAllies('dark-angels', 'Centurion'), 'allied-1')
   expect(theirs).toContain('Armoured Fist')
@@ -85,7 +85,7 @@ test('the doctrine of an allied cohort also unlocks its Tercios', () => {
 
 test('a household can have an Armiger Talon for its paradigm, and another for each Scion Aspirant', () => {
   const knights = withUnits(
-    { ...ownForce('questoris-familia'), subFaction: 'Questoris Mendicant' },
+    { ...emptyForceOf('questoris-familia'), subFaction: 'Questoris Mendicant' },
     { 'primary/Lord of War+#0': 'Knight Questoris' },
     data,
   )
@@ -158,7 +158,7 @@ test('a unit for which only one detachment has a slot is offered there and nowhe
 
 test('an army list can only provide allies if one of its units fits into the allied detachment', () => {
   const allied = data.forceSystem!.detachments.find(({ kind }) => kind === 'allied')!
-  const lists = alliedLists(data, ownForce('ultramarines'), allied).map(({ id }) => id)
+  const lists = alliedLists(data, emptyForceOf('ultramarines'), allied).map(({ id }) => id)
   expect(lists).toContain('solar-auxilia')
   expect(lists).not.toContain('divisio-assassinorum')
 })
@@ -166,7 +166,7 @@ test('an army list can only provide allies if one of its units fits into the all
 test("Skitarii who serve the Mechanicum don't count towards the points of allies", () => {
   const served = (legion: string) =>
     withUnits(
-      addDetachment(data, ownForce(legion), 'allied', { legion: 'skitarii-conclaves' }),
+      addDetachment(data, emptyForceOf(legion), 'allied', { legion: 'skitarii-conclaves' }),
       { 'allied-1/Command#0': 'Skitarii Battle-Pilgrym Marshal' },
       data,
     )

@@ -1,5 +1,5 @@
 import type { HH3AllowedArmies, HH3DetachmentDef, HH3DetachmentKind, HH3SlotDef } from '@/hh3/data/records'
-import { restrictionTest } from '@/hh3/lists/slots'
+import { restrictionFilter } from '@/hh3/lists/slots'
 import type { Condition, Node } from '../source/catalogue.ts'
 import { slug } from '../source/names.ts'
 import type { ArmyIds } from './armies.ts'
@@ -316,7 +316,7 @@ export function restrictionOf(
     )
     .map(({ node }) => correctedSpelling(node.name ?? ''))
   const admits = (restriction: string, name: string) =>
-    restrictionTest(restriction)({ name, roles: [] } as never)
+    restrictionFilter(restriction)({ name, roles: [] } as never)
   if (names.every((name) => admits(printed, name))) return undefined
   const sorted = [...new Set(names)].sort((a, b) => a.length - b.length)
   // If one name contains another, the shorter one already covers it.

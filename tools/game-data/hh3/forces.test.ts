@@ -16,9 +16,9 @@ import { decodeHH3Share, encodeHH3Share, hh3ShareToImport } from '@/hh3/sharing/
 import { detachmentIn, slotFillOf, testForce, withUnits } from '@/hh3/testing/forces'
 import {
   data,
+  emptyForceOf,
   forceWith,
   groupKeyOffering,
-  ownForce,
   ultramarinesWithAllies,
   unit,
   withChangedSlotFill,
@@ -45,7 +45,7 @@ test('a Magos can have the prime advantage of the trait that he has chosen', () 
 test('an army can have one Hetaeron Guard, or two if it includes a Tribune', () => {
   const places = { 'primary/Command+#0': 'Shield Captain', 'primary/Troops+#0': 'Custodian Guard Sodality' }
   const issues = (leader: Record<string, string>) => {
-    const fielded = withUnits(ownForce('legio-custodes'), { ...places, ...leader }, data)
+    const fielded = withUnits(emptyForceOf('legio-custodes'), { ...places, ...leader }, data)
     const guards = ['Command+#0', 'Troops+#0'].reduce(
       (force, slotKey) => withChangedSlotFill(force, 'primary', slotKey, { advantage: 'Hetaeron Guard' }),
       fielded,
@@ -264,7 +264,7 @@ test('the weapons of a provenance are only offered to armies with that provenanc
   // The Militia in a household's army has a provenance of its own.
   const household = addDetachment(
     data,
-    { ...ownForce('questoris-familia'), subFaction: 'Questoris Imperialis' },
+    { ...emptyForceOf('questoris-familia'), subFaction: 'Questoris Imperialis' },
     'yeomanry-mesnie',
   )
   const ofMesnie = setDetSubFaction(household, 'yeomanry-mesnie-1', 'Arms of the Omnissiah')
@@ -276,13 +276,13 @@ test('the weapons of a provenance are only offered to armies with that provenanc
 
 test('a Shattered Legions force with too many Legions is reported', () => {
   const oaths = ['Iron Hands', 'Salamanders', 'Raven Guard', 'Ultramarines']
-  const { issues } = rosterTotals(data, { ...ownForce('shattered-legions'), oaths })
+  const { issues } = rosterTotals(data, { ...emptyForceOf('shattered-legions'), oaths })
   expect(issues).toEqual(['Legions of the Force: at most 3'])
 })
 
 test('a Shattered Legions force that has chosen its Legions only has their armouries and heroes', () => {
   const offeredTo = (...oaths: string[]) => {
-    const force = { ...ownForce('shattered-legions'), oaths }
+    const force = { ...emptyForceOf('shattered-legions'), oaths }
     const context = offerCtxFor(data, force, detachmentIn(force, 'primary'))
     const names = offeredGroups(unit('Praetor'), {}, context).flatMap(({ choosable }) =>
       choosable.map(({ name }) => name),
@@ -293,7 +293,7 @@ test('a Shattered Legions force that has chosen its Legions only has their armou
   expect(offeredTo()).toHaveLength(2)
 
   const hasPolux = (...oaths: string[]) =>
-    slotCandidates(data, { ...ownForce('shattered-legions'), oaths }, 'primary', 'Command#0').some(
+    slotCandidates(data, { ...emptyForceOf('shattered-legions'), oaths }, 'primary', 'Command#0').some(
       (candidate) => candidate.unit.name === 'Alexis Polux',
     )
   expect([hasPolux('Imperial Fists'), hasPolux(), hasPolux('Salamanders')]).toEqual([true, true, false])
@@ -313,7 +313,7 @@ test('a Paladin of the Hekatonystika chooses his Order', () => {
 test('a household’s knight can only make a vow that his rank allows, and that no other knight has made', () => {
   const [first, second] = ['Lord of War+#0', 'Lord of War+#1']
   const household = withUnits(
-    { ...ownForce('questoris-familia'), subFaction: 'Questoris Mendicant' },
+    { ...emptyForceOf('questoris-familia'), subFaction: 'Questoris Mendicant' },
     { [`primary/${first}`]: 'Knight Questoris', [`primary/${second}`]: 'Cerastus Knight Lancer' },
     data,
   )
@@ -338,7 +338,7 @@ test('a household’s knight can only make a vow that his rank allows, and that 
 })
 
 test('a Titan without weapons isn’t legal, and its slot is reported', () => {
-  const force = withUnits(ownForce('legio-titanicus'), { 'primary/Lord of War#0': 'Warlord Titan' }, data)
+  const force = withUnits(emptyForceOf('legio-titanicus'), { 'primary/Lord of War#0': 'Warlord Titan' }, data)
   expect(rosterTotals(data, force).issues).toContain('Warlord Titan: Arm weapons: choose 2')
   expect(unarmedUnits(data, force)).toMatchObject([{ detKey: 'primary', slotKey: 'Lord of War#0' }])
   const key = groupKeyOffering(unit('Warlord Titan'), 'Warlord Titan', 'Mori quake cannon')

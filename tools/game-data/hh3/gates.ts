@@ -67,7 +67,7 @@ export const contextWhereAvailable = memoizePair(
       ...lists.map((list) => contextInArmyList(place, list)),
       ...armies.armouries.map(([, ids]) => contextInArmyList(place, 'blackshields', ...ids)),
       ...armies.causes.map((cause) => withArmySelections(world, cause)),
-      ...requiredPicks(way, place).map((id) => withPick(place, world, id)),
+      ...requiredPicks(way, place).map((id) => contextWithPick(place, world, id)),
       ...armies.provenances.map((id) => withArmySelections(world, id)),
       ...lists.flatMap((list) => armies.causes.map((cause) => contextInArmyList(place, list, cause))),
       ...lists.flatMap((list) => armies.companions.map(([, ids]) => contextInArmyList(place, list, ...ids))),
@@ -96,7 +96,7 @@ const checkedStartingItems = (way: ChildNode[], place: OptionContext): string[] 
 /**
  * The `ConditionContext` after the unit has picked an option, including the categories that it gains with that option.
  */
-export function withPick(place: OptionContext, world: ConditionContext, id: string): ConditionContext {
+export function contextWithPick(place: OptionContext, world: ConditionContext, id: string): ConditionContext {
   const gained = [...(place.kinds ?? [])].filter(([, pick]) => pick === id).map(([kind]) => kind)
   const taken = withUnitSelections(world, id)
   if (!gained.length) return taken
@@ -197,7 +197,7 @@ export const ownName = (node: Node, world: ConditionContext): string =>
   correctedSpelling(nameOf(node, world)).replace(/\s*\(default\)$|[:.]$/i, '')
 
 /** The names that items have in a model's groups, by the items' ids. */
-export function listNamesById(
+export function itemNamesById(
   tree: CatalogueTree,
   node: Node,
   world: ConditionContext,
@@ -296,7 +296,7 @@ export function offerConditionsOf(way: ChildNode[], place: OptionContext): ItemO
   const reached = Boolean(everywhere.length || here || gated.legionGate)
   let opened = here ? world : contextInArmyList(place, everywhere[0] ?? place.home)
   if (!reached) {
-    const openers = asked.filter((id) => open(way, withPick(place, world, id)))
+    const openers = asked.filter((id) => open(way, contextWithPick(place, world, id)))
     const army = [...armies.provenances, ...armies.causes].find((id) =>
       open(way, withArmySelections(world, id)),
     )
@@ -310,13 +310,16 @@ export function offerConditionsOf(way: ChildNode[], place: OptionContext): ItemO
       open(way, contextInArmyList(place, place.home, ...ids)),
     )
     const armed = requiredSquadItems(way)
-      .map((id) => ({ id, legions: legionsWith(way, { ...place, world: withPick(place, world, id) }) }))
+      .map((id) => ({
+        id,
+        legions: legionsWith(way, { ...place, world: contextWithPick(place, world, id) }),
+      }))
       .find(({ legions }) => legions)
     const closers = checkedStartingItems(way, place)
     const beside = [...armies.provenances, ...armies.causes]
       .map((id) => ({
         id,
-        picks: asked.filter((pick) => open(way, withPick(place, withArmySelections(world, id), pick))),
+        picks: asked.filter((pick) => open(way, contextWithPick(place, withArmySelections(world, id), pick))),
       }))
       .find(({ picks }) => picks.length)
     if (openers.length) gated.requires = [...new Set(openers.flatMap(namesOfPick))]
@@ -339,21 +342,24 @@ export function offerConditionsOf(way: ChildNode[], place: OptionContext): ItemO
     else if (open(way, contextWithoutSelections(closers, world)))
       gated.zeroedBy = [...new Set(closers.flatMap(namesOfPick))]
     else {
-      const list = requiredGroups(way, place).find(({ id }) => open(way, withPick(place, world, id)))
+      const list = requiredGroups(way, place).find(({ id }) => open(way, contextWithPick(place, world, id)))
       if (!list) return undefined
-      const names = [...listNamesById(tree, list, world).values()].flat()
+      const names = [...itemNamesById(tree, list, world).values()].flat()
       gated.besideAny = { list: correctedSpelling(nameOf(list, world)), names: [...new Set(names)] }
     }
   }
   if (open(way, opened)) {
     Object.assign(gated, allegianceGateFor(way, opened, place), incompatibleUnitCondition(way, place, opened))
-    const closers = asked.filter((id) => !world.taken.has(id) && !open(way, withPick(place, opened, id)))
+    const closers = asked.filter(
+      (id) => !world.taken.has(id) && !open(way, contextWithPick(place, opened, id)),
+    )
     if (closers.length) gated.zeroedBy = [...new Set(closers.flatMap(namesOfPick))]
     const kept = checkedStartingItems(way, place).filter(
       (id) => !open(way, contextWithoutSelections([id], opened)),
     )
     const others = asked.filter(
-      (id) => !world.taken.has(id) && open(way, withPick(place, contextWithoutSelections(kept, opened), id)),
+      (id) =>
+        !world.taken.has(id) && open(way, contextWithPick(place, contextWithoutSelections(kept, opened), id)),
     )
     const names = (ids: string[]) => [...new Set(ids.flatMap(namesOfPick))]
     if (kept.length) gated.goesWith = { kept: names(kept), others: names(others) }

@@ -11,11 +11,11 @@ import {
 } from './conditionContext.ts'
 import {
   contextWithoutSelections,
+  contextWithPick,
   isDecidedOutsideUnit,
   type OptionContext,
   offerConditionsOf,
   requiredPicks,
-  withPick,
 } from './gates.ts'
 import { itemName } from './items.ts'
 
@@ -121,7 +121,7 @@ export function itemsTakenAlone(way: ChildNode[], place: OptionContext): string[
   if (!heading?.group || maxCountOf(heading, place.world) < 2) return []
   const inside = new Set(entriesBelow(heading, place))
   return requiredPicks([heading], place)
-    .filter((id) => inside.has(id) && maxCountOf(heading, withPick(place, place.world, id)) === 1)
+    .filter((id) => inside.has(id) && maxCountOf(heading, contextWithPick(place, place.world, id)) === 1)
     .flatMap((id) => place.called?.get(id) ?? [])
 }
 

@@ -11,7 +11,7 @@ import { rosterTotals } from '@/hh3/lists/rosterTotals'
 import { effectiveRules } from '@/hh3/lists/rulesInEffect'
 import { unitCost } from '@/hh3/lists/unitCost'
 import { detachmentIn } from '@/hh3/testing/forces'
-import { data, groupKeyOffering, ownForce, unit } from './testing/served.ts'
+import { data, emptyForceOf, groupKeyOffering, unit } from './testing/served.ts'
 
 // Survivors of shattered Legions and the warbands of Blackshields: what they inherit, and what their oaths bring.
 
@@ -31,7 +31,7 @@ test.each<[name: string, item: string, legion: string, oathLegion: string, heirs
   '%s: the %s of a Legion is only offered to that Legion, its survivors and, if it replaces something, its heirs',
   (name, item, legion, oathLegion, heirs = true) => {
     const isOffered = (list: string, more: Partial<HH3Roster> = {}) =>
-      offeredGroups(unit(name), {}, contextOf({ ...ownForce(list), ...more })).some(({ choosable }) =>
+      offeredGroups(unit(name), {}, contextOf({ ...emptyForceOf(list), ...more })).some(({ choosable }) =>
         choosable.some((option) => option.name === item),
       )
     const panoply = { oaths: ['Panoply of Old'], oathLegion }
@@ -50,7 +50,7 @@ test.each<[name: string, item: string, legion: string, oathLegion: string, heirs
   },
 )
 
-const DESPERATE: HH3Roster = { ...ownForce('blackshields'), oaths: ['The Weapons of Desperation'] }
+const DESPERATE: HH3Roster = { ...emptyForceOf('blackshields'), oaths: ['The Weapons of Desperation'] }
 
 /** Which of the two requirements of The Weapons of Desperation a unit doesn't meet. */
 function breaches(name: string, config: HH3FillConfig): string[] {
@@ -148,13 +148,13 @@ test('one model in three can have a reclaimed blade, counted over all kinds of m
 
 test('under The Legacy of Nikaea, the leaders of a warband are Psykers with a psychic weapon', () => {
   const squad = unit('Tactical Squad')
-  const force: HH3Roster = { ...ownForce('blackshields'), oaths: ['The Legacy of Nikaea'] }
+  const force: HH3Roster = { ...emptyForceOf('blackshields'), oaths: ['The Legacy of Nikaea'] }
   const torrent = (each: HH3Roster) =>
     configuredLoadout(squad, {}, contextOf(each)).map(
       ({ lines }) => lines.find(({ name }) => name === 'Warp Torrent')?.weapon?.modes.length,
     )
   expect(torrent(force)).toEqual([2, undefined, undefined])
-  expect(torrent(ownForce('blackshields'))).toEqual([undefined, undefined, undefined])
+  expect(torrent(emptyForceOf('blackshields'))).toEqual([undefined, undefined, undefined])
   const fill = {
     slotKey: 'Troops#0',
     role: 'Troops',
@@ -196,7 +196,7 @@ test('the fist of a saved Castra Ferrum Dreadnought gets its new name, which no 
     prime: false,
     config: { choices },
   }
-  const force = withDetachment(ownForce('salamanders'), 'primary', (detachment) => ({
+  const force = withDetachment(emptyForceOf('salamanders'), 'primary', (detachment) => ({
     ...detachment,
     fills: [fill],
   }))

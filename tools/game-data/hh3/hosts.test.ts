@@ -12,7 +12,7 @@ import { effectiveRules } from '@/hh3/lists/rulesInEffect'
 import { slotCandidates } from '@/hh3/lists/slotFilling'
 import { fieldedIn } from '@/hh3/lists/slotRescue'
 import { detachmentIn, slotFillOf, withUnits } from '@/hh3/testing/forces'
-import { data, forceWith, ownForce, unit } from './testing/served.ts'
+import { data, emptyForceOf, forceWith, unit } from './testing/served.ts'
 
 // Daemons with a patron of their own, and the armies that call upon them.
 
@@ -130,7 +130,7 @@ test('a Lord of Change brings up to 2 more reaction points, since the player rol
 
 test('an army of daemons can be led by a Keeper of Secrets', () => {
   const force = withUnits(
-    { ...ownForce('daemons-of-the-ruinstorm'), allegiance: 'traitor', pointsLimit: 3000 },
+    { ...emptyForceOf('daemons-of-the-ruinstorm'), allegiance: 'traitor', pointsLimit: 3000 },
     {
       'primary/High Command#0': 'Ascendant Lord of Slaanesh',
       'primary/Command#0': 'Herald of Slaanesh',

@@ -17,12 +17,12 @@ import {
 import {
   contextInArmyList,
   contextWhereAvailable,
+  contextWithPick,
   type ItemOfferConditions,
   isDecidedOutsideUnit,
   type OptionContext,
   open,
   ownName,
-  withPick,
 } from './gates.ts'
 import { correctedSpelling } from './names.ts'
 import { isWeapon, profilesAndRulesOf, weaponOf } from './profiles.ts'
@@ -43,14 +43,14 @@ const isPartOf = (part: string, whole: string): boolean => {
 }
 
 /** What an item always includes: "One volkite serpenta and one plasma pistol" contains both. */
-export function contentsOf(
+export function itemContents(
   way: ChildNode[],
   place: OptionContext,
   world: ConditionContext,
 ): { way: ChildNode[]; count: number }[] {
   const item = way.at(-1)!
   // Treat the item as taken, since its contents may only be available as a part of it.
-  const had = withPick(place, { ...world, unit: new Set([...world.unit, item.id]) }, item.id)
+  const had = contextWithPick(place, { ...world, unit: new Set([...world.unit, item.id]) }, item.id)
   return childrenOf(place.tree, item).flatMap((child) => {
     if (child.group || isDecidedOutsideUnit(child) || isHidden(child, had)) return []
     // Whether the item's name mentions this part, as in "One volkite serpenta and one plasma pistol". If so, a part
@@ -73,7 +73,7 @@ const withHolders = (way: ChildNode[], world: ConditionContext): ConditionContex
 })
 
 const fullPrice = (way: ChildNode[], place: OptionContext, world: ConditionContext): number =>
-  contentsOf(way, place, world).reduce(
+  itemContents(way, place, world).reduce(
     (sum, inner) => sum + inner.count * fullPrice(inner.way, place, world),
     pointsOf(way.at(-1)!, withHolders(way, world)),
   )
@@ -105,20 +105,20 @@ export function priceWithOtherPick(way: ChildNode[], place: OptionContext): Opti
   for (const { childId } of asked) {
     const [pick] = place.called?.get(childId) ?? []
     if (!pick) continue
-    const { points = 0 } = priceOf(way, { ...place, world: withPick(place, place.world, childId) })
+    const { points = 0 } = priceOf(way, { ...place, world: contextWithPick(place, place.world, childId) })
     if (points !== (priceOf(way, place).points ?? 0)) return { pick, points }
   }
   return undefined
 }
 
 /** The weapon of an item; wargear and upgrades have none. */
-export function weaponAt(way: ChildNode[], name: string, place: OptionContext): HH3Weapon | undefined {
+export function itemWeapon(way: ChildNode[], name: string, place: OptionContext): HH3Weapon | undefined {
   const world = contextWhereAvailable(way, place) ?? place.world
   const own = weaponOf(place.tree, way.at(-1)!, name, world)
   if (own) return own
-  const modes = contentsOf(way, place, world).flatMap((inner) => {
+  const modes = itemContents(way, place, world).flatMap((inner) => {
     const label = itemName(inner.way, place)
-    const weapon = weaponAt(inner.way, label, place)
+    const weapon = itemWeapon(inner.way, label, place)
     return (weapon?.modes ?? []).map((mode) => ({
       ...mode,
       mode: mode.mode ? `${label} (${mode.mode})` : label,
@@ -131,7 +131,7 @@ export function weaponAt(way: ChildNode[], name: string, place: OptionContext): 
 export function itemName(way: ChildNode[], place: OptionContext): string {
   const world = contextWhereAvailable(way, place) ?? place.world
   const name = ownName(way.at(-1)!, world)
-  const inside = /\bmay (?:have|take)\b/i.test(name) ? contentsOf(way, place, world) : []
+  const inside = /\bmay (?:have|take)\b/i.test(name) ? itemContents(way, place, world) : []
   return inside.length === 1 ? itemName(inside[0]!.way, place) : name
 }
 
@@ -199,5 +199,5 @@ export function noteGrantedRules(way: ChildNode[], name: string, place: OptionCo
   for (const trait of traits) place.learn({ name: trait, kind: 'trait', when })
   for (const rule of rulesGrantedBy(name)) place.learn({ ...rule, when })
   // Include what the item contains: the discipline in "Burning Lore", or the shield that comes with a blade.
-  for (const inner of contentsOf(way, place, world)) noteGrantedRules(inner.way, name, place)
+  for (const inner of itemContents(way, place, world)) noteGrantedRules(inner.way, name, place)
 }

@@ -15,7 +15,7 @@ import {
 } from './conditionContext.ts'
 import { isDecidedOutsideUnit, type OptionContext } from './gates.ts'
 import { isChoice } from './headings.ts'
-import { itemName, weaponAt } from './items.ts'
+import { itemName, itemWeapon } from './items.ts'
 import { correctedSpelling, mentions } from './names.ts'
 import { isDefaultOf } from './presets.ts'
 import { isWeapon, profilesAndRulesOf, weaponOf } from './profiles.ts'
@@ -155,7 +155,7 @@ const choicesOnly = (kit: Kit): Kit => ({ fixed: [], loose: [], choices: kit.cho
 
 export const wargear = (way: ChildNode[], place: OptionContext): HH3Weapon => {
   const name = itemName(way, place)
-  return weaponAt(way, name, place) ?? { name, modes: [] }
+  return itemWeapon(way, name, place) ?? { name, modes: [] }
 }
 
 /** Whether an entry only states that the unit has a rule or belongs to a category. */

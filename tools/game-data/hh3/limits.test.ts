@@ -9,7 +9,7 @@ import { groupsOf, type OptionGroupInUnit, optionNamed } from '@/hh3/lists/optio
 import { setPick } from '@/hh3/lists/picks'
 import type { HH3FillConfig } from '@/hh3/lists/records'
 import { detachmentIn } from '@/hh3/testing/forces'
-import { data, groupKeyOffering, ownForce, unit } from './testing/served.ts'
+import { data, emptyForceOf, groupKeyOffering, unit } from './testing/served.ts'
 
 type Pick = [model: string, option: string, count: number]
 
@@ -90,7 +90,7 @@ test.each<
 ])('%s, %s %o: with %j picked, the maximum of %s is %i', (list, name, sizes, beside, option, most) => {
   const of = data.factions.find(({ id }) => id === list)!.units.find((each) => each.name === name)!
   const config = taking(of, beside, sizes)
-  const force = ownForce('world-eaters')
+  const force = emptyForceOf('world-eaters')
   const offers = offeredGroups(of, config, offerCtxFor(data, force, detachmentIn(force, 'primary')))
   const rooms = offers.map((offer) => ({ ...offer, room: optionHeadroom(of, config, offer, option) }))
   const { key, room } = rooms.reduce((widest, offer) => (offer.room > widest.room ? offer : widest))
@@ -183,7 +183,7 @@ test.each([
   ['Centurion', ['Bolt pistol', 'Terranic greatsword']],
   ['Centurion in Terminator Armour', ['Combi-bolter', 'Terranic greatsword']],
 ])('the greatsword of a Paladin replaces a weapon: %s', (name, weapons) => {
-  const force = ownForce('dark-angels')
+  const force = emptyForceOf('dark-angels')
   const fill = { advantage: 'Paladin of the Hekatonystika' }
   const context = offerCtxFor(data, force, detachmentIn(force, 'primary'), fill)
   const [block] = configuredLoadout(unit(name), undefined, context)
@@ -295,7 +295,7 @@ test.each<[list: string, name: string, stored: HH3FillConfig, now: HH3FillConfig
 ])(
   'a pick saved by an earlier version gets its current name and group: %s, %s',
   (factionId, name, stored, now) => {
-    const force = ownForce(factionId)
+    const force = emptyForceOf(factionId)
     const [primary] = force.detachments
     const fill = { slotKey: 'Elites#0', role: 'Elites', prime: false, factionId, unitId: unit(name).id }
     const before = { ...force, detachments: [{ ...primary!, fills: [{ ...fill, config: stored }] }] }

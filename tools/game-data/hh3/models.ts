@@ -27,15 +27,15 @@ import {
 import { withExchanges } from './exchanges.ts'
 import {
   armyGate,
+  contextWithPick,
   incompatibleUnitCondition,
-  listNamesById,
+  itemNamesById,
   type OptionContext,
   offerConditionsOf,
   targetIdsByLinkId,
-  withPick,
 } from './gates.ts'
 import { unitCapOf } from './headings.ts'
-import { itemName, noteGrantedRules, priceOf, weaponAt } from './items.ts'
+import { itemName, itemWeapon, noteGrantedRules, priceOf } from './items.ts'
 import {
   categoriesOf,
   gearWithoutOwnEntry,
@@ -56,8 +56,8 @@ import { createGroupOfEntries, groupsOf } from './options.ts'
 import {
   groupsExchangingGear,
   isDeepEqual,
+  withAddedExclusions,
   withFilteredExclusions,
-  withPicksRuledOutBy,
   withRequiredGear,
 } from './partners.ts'
 import { characteristicsOf, profilesAndRulesOf } from './profiles.ts'
@@ -116,7 +116,7 @@ function modelOf(
   const own: OptionContext = {
     ...place,
     bearer: ` ${node.name ?? ''}`,
-    called: new Map([...(place.called ?? []), ...listNamesById(place.tree, node, place.world)]),
+    called: new Map([...(place.called ?? []), ...itemNamesById(place.tree, node, place.world)]),
     isOneOfMany: max > 1,
     world: {
       ...place.world,
@@ -301,7 +301,7 @@ function shapesWith(node: Node, place: OptionContext, offered: readonly string[]
   return [...namedIds(place, asked)].flatMap(([label, ids]) => {
     if (!offered.includes(label)) return []
     if (ids.some((id) => world.taken.has(id))) return []
-    const had = ids.reduce((known, id) => withPick(place, known, id), world)
+    const had = ids.reduce((known, id) => contextWithPick(place, known, id), world)
     const shape = characteristicsOf(tree, [node], had)
     return JSON.stringify(shape) === printed ? [] : [{ label, ...shape }]
   })
@@ -341,7 +341,7 @@ function withoutMetRequirements(groups: HH3OptionGroup[]): HH3OptionGroup[] {
     const isMain = (other: HH3OptionGroup) =>
       other.name.replace(/:$/, '') === name && isDeepEqual(other.options, group.options)
     if (!given.has(requiresOption) || groups.some(isMain)) return { ...group, requiresOption, ...caps }
-    return withPicksRuledOutBy(
+    return withAddedExclusions(
       { ...group, name: `${name}:` },
       groupsExchangingGear({ kept: [requiresOption], others: [] }, groups),
     )
@@ -479,7 +479,7 @@ function upgradesOf(place: OptionContext, kit: Kit, found: ModelPath[], gear: HH
     if (!gated) return []
     const { requires: _, zeroedBy: __, goesWith: ___, under, ...gates } = gated
     const name = itemName(way, place)
-    const weapon = weaponAt(way, name, place)
+    const weapon = itemWeapon(way, name, place)
     noteGrantedRules(way, name, place)
     const own = priceOf(way, place)
     const price = own.points ? own : priceByModels(way.at(-1)!, place, found)

@@ -1,6 +1,6 @@
 import type { HH3ConditionalRule, HH3Model, HH3Rule } from '@/hh3/data/records'
 import { CENTURIONS } from './advantages.ts'
-import { more, type UnitBodyWithoutName, withEachModelChanged } from './provenances.ts'
+import { more, type UnitWithoutName, withEachModelChanged } from './provenances.ts'
 
 const LINE_OR_VANGUARD = /^(?:Line|Vanguard) \(/
 const OATHS_REMOVING_LINE = [
@@ -79,9 +79,9 @@ const RAISED = { WP: '+1 Willpower', CL: '+1 Cool', IN: '+1 Intelligence' }
 /** The unit's models as changed by a warband's oaths, including the choices that the oaths require. */
 export function changedByOaths(
   unit: string,
-  body: UnitBodyWithoutName,
+  body: UnitWithoutName,
   rules: readonly HH3Rule[],
-): UnitBodyWithoutName {
+): UnitWithoutName {
   const isAlone = CENTURIONS.includes(unit)
   const isBroken = rules.some(({ name }) => LINE_OR_VANGUARD.test(name))
   const choice = {

@@ -43,7 +43,7 @@ function closedBy<T extends Closable>(node: T, takers: readonly HH3OptionGroup[]
  * Makes `group` unavailable once something is picked from one of the `takers` groups. If `group` has no limit, closes
  * its options instead, for single models and not for the whole squad.
  */
-export const withPicksRuledOutBy = (
+export const withAddedExclusions = (
   group: HH3OptionGroup,
   takers: readonly HH3OptionGroup[],
 ): HH3OptionGroup =>
@@ -92,7 +92,7 @@ export const withRequiredGear = (groups: readonly Tied<HH3OptionGroup>[]): HH3Op
       groups.some((other) => !takers.includes(other) && offers(other, need)),
     )
     const all = [
-      withPicksRuledOutBy({ ...group, options }, takers),
+      withAddedExclusions({ ...group, options }, takers),
       ...lists,
       ...besides([...takenFor(goesWith, takers), ...again], options),
     ]

@@ -13,11 +13,12 @@ import { clearSlot, duplicateFill, slotCandidates } from '@/hh3/lists/slotFillin
 import { detSlots } from '@/hh3/lists/slots'
 import { detachmentIn, slotFillOf, withUnits } from '@/hh3/testing/forces'
 import { LEGION_PRIMARY_DETACHMENTS } from './primaries.ts'
-import { data, groupKeyOffering, ownForce, unit, withChangedSlotFill } from './testing/served.ts'
+import { data, emptyForceOf, groupKeyOffering, unit, withChangedSlotFill } from './testing/served.ts'
 
 // Primary detachments that a Legion may choose in place of the usual one.
 
-const under = (defId: string, legion = 'ultramarines') => swapPrimaryDetachment(data, ownForce(legion), defId)
+const under = (defId: string, legion = 'ultramarines') =>
+  swapPrimaryDetachment(data, emptyForceOf(legion), defId)
 
 const slotsOf = (force: HH3Roster, role: string) =>
   detSlots(data, force, detachmentIn(force, 'primary')).filter((slot) => slot.role === role)
@@ -32,7 +33,7 @@ const seatOf = (force: HH3Roster, slotKey: string) => {
 }
 
 test('only Legions, warbands and survivors can choose their primary detachment', () => {
-  const choices = (legion: string) => primaryDetachmentDefs(data, ownForce(legion)).length
+  const choices = (legion: string) => primaryDetachmentDefs(data, emptyForceOf(legion)).length
   expect(['world-eaters', 'blackshields', 'shattered-legions'].map(choices)).toEqual([6, 6, 6])
   expect(['mechanicum', 'solar-auxilia', 'questoris-familia', 'knights-errant'].map(choices)).toEqual([
     1, 1, 1, 1,
@@ -46,7 +47,7 @@ test('all units that a primary detachment bans exist in the army lists', () => {
 
 test('Pride of the Legion: its units add slots for heavy transports, and few other detachments are allowed', () => {
   const mustered = withUnits(
-    ownForce('ultramarines'),
+    emptyForceOf('ultramarines'),
     {
       'primary/Command#0': 'Centurion',
       'primary/Troops#0': 'Tactical Squad',
@@ -164,7 +165,7 @@ test('Orbital Drop Assault: each unit on foot adds a transport slot, and First S
 })
 
 test('the automata of a Cohorts Vagus detachment must all have the same prime advantage, one of those that the detachment allows', () => {
-  const force = addDetachment(data, ownForce('solar-auxilia'), 'cohorts-vagus')
+  const force = addDetachment(data, emptyForceOf('solar-auxilia'), 'cohorts-vagus')
   expect(detachmentChoices(data, force).find(({ def }) => def.id === 'cohorts-vagus')?.blocked).toBe(
     'already taken',
   )

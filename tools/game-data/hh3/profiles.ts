@@ -38,7 +38,7 @@ const clean = (value: unknown): string =>
   )
 
 /** The characteristics of a profile, with the changes that apply to the army and the unit in `world`. */
-export function cellsOf(profile: Node, world: ConditionContext): HH3Characteristics {
+export function profileCharacteristics(profile: Node, world: ConditionContext): HH3Characteristics {
   return Object.fromEntries(
     (profile.characteristics ?? []).map(({ name, typeId = '', $text }) => {
       let text = clean($text)
@@ -120,7 +120,7 @@ export function weaponOf(
     const mode: HH3WeaponMode = { kind: /Melee/.test(profile.typeName ?? '') ? 'melee' : 'ranged' }
     const label = clean(modeName(clean(nameOf(profile, world)), name))
     if (isNamed && label) mode.mode = label
-    for (const [key, text] of Object.entries(cellsOf(profile, world))) {
+    for (const [key, text] of Object.entries(profileCharacteristics(profile, world))) {
       const field = WEAPON_KEYS[key]
       if (field && !EMPTY.test(text)) Object.assign(mode, { [field]: text })
     }
@@ -182,7 +182,7 @@ export function characteristicsOf(tree: CatalogueTree, nodes: Node[], army: Cond
   const first = (type: RegExp) => profiles.find(({ typeName = '' }) => type.test(typeName))
   const line = first(/^Profile$/)
   if (line) {
-    const cells = cellsOf(line, world)
+    const cells = profileCharacteristics(line, world)
     // Some lists leave out the plus of a save, or print it twice.
     const printed = (key: string, value: string) =>
       SAVES.has(key) ? value.replace(/^(\d)\+*$/, '$1+') : value
@@ -193,14 +193,14 @@ export function characteristicsOf(tree: CatalogueTree, nodes: Node[], army: Cond
     return {
       blocks: parts.map((part) => ({
         label: part.typeName!.replace('Titan ', ''),
-        cells: cleanedCells(cellsOf(part, world)),
+        cells: cleanedCells(profileCharacteristics(part, world)),
       })),
     }
   }
   const body = first(/^(?:Vehicle|Knight|Ordinatus Carriage)$/)
   const gun = first(/^Ordinatus Gun$/)
   return {
-    ...(body && { vehicle: cleanedCells(cellsOf(body, world)) }),
-    ...(gun && { gun: cleanedCells(cellsOf(gun, world)) }),
+    ...(body && { vehicle: cleanedCells(profileCharacteristics(body, world)) }),
+    ...(gun && { gun: cleanedCells(profileCharacteristics(gun, world)) }),
   }
 }

@@ -216,19 +216,19 @@ const under = ({ provenance }: Effect, without: readonly string[]): HH3RuleWhen 
   ...(without.length && { without: [...new Set(without)] }),
 })
 
-export type UnitBodyWithoutName = Omit<HH3UnitOrSubUnit, 'name'>
+export type UnitWithoutName = Omit<HH3UnitOrSubUnit, 'name'>
 
 export function withEachModelChanged(
-  body: UnitBodyWithoutName,
+  body: UnitWithoutName,
   changed: (model: HH3Model) => HH3Model,
-): UnitBodyWithoutName {
+): UnitWithoutName {
   const { models, subUnits } = body
   const ofSub = (sub: HH3SubUnit): HH3SubUnit => ({ ...sub, models: sub.models.map(changed) })
   return { ...body, models: models.map(changed), ...(subUnits && { subUnits: subUnits.map(ofSub) }) }
 }
 
 /** The unit's models, with the changes that each provenance makes to them. */
-export function changedByProvenances(read: UnitDraft): UnitBodyWithoutName {
+export function changedByProvenances(read: UnitDraft): UnitWithoutName {
   const changed = (model: HH3Model): HH3Model => {
     const more = EFFECTS.flatMap((effect) => {
       const { type, statMods } = effect

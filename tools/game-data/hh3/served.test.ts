@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { expect, test } from 'vitest'
 import { armourProfiles } from '@/hh3/battle/vehicles'
 import { canFormForce } from '@/hh3/lists/pack'
-import { SIRE_RULES } from '@/hh3/lists/ruleTables'
+import { PRIMARCH_SIRE_RULES } from '@/hh3/lists/ruleTables'
 import { checkHeresyData } from './check.ts'
 import { data, readServedFile, unit, units } from './testing/served.ts'
 import { weaponsIn } from './texts.ts'
@@ -48,8 +48,8 @@ test('detachments for certain missions name these missions', () => {
 
 test('the app knows the rule “Sire of …” of each Primarch, and the units that it names exist', () => {
   const printed = units.flatMap(({ rules }) => rules.filter(({ name }) => /^Sire of /.test(name)))
-  expect(SIRE_RULES.map(({ rule }) => rule).sort()).toEqual(printed.map(({ name }) => name).sort())
-  const named = SIRE_RULES.flatMap((row) => [
+  expect(PRIMARCH_SIRE_RULES.map(({ rule }) => rule).sort()).toEqual(printed.map(({ name }) => name).sort())
+  const named = PRIMARCH_SIRE_RULES.flatMap((row) => [
     ...(row.units ?? []),
     ...Object.keys(row.among ?? {}),
     ...(row.inTransports ?? []),

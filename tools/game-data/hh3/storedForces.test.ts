@@ -8,13 +8,20 @@ import { groupKeyOf } from '@/hh3/lists/optionGroups'
 import type { HH3FillConfig } from '@/hh3/lists/records'
 import { unitCost } from '@/hh3/lists/unitCost'
 import { parseHH3List } from '@/hh3/sharing/readListText'
-import { data, forceWith, groupKeyOffering, ownForce, unit, withChangedSlotFill } from './testing/served.ts'
+import {
+  data,
+  emptyForceOf,
+  forceWith,
+  groupKeyOffering,
+  unit,
+  withChangedSlotFill,
+} from './testing/served.ts'
 
 // Forces that were saved or printed by an earlier version, or with an earlier pack.
 
 /** Updates the picks of a unit that was saved with an earlier pack. */
 function migrated({ id }: HH3Unit, factionId: string, config: HH3FillConfig): HH3FillConfig | undefined {
-  const force = ownForce('iron-warriors')
+  const force = emptyForceOf('iron-warriors')
   const [primary, ...others] = force.detachments
   const fill = { slotKey: 'Command#0', role: 'Command', prime: false, factionId, unitId: id, config }
   const stored = { ...force, detachments: [{ ...primary!, fills: [fill] }, ...others] }

@@ -1,7 +1,7 @@
 import type { HH3ConditionalRule, HH3Rule, HH3RuleWhen, HH3UnitOrSubUnit } from '@/hh3/data/records'
 import { ruleStem } from '@/hh3/lists/names'
 import type { Node } from '../source/catalogue.ts'
-import { isExplanatoryRule, isRuleLimitedBy, missingRules, rulesInDetachment } from './cards.ts'
+import { isExplanatoryRule, mentionsRuleWithValue, missingRules, rulesInDetachment } from './cards.ts'
 import {
   type ConditionContext,
   conditionsOf,
@@ -12,7 +12,7 @@ import {
   withArmySelections,
   withUnitSelections,
 } from './conditionContext.ts'
-import { incompatibleUnitCondition, type OptionContext, withPick } from './gates.ts'
+import { contextWithPick, incompatibleUnitCondition, type OptionContext } from './gates.ts'
 import { disciplineTraits, isPsychic, isRuleOfPsychicPower, ruleName } from './items.ts'
 import { isBulky, isRuleOnly, kitOf, modelsOf, startingKit, subUnitsIn } from './kit.ts'
 import { ASTARTES_LISTS, LEGIONS_SHARED_LIST } from './lists.ts'
@@ -59,7 +59,7 @@ function whenOf(info: Node, place: OptionContext, isThere: boolean): HH3RuleWhen
   // option, use that option.
   const pick = asked
     .map((id) => place.kinds?.get(id) ?? id)
-    .find((id) => tree.target(id)?.type === 'upgrade' && changes(withPick(place, world, id)))
+    .find((id) => tree.target(id)?.type === 'upgrade' && changes(contextWithPick(place, world, id)))
   const name = pick && correctedSpelling(tree.target(pick)?.name ?? '')
   // Clone and Aberrant are choices of an oath, not options of the unit.
   if (!name || name === 'Clone' || name === 'Aberrant') return undefined
@@ -79,7 +79,7 @@ function valuesOf(info: Node, place: OptionContext): { when: HH3RuleWhen; value:
     .filter((id) => tree.target(id)?.type === 'upgrade')
   return [...new Set(asked)].map((id) => ({
     when: picked(place, correctedSpelling(tree.target(id)?.name ?? '')),
-    value: ruleName(info, withPick(place, world, id)),
+    value: ruleName(info, contextWithPick(place, world, id)),
   }))
 }
 
@@ -164,7 +164,7 @@ export function rulesOf(place: OptionContext, node: Node, { models: offering }: 
       profilesAndRulesOf(place.tree, each),
     )
     const tellers = ofGear.filter(({ isRule }) => isRule)
-    if (isRuleLimitedBy(tellers, name)) continue
+    if (mentionsRuleWithValue(tellers, name)) continue
     // Skip a rule that the unit's own card already has with another value: some daemons have a better value than their
     // trait gives to all daemons.
     if (!card && [...rules.keys()].some((known) => known !== name && ruleStem(known) === ruleStem(name)))

@@ -16,7 +16,7 @@ import {
   withArmySelections,
   withUnitSelections,
 } from './conditionContext.ts'
-import { listNamesById, type OptionContext } from './gates.ts'
+import { itemNamesById, type OptionContext } from './gates.ts'
 import { categoriesByOption, categoriesOf, modelsOf, startingKit } from './kit.ts'
 import { ASTARTES_LISTS, LEGION_LISTS, LEGIONS_SHARED_LIST, type ListId } from './lists.ts'
 import { unitOrSubUnitOf } from './models.ts'
@@ -166,7 +166,7 @@ export function unitOf(
   ])
   const place: OptionContext = { ...base, world: { ...base.world, unit, within } }
   const taken = new Set(startingKit(sources.tree, node, place))
-  const called = listNamesById(sources.tree, node, place.world)
+  const called = itemNamesById(sources.tree, node, place.world)
   const ready: OptionContext = { ...place, called, world: { ...place.world, taken } }
   const limit = (node.constraints ?? [])
     .filter(

@@ -11,7 +11,7 @@ import type { KTTeam } from '@/killteam/data/records'
 import { killTeamData, ktTeam } from '@/killteam/data/teams'
 import { checkKillTeamData } from './breaches'
 import { convertTeams } from './convert'
-import { isReleased, writeReleasedNames } from './ids'
+import { isTeamReleased, writeReleasedNames } from './ids'
 import { readSourceRules, readTeamCatalogues, unmatchedNames } from './sources'
 import { teamRulesFrom, textsOf } from './texts'
 
@@ -80,7 +80,7 @@ const rules = new Map(
   ),
 )
 const printed = sources ? readSourceRules(sources) : undefined
-for (const { id } of converted.filter((team) => !isReleased(team.id) && rules.has(team.id)))
+for (const { id } of converted.filter((team) => !isTeamReleased(team.id) && rules.has(team.id)))
   for (const line of unmatchedNames(printed?.get(id) ?? [], rules.get(id)!)) console.log(`${id}: ${line}`)
 for (const { id, operatives } of converted) {
   const before = new Set(ktTeam(id)?.operatives.map((card) => JSON.stringify(card)))

@@ -17,7 +17,7 @@ import {
   allianceOf,
   correctedCard,
   correctedName,
-  IDS_AS_RELEASED,
+  KEPT_OPERATIVE_IDS,
   MERGED_CHOICES,
   NON_KEYWORD_CATEGORIES,
   sharedAbilities,
@@ -228,7 +228,7 @@ class TeamReader {
     const abilities = [...card.abilities, ...sharedAbilities(team, name)]
     const actions: KTAction[] = [...card.actions].map(([action, ap]) => ({ name: action, ap }))
     return correctedCard(team, {
-      id: IDS_AS_RELEASED.get(name) ?? slug(name),
+      id: KEPT_OPERATIVE_IDS.get(name) ?? slug(name),
       name,
       keywords,
       apl: Number(characteristicText(profile, 'APL')),

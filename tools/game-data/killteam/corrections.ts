@@ -39,7 +39,7 @@ const NAMES = new Map([
 export const correctedName = (name: string): string => NAMES.get(name) ?? name
 
 /** Rosters store operatives under the name that they had when they were released. */
-export const IDS_AS_RELEASED = new Map([['Ventrilokar', 'ventriloquar']])
+export const KEPT_OPERATIVE_IDS = new Map([['Ventrilokar', 'ventriloquar']])
 
 /** Unique actions that the catalogues name after their operative. */
 export const ACTION_NAMES = new Map([

@@ -41,7 +41,7 @@ const releasedNames = (): string[] =>
   existsSync(file) ? readFileSync(file, 'utf8').split('\n').filter(Boolean) : []
 
 /** Whether the team has been released, so that rosters may contain it. */
-export const isReleased = (team: string): boolean =>
+export const isTeamReleased = (team: string): boolean =>
   releasedNames().some((name) => name.startsWith(`${team}/`))
 
 export function missingReleasedNames(

@@ -3,7 +3,7 @@ import type { WeaponProfile } from '../../../src/w40k/data/records.ts'
 import { clampComp } from '../../../src/w40k/lists/loadout/clamp.ts'
 import { cardKit } from './cardKit.ts'
 import type { PrintedKit } from './cards.ts'
-import { migrationsOf } from './formerKits.ts'
+import { kitMigrationsOf } from './formerKits.ts'
 
 const weapon = (name: string): WeaponProfile => ({
   name,
@@ -236,7 +236,7 @@ test('picks from before a codex are migrated to today’s names, and picks that 
     { ...squad, wargear: ['Any number of models can have their Knife replaced with 1 Master-crafted axe.'] },
     [5],
   )
-  const { modelMigrations } = migrationsOf(
+  const { modelMigrations } = kitMigrationsOf(
     [
       { name: 'Fighter w/ Gun', items: ['Gun', 'Knife'], groups: [] },
       { name: 'Fighter w/ Axe', items: ['Gun', 'Master-crafted axe'], groups: [] },
@@ -266,7 +266,7 @@ test('if every model comes with a rifle today, a saved model with one rifle does
     items: name === 'Bomb' ? ['Rifle', 'Bomb'] : ['Rifle'],
     groups: [],
   }))
-  const { modelMigrations } = migrationsOf(former, now)
+  const { modelMigrations } = kitMigrationsOf(former, now)
   expect(modelMigrations.map(({ asOption, mergePicks }) => asOption ?? mergePicks)).toEqual([
     true,
     'Rifle',
@@ -289,7 +289,7 @@ test('saved models from before a codex become today’s models with the same wea
     },
     [4],
   )
-  const { modelMigrations } = migrationsOf(
+  const { modelMigrations } = kitMigrationsOf(
     [
       { name: 'Brother w/ rifle', items: ['Rifle', 'Bolt pistol', 'Close combat weapon'], groups: [] },
       { name: 'Brother w/ hammer', items: ['Hammer'], groups: [] },
@@ -321,7 +321,7 @@ test('a model that has another name on its card today is found by its weapon', (
     [4],
   )
   const former = { name: 'Kill Team Intercessor w/ incinerator', items: ['Incinerator'], groups: [] }
-  expect(migrationsOf([former], now).modelMigrations).toMatchObject([
+  expect(kitMigrationsOf([former], now).modelMigrations).toMatchObject([
     { to: 'Deathwatch Intercessor with Incinerator', mergePicks: true },
   ])
 })
@@ -337,7 +337,7 @@ test('a saved pick of “Close combat weapon” is dropped if today’s card has
     [1],
   )
   const hands: [string, string[]] = ['Close combat weapon', ['Close combat weapon']]
-  const { optionMigrations } = migrationsOf([{ name: 'Hero', items: ['Pistol'], groups: [[hands]] }], now)
+  const { optionMigrations } = kitMigrationsOf([{ name: 'Hero', items: ['Pistol'], groups: [[hands]] }], now)
   expect(optionMigrations).toEqual([{ from: ['Close combat weapon'], to: [] }])
 })
 
@@ -360,7 +360,7 @@ test('a saved weapon that its model can no longer have is replaced by one with a
       ['Long gun', ['Long-barrelled Rifle']],
     ],
   ]
-  const { optionMigrations } = migrationsOf([{ name: 'Sergeant', items: [], groups }], now)
+  const { optionMigrations } = kitMigrationsOf([{ name: 'Sergeant', items: [], groups }], now)
   expect(optionMigrations.map(({ from, to }) => [...from, to])).toEqual([['Blade', ['Initiate Chainsword']]])
 })
 
@@ -423,7 +423,7 @@ test.each<[string, string[], string[][], object, Record<string, number>, object]
     const groups = choices.map((names) =>
       names.map((name): [string, string[]] => [name, [name.replace('2 ', '')]]),
     )
-    const hero = { ...card, ...migrationsOf([{ name: 'Hero', items: [], groups, ...more }], card) }
+    const hero = { ...card, ...kitMigrationsOf([{ name: 'Hero', items: [], groups, ...more }], card) }
     expect(clampComp(hero, 1, { counts: { Hero: 1 }, weapons: { Hero: picks } }).weapons).toEqual({
       Hero: now,
     })
@@ -441,6 +441,6 @@ test('“Astartes Claws” in a list from another tool become today’s “Claws
     [1],
   )
   const groups: [string, string[]][][] = [['Pistol', 'Astartes Claws'].map((name) => [name, [name]])]
-  const { optionMigrations } = migrationsOf([{ name: 'Hero', items: [], groups }], card)
+  const { optionMigrations } = kitMigrationsOf([{ name: 'Hero', items: [], groups }], card)
   expect(optionMigrations.flatMap(({ to }) => to)).toEqual(['Pistol: Claws', 'Claws'])
 })

@@ -2,7 +2,7 @@ import { mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { plainText, printedFaction, readInEnglish } from './cards'
+import { plainText, printedFaction, readEnglishJson } from './cards'
 
 const sheet = (more: object) => ({
   name: 'Overlord',
@@ -25,7 +25,7 @@ test('only the English text of a card in several languages is read, and bullet p
     wargear: [{ en: 'This model can be equipped with one of the following:  ◦ 1 axe ◦ 1 spear' }],
   })
   writeFileSync(file, JSON.stringify({ name: 'Necrons', parent_name: null, datasheets: [card] }))
-  expect(printedFaction(readInEnglish(file), file, true).sheets[0]).toMatchObject({
+  expect(printedFaction(readEnglishJson(file), file, true).sheets[0]).toMatchObject({
     name: 'Overlord',
     kit: {
       composition: ['1 Overlord'],

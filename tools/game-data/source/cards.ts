@@ -488,7 +488,7 @@ const folderIn = (dir: string, name: string): string =>
 export const cardsFolderIn = (dir: string): string => folderIn(dir, '11e-cards')
 
 /** Reads a JSON file, keeping only the English text if there are several languages. */
-export const readInEnglish = (file: string): unknown =>
+export const readEnglishJson = (file: string): unknown =>
   JSON.parse(readFileSync(file, 'utf8'), (_, value) => value?.en ?? value ?? undefined)
 
 /**
@@ -510,7 +510,7 @@ function readFolders(dir: string, folders: readonly string[], withKits = false):
       const id = known.get(file.replace(ADDED, '.json'))
       if (!id) continue
       const isCodex = name.endsWith('codex')
-      const book = printedFaction(readInEnglish(join(folder, file)), file, isCodex, isCodex || withKits)
+      const book = printedFaction(readEnglishJson(join(folder, file)), file, isCodex, isCodex || withKits)
       const codex = isCodex ? (CODEX_TITLES[id] ?? `Codex: ${book.name}`) : undefined
       const lender = ADDED.test(file) ? CODEX_OF_SOME_UNITS[id] : undefined
       const sheets = book.sheets.map((sheet) => ({ ...sheet, ...(lender && { codex: lender }) }))

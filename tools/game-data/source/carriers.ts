@@ -1,6 +1,6 @@
 import { existsSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { plainText, readInEnglish } from './cards.ts'
+import { plainText, readEnglishJson } from './cards.ts'
 import { foldPlural, normalizedSpelling } from './names.ts'
 import { itemKey } from './tables.ts'
 
@@ -30,7 +30,7 @@ export function readItemCarriers(dir: string): ItemCarriers {
   const units = new Map<string, ReadonlyMap<string, string>>()
   for (const file of existsSync(dir) ? readdirSync(dir) : []) {
     if (!file.endsWith('.json')) continue
-    const { datasheets = [] } = readInEnglish(join(dir, file)) as {
+    const { datasheets = [] } = readEnglishJson(join(dir, file)) as {
       datasheets?: { name: string; wargear: string[] }[]
     }
     for (const { name, wargear } of datasheets) units.set(foldPlural(name), itemCarriersIn(wargear))

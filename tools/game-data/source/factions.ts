@@ -22,7 +22,7 @@ import { type PointsDocument, type PricedUnit, readPoints } from './points.ts'
 import { applyPrintedCard } from './printed.ts'
 import { characteristics, profilesAndRulesOf } from './profiles.ts'
 import { addFormerNames, renameArmyRules } from './renamed.ts'
-import { type DatasheetTables, readTables } from './tables.ts'
+import { type DatasheetTables, readDatasheetTables } from './tables.ts'
 import { CatalogueTree } from './tree.ts'
 import { restrictionFacts } from './wordings.ts'
 
@@ -111,7 +111,7 @@ export interface DatasheetSources {
 export function readDatasheetSources(dir: string): DatasheetSources {
   return {
     editions: ['11e', '10e'].map((edition) => readCatalogues(join(dir, edition))),
-    tables: readTables(join(dir, '10e-tables')),
+    tables: readDatasheetTables(join(dir, '10e-tables')),
     carriersFor: readItemCarriers(cardsFolderIn(dir)),
     cards: readCards(dir),
     pointsFor: (faction) => readPoints(join(dir, 'mfm'), faction)!,

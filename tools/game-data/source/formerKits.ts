@@ -173,13 +173,13 @@ export function addKitMigrations(faction: string, sheet: SheetFacts): void {
   const models = [sheet.id, ...(sheet.legacyIds ?? [])].flatMap(
     (id) => FORMER[`${faction}/${id}`] ?? FORMER[id] ?? [],
   )
-  const found = migrationsOf(models, composition)
+  const found = kitMigrationsOf(models, composition)
   if (found.modelMigrations.length) composition.modelMigrations = found.modelMigrations
   const migrations = [...(BY_HAND[sheet.id] ?? []), ...found.optionMigrations]
   if (migrations.length) composition.optionMigrations = migrations
 }
 
-export function migrationsOf(
+export function kitMigrationsOf(
   former: FormerModel[],
   { models, singleModel }: Composition,
 ): { modelMigrations: ModelMigration[]; optionMigrations: OptionMigration[] } {

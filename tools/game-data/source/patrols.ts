@@ -9,7 +9,7 @@ import {
   type PrintedSheet,
   plainText,
   printedFaction,
-  readInEnglish,
+  readEnglishJson,
 } from './cards.ts'
 import { roleOf, type SheetFacts } from './datasheet.ts'
 import { type DetachmentFacts, type FactionFacts, wordingHash } from './factions.ts'
@@ -122,7 +122,7 @@ const readBoxes = (dir: string): PrintedBox[] =>
       .map((folder) => join(cardsFolderIn(dir), folder, `${name}.json`))
       .find(existsSync)
     if (!file) return []
-    const value = readInEnglish(file)
+    const value = readEnglishJson(file)
     const card = printedFaction(value, file)
     for (const rule of card.sheets.flatMap((sheet) => sheet.abilities)) rule.name = ruleName(rule.name)
     for (const sheet of card.sheets) mendProfiles(sheet)
@@ -169,7 +169,7 @@ function mendProfiles(sheet: PrintedSheet): void {
 }
 
 /** All boxes as one book. */
-export function printedPatrols(dir: string): PrintedFaction {
+export function readPatrolCards(dir: string): PrintedFaction {
   const boxes = readBoxes(dir)
   return {
     name: 'Combat Patrols',

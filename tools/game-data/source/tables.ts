@@ -25,7 +25,7 @@ export interface DatasheetTables {
 }
 
 /** Reads what only the tables of the 10th edition contain: base sizes, and the printed spelling of names. */
-export function readTables(dir: string): DatasheetTables {
+export function readDatasheetTables(dir: string): DatasheetTables {
   const rows = (file: string) =>
     existsSync(join(dir, file)) ? rowsOf(readFileSync(join(dir, file), 'utf8')) : []
   return indexTables(rows('Datasheets.tsv'), rows('Datasheets_models.tsv'), rows('Datasheets_wargear.tsv'))

@@ -17,7 +17,7 @@ import { sizesOf } from './modelKinds.ts'
 import { fold, foldPlural, normalizedSpelling, withoutLegends } from './names.ts'
 import type { PointsDocument, PointsTier, PricedDetachment, PricedUnit } from './points.ts'
 import { NOT_WARGEAR } from './profiles.ts'
-import { readTables, rowsOf } from './tables.ts'
+import { readDatasheetTables, rowsOf } from './tables.ts'
 import { CatalogueTree, type LinkedNode, type ListState } from './tree.ts'
 
 // Collects for the 10th edition what the points document contains for the 11th. Prices come from the catalogues;
@@ -58,7 +58,7 @@ const factionNameOf = (id: string): string =>
     .join(' ')
 
 /** A faction's name in the 10th edition's tables, which list all Chapters under "Space Marines". */
-export const tableNameOf = (id: string): string => PRINTED_WITH[id] ?? factionNameOf(id)
+export const factionNameInTables = (id: string): string => PRINTED_WITH[id] ?? factionNameOf(id)
 
 const ownCards = (id: string): Set<string> =>
   new Set([
@@ -141,7 +141,7 @@ export function readTenthSources(dir: string): DatasheetSources {
     const tree = new CatalogueTree(editions, catalogues[0]!.id)
     /** The catalogues as seen by an army of another faction, in which some units cost more as allies. */
     const abroad = new CatalogueTree(editions, '')
-    const faction = factionIds.get(tableNameOf(id))
+    const faction = factionIds.get(factionNameInTables(id))
     const printed = detachments
       .filter((row) => row.faction_id === faction)
       .filter((row) => faction !== astartes || isOffered(id, row.name ?? ''))
@@ -184,7 +184,7 @@ export function readTenthSources(dir: string): DatasheetSources {
   }
   return {
     editions,
-    tables: readTables(join(dir, '10e-tables')),
+    tables: readDatasheetTables(join(dir, '10e-tables')),
     carriersFor: readItemCarriers(cardsFolderIn(dir)),
     cards: new Map(),
     pointsFor,

@@ -30,7 +30,7 @@ export interface LinkedNode extends Node {
   group: boolean
 }
 
-export interface Limits {
+export interface NodeLimits {
   min: number
   max: number
   /** Limits that span the whole unit, by the id of their constraint. */
@@ -277,8 +277,8 @@ export class CatalogueTree {
     return value
   }
 
-  limits(node: Node, state: ListState): Limits {
-    const out: Limits = { min: 0, max: Number.POSITIVE_INFINITY, wide: [] }
+  limits(node: Node, state: ListState): NodeLimits {
+    const out: NodeLimits = { min: 0, max: Number.POSITIVE_INFINITY, wide: [] }
     for (const constraint of node.constraints ?? []) {
       if (constraint.field !== 'selections' || ['force', 'roster'].includes(constraint.scope)) continue
       const value = this.valueOf(constraint, node, state)
@@ -308,7 +308,7 @@ export class CatalogueTree {
    * The catalogues often express "one for every five models" not as a limit but as an error, shown if the unit is below
    * a certain size and has more than a certain number. This converts such errors to limits below that size.
    */
-  private readErrors(node: Node, state: ListState, out: Limits): void {
+  private readErrors(node: Node, state: ListState, out: NodeLimits): void {
     const kinds = (node.categoryLinks ?? []).map((link) => link.targetId)
     const holders = [node, ...[...(state.ancestors ?? [])].flatMap((id) => this.target(id) ?? [])]
     const errors = [...new Set(holders)].flatMap((holder) => [...this.modifiersOf(holder)])

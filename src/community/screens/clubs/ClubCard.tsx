@@ -12,7 +12,7 @@ import { Notice } from '@/ui/Notice'
 import { usePageEffect } from '@/ui/pageOpening'
 import { Text } from '@/ui/Text'
 import { useWayToPage } from '@/ui/wayTo'
-import { inviteOnlyText, joinResultText } from '../communityTexts'
+import { clubJoinResultText, inviteOnlyText } from '../communityTexts'
 import { FactionArtCard } from '../FactionArtCard'
 import { useClub } from './useClub'
 
@@ -92,7 +92,7 @@ function JoinActions() {
     }
     page.tell(undefined)
     const result = await page.act(() => joinClub(joinCode))
-    if (result) page.tell(joinResultText(result))
+    if (result) page.tell(clubJoinResultText(result))
   }
   return (
     <AccentButton

@@ -29,7 +29,7 @@ import { Text } from '@/ui/Text'
 import { TextField } from '@/ui/TextField'
 import { useOnReturn } from '@/ui/useOnReturn'
 import { useWayToPage } from '@/ui/wayTo'
-import { joinResultText, notLocatedText, type TellProblem } from '../communityTexts'
+import { clubJoinResultText, notLocatedText, type TellProblem } from '../communityTexts'
 import { useBusy } from '../useBusy'
 import type { ClubInvites } from '../useClubInvites'
 import { NewVenuePanel } from '../venues/NewVenuePanel'
@@ -159,7 +159,7 @@ function JoinPanel({ userId, onScan, onJoined }: JoinPanelProps) {
       }
       setMessage(undefined)
       const result = await joinClub(scan.code)
-      setMessage(joinResultText(result))
+      setMessage(clubJoinResultText(result))
       if (result.error !== null) return
       setCode('')
       onJoined()

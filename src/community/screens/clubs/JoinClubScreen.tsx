@@ -4,7 +4,7 @@ import { useAuth } from '@/account/AuthProvider'
 import { normalizeCode } from '@/community/handles'
 import { CLUB_KIND_LABEL, JOIN_POLICY_LABEL } from '@/community/labels'
 import type { Club } from '@/community/records'
-import type { FoundResult } from '@/community/service/answers'
+import type { LookupResult } from '@/community/service/answers'
 import { getClubByCode, listMyClubs } from '@/community/service/clubs'
 import { clubInvitesAvailable } from '@/community/service/lookups'
 import { answerClubInvite, joinClub, listClubInvites } from '@/community/service/members'
@@ -16,7 +16,7 @@ import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { useWayToPage } from '@/ui/wayTo'
-import { communityErrorText, inviteOnlyText, joinResultText } from '../communityTexts'
+import { clubJoinResultText, communityErrorText, inviteOnlyText } from '../communityTexts'
 
 /** The page that a club's printed code opens. */
 export function JoinClubScreen() {
@@ -33,7 +33,7 @@ interface JoinPage {
 }
 
 /** If the reader's membership can't be loaded, they are treated as an outsider. */
-async function readJoinPage(code: string, userId: string | undefined): Promise<FoundResult<JoinPage>> {
+async function readJoinPage(code: string, userId: string | undefined): Promise<LookupResult<JoinPage>> {
   const found = await getClubByCode(code)
   if (found.error !== null) return found
   const club = found.data
@@ -95,7 +95,7 @@ function JoinClub({ code, userId, loading }: JoinClubProps) {
     page.tell(undefined)
     const result = await page.act(() => joinClub(code))
     if (result?.data?.status === 'active') openClub()
-    else if (result) page.tell(joinResultText(result))
+    else if (result) page.tell(clubJoinResultText(result))
   }
   const answer = async (accept: boolean) => {
     if ((await page.run(() => answerClubInvite(id, accept))) && accept) openClub()

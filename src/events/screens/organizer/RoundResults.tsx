@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { View } from 'react-native'
-import { roundNumbers } from '@/events/league'
+import { roundNumbersOf } from '@/events/league'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
 import { Chip } from '@/ui/Chip'
@@ -12,7 +12,7 @@ import type { PressHandlers } from '@/ui/wayTo'
 import type { Contest } from '../contests'
 import type { EventAction } from '../EventProvider'
 import { GameOpponents, HighlightableRow } from '../GameRow'
-import { type NameOf, ResultSheet, useEntrantNames } from '../ResultSheet'
+import { type EntrantNameLookup, ResultSheet, useEntrantNames } from '../ResultSheet'
 import { TakeBackButton } from './TakeBackButton'
 
 const LOGGED_GROUP = 0
@@ -24,7 +24,7 @@ export function RoundResults({ contests, ...action }: EventAction & { contests: 
   // Stores only the id, since reports keep coming in while the sheet is open.
   const sheet = useSheetController<string>()
   const nameOf = useEntrantNames()
-  const rounds = roundNumbers(contests.filter(({ logged }) => !logged))
+  const rounds = roundNumbersOf(contests.filter(({ logged }) => !logged))
   const groups = contests.some(({ logged }) => logged) ? [...rounds, LOGGED_GROUP] : rounds
   const disputed = contests.filter((contest) => contest.disputed)
   const [latest] = groups
@@ -96,7 +96,7 @@ export function RoundResults({ contests, ...action }: EventAction & { contests: 
 
 interface ContestRowProps {
   contest: Contest
-  nameOf: NameOf
+  nameOf: EntrantNameLookup
   busy: boolean
   way: PressHandlers
 }

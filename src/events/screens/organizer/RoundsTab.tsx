@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { View } from 'react-native'
 import { activePlayerCount } from '@/events/entryRules'
-import { roundNumbers } from '@/events/league'
+import { roundNumbersOf } from '@/events/league'
 import {
   canStartCut,
   plannedRounds,
@@ -74,7 +74,7 @@ function NextRound({ contests, busy, run }: EventActionRunner & { contests: read
   const [cutSize, setCutSize] = useState<number>()
   const [layout, setLayout] = useState<string>()
 
-  const [latest = 0] = roundNumbers(contests)
+  const [latest = 0] = roundNumbersOf(contests)
   const planned = plannedRounds(event, pairings)
   const obstacle = roundObstacle(event, view)
 
@@ -210,7 +210,7 @@ function MissingResults({ contests }: { contests: readonly Contest[] }) {
   const open = contests.filter(
     ({ result, second, logged, inMatch }) => !logged && !inMatch && second !== null && !result,
   )
-  return roundNumbers(open).map((round) => {
+  return roundNumbersOf(open).map((round) => {
     const games = open.filter((contest) => contest.round === round).length
     return (
       <Text key={round} variant="bodySm" tone="warning">

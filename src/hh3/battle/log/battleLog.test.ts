@@ -5,7 +5,7 @@ import { testForce, withUnits } from '../../testing/forces'
 import { TEST_PACK } from '../../testing/pack'
 import { battleRecordOf } from '../battleRecord'
 import { mergeForces } from '../doubles'
-import type { HH3BattleRecord, HH3NewRecord, HH3Side } from '../records'
+import type { HH3BattleRecord, HH3NewBattleRecord, HH3Side } from '../records'
 import { endEarly, newSession } from '../session'
 import { battleUnits, numbersOfNamesakes } from '../units'
 import { createBattleLog } from './battleLog'
@@ -20,7 +20,7 @@ import {
 
 const KEY = 'quorvel.hh3battles.v1'
 
-const game = (vp: [number, number], more: Partial<HH3NewRecord> = {}): HH3NewRecord => ({
+const game = (vp: [number, number], more: Partial<HH3NewBattleRecord> = {}): HH3NewBattleRecord => ({
   date: '2026-05-01',
   pointsLimit: 3000,
   missionId: 'crossing',

@@ -5,8 +5,8 @@ import { createDeviceStore } from '@/sync/deviceStore'
 import type { ItemKind } from '@/sync/itemKind'
 import { ANON } from '@/sync/signedOut'
 import type { GameNotes } from '@/ui/notesPatch'
-import type { HH3BattleRecord, HH3BattleSession, HH3NewRecord, HH3Side } from '../records'
-import { capHH3Detail, readRecord, recordFromSide, withLastState } from './records'
+import type { HH3BattleRecord, HH3BattleSession, HH3NewBattleRecord, HH3Side } from '../records'
+import { capHH3Detail, readRecord, recordFromSide, withFinalBattleState } from './records'
 
 /** The log belongs to the device, whoever is signed in. */
 const RECORDS: ItemKind<HH3BattleRecord, never> = {
@@ -43,7 +43,7 @@ export function createBattleLog(storage: TextStore) {
      * tracked battle passes its own id: if the app was killed before the battle was closed, it is recorded again, in
      * place of the first record.
      */
-    async record(entry: HH3NewRecord, id = genId()): Promise<string> {
+    async record(entry: HH3NewBattleRecord, id = genId()): Promise<string> {
       const known = get(id)
       const record = withFields<HH3BattleRecord>({
         ...entry,
@@ -68,7 +68,7 @@ export function createBattleLog(storage: TextStore) {
     },
     /** Adds changes that the other player's phone only sent after the end of the battle. */
     amend: (id: string, session: HH3BattleSession) =>
-      device.replace(id, (record) => withLastState(record, session)),
+      device.replace(id, (record) => withFinalBattleState(record, session)),
     /** A field with an empty value in the patch is removed. */
     update: (id: string, patch: GameNotes) =>
       device.replace(id, (record, updatedAt) => {

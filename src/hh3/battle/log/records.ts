@@ -31,7 +31,7 @@ import {
   type BothSides,
   type HH3BattleRecord,
   type HH3BattleSession,
-  type HH3NewRecord,
+  type HH3NewBattleRecord,
   type HH3RecordUnit,
   type HH3Side,
   otherSide,
@@ -85,7 +85,7 @@ export const hh3RecordDetail = ({ armies, log, turn }: Detail) => ({
 /**
  * Updates a record with all that both players have entered, up to the moment when the last of them ended the battle.
  */
-export function withLastState(record: HH3BattleRecord, session: HH3BattleSession): HH3BattleRecord {
+export function withFinalBattleState(record: HH3BattleRecord, session: HH3BattleSession): HH3BattleRecord {
   const { mission, log, turn } = session
   const armies = record.armies?.map((units) =>
     units.map((unit) =>
@@ -155,10 +155,10 @@ export function loggedGameRecord(
   form: HH3LogForm,
   legionName: (id: string) => string,
   nobody: string,
-): HH3NewRecord {
+): HH3NewBattleRecord {
   const { myVp, theirVp, opponentName, ...kept } = form
   const theirs = form.theirLegion ? legionName(form.theirLegion) : nobody
-  return withFields<HH3NewRecord>({
+  return withFields<HH3NewBattleRecord>({
     ...kept,
     vp: [points(myVp), points(theirVp)],
     mySide: 0,

@@ -3,8 +3,8 @@ import { fittedText } from '@/battle/pictureText'
 import type { Side } from '@/battle/sides'
 import {
   ART_BAND_HEIGHT,
-  CELL_COLUMNS,
   CELL_HEIGHT,
+  CELL_LEFT_X,
   CELL_WIDTH,
   drawCell,
   drawHeader,
@@ -97,7 +97,7 @@ export function hh3SummaryPicture(record: HH3BattleRecord, names: LegionAndMissi
   }
 
   const army = (units: readonly HH3RecordUnit[], side: Side, top: number) => {
-    const x = CELL_COLUMNS[side]
+    const x = CELL_LEFT_X[side]
     const lost = units.filter(({ destroyed }) => destroyed).length
     const count = trn(units.length, '{n} unit · {lost} destroyed', '{n} units · {lost} destroyed', { lost })
     const head = fittedText(sides[side].name.toUpperCase(), CELL_WIDTH, 13, { spacing: 1 })

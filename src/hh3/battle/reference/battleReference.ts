@@ -11,8 +11,8 @@ import { rosterTotals } from '../../lists/rosterTotals'
 import { warlordDetachmentShown } from '../../lists/slotFilling'
 import { fillsInSlotOrder } from '../../lists/slots'
 import { unitCost } from '../../lists/unitCost'
-import { type CountedName, compositionParts, factionLabel, kitParts } from '../../sharing/listText'
-import { datasheetCard, type PrintedSlot, seatOf, seatTags } from './cards'
+import { compositionParts, factionLabel, kitParts, type NameWithCount } from '../../sharing/listText'
+import { datasheetCard, seatOf, seatTags, type UnitToPrint } from './cards'
 import { rulesSection } from './rules'
 
 /** Makes room for 14 columns of characteristics, and mutes the traits listed beside special rules. */
@@ -80,7 +80,7 @@ function listSection(
   data: HH3Data,
   { legion }: HH3Detachment,
   title: string,
-  seats: readonly PrintedSlot[],
+  seats: readonly UnitToPrint[],
 ): Html {
   const ally = factionById(data, legion)?.name
   const head = [title, ...(ally ? [ally] : [])].map(tg).join(' · ')
@@ -92,10 +92,10 @@ function listSection(
   }</section>`
 }
 
-const counted = (parts: readonly CountedName[], always: boolean): string =>
+const counted = (parts: readonly NameWithCount[], always: boolean): string =>
   parts.map(({ n, name }) => (always || n > 1 ? `${n}× ${tg(name)}` : tg(name))).join(', ')
 
-function listRow(data: HH3Data, { fill, unit }: PrintedSlot): Html {
+function listRow(data: HH3Data, { fill, unit }: UnitToPrint): Html {
   const { unitId } = fill
   if (!unit) {
     return html`

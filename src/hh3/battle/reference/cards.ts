@@ -31,7 +31,7 @@ import type { HH3Gambit } from '../challenges'
 import { powersInSlot } from '../powers'
 
 /** A unit of a force, with everything that the printed battle reference shows about it. */
-export interface PrintedSlot {
+export interface UnitToPrint {
   fill: HH3Fill
   detachment: HH3Detachment
   def: HH3DetachmentDef
@@ -50,7 +50,7 @@ export function seatOf(
   detachment: HH3Detachment,
   def: HH3DetachmentDef,
   fill: HH3Fill,
-): PrintedSlot {
+): UnitToPrint {
   const unit = unitOfFill(data, fill)
   const slot = { fill, detachment, def }
   if (!unit) return { ...slot, models: [], rules: [], gambits: [], loadout: [] }
@@ -73,7 +73,7 @@ export function seatTags({ role, prime, advantage, advantageRole }: HH3Fill): st
   return tags.filter((tag): tag is string => !!tag)
 }
 
-export function datasheetCard(seat: PrintedSlot): Html {
+export function datasheetCard(seat: UnitToPrint): Html {
   const { unit, fill, def, models, rules, gambits, loadout } = seat
   if (!unit) {
     return html`

@@ -19,10 +19,10 @@ import { factionById } from '../../lists/pack'
 import type { HH3Roster } from '../../lists/records'
 import { armyReactionCards, bundleFor, type HH3ReactionCard } from '../reactions'
 import { HH3_PHASES } from '../turns'
-import type { PrintedSlot } from './cards'
+import type { UnitToPrint } from './cards'
 
 /** The rules of a force: those for the whole army, and one text for each rule that its cards name. */
-export const rulesSection = (data: HH3Data, force: HH3Roster, seats: readonly PrintedSlot[]): Html => {
+export const rulesSection = (data: HH3Data, force: HH3Roster, seats: readonly UnitToPrint[]): Html => {
   const legions = legionsOf(force)
   const cards = distinctBy(data.battle ? armyReactionCards(data, force) : [], ({ reaction }) => reaction.name)
   return html`
@@ -161,7 +161,7 @@ export const glossaryName = (name: string): string =>
     .replace(/\s*\([^()]*\d[^()]*\)$/, ' (X)')
     .trim()
 
-function specialRules(seats: readonly PrintedSlot[]): Html[] {
+function specialRules(seats: readonly UnitToPrint[]): Html[] {
   const told = seats
     .flatMap(({ rules }) => rules)
     .filter(({ description }) => description)
@@ -171,7 +171,7 @@ function specialRules(seats: readonly PrintedSlot[]): Html[] {
     .map(({ name, text }) => ruleBlock(tg(name), '', tg(text)))
 }
 
-function weaponRules(data: HH3Data, seats: readonly PrintedSlot[]): Html[] {
+function weaponRules(data: HH3Data, seats: readonly UnitToPrint[]): Html[] {
   const modes = seats.flatMap(({ loadout }) =>
     loadout.flatMap(({ lines }) => lines.flatMap(({ weapon }) => weapon?.modes ?? [])),
   )

@@ -9,8 +9,8 @@ import {
   availableReactionHelp,
   type PricedReaction,
   pricedReactionFor,
+  reactionDiscountNote,
   reactionHelpNote,
-  reactionSavingNote,
 } from '../../battle/reactionCosts'
 import {
   cortexControllerReminder,
@@ -90,7 +90,7 @@ export function DeclareReactionSheet({ view, reaction, visible, onClose }: Decla
                 refusal ??
                 superHeavyReminder(row, reaction.name) ??
                 cortexControllerReminder(row) ??
-                reactionSavingNote(priced)
+                reactionDiscountNote(priced)
               }
               refused={refusal !== undefined}
               accent={accent}

@@ -42,11 +42,11 @@ import { VictorySection } from './VictorySection'
 import {
   type RoundSheets,
   type RoundView,
+  RoundViewContext,
   type SectionProps,
   useRoundSheets,
   useRoundView,
   useRoundViewContext,
-  ViewContext,
 } from './view'
 
 type SectionKey = (typeof TRACKER_SECTIONS_HH3)[number]
@@ -94,9 +94,9 @@ export function HH3BattleRoundScreen() {
   if (!view) return <NoBattle watched={watched.current} />
   return (
     <ThemeScope theme={view.themes[view.acting]}>
-      <ViewContext value={view}>
+      <RoundViewContext value={view}>
         <Page page={view.page} />
-      </ViewContext>
+      </RoundViewContext>
     </ThemeScope>
   )
 }

@@ -9,7 +9,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { FactionBanner } from '@/ui/FactionBanner'
 import { usePageEffect } from '@/ui/pageOpening'
 import { Screen } from '@/ui/Screen'
-import { forcesNotYetIn, mergeForces, mergeRefusal } from '../../battle/doubles'
+import { forcesNotYetInSide, mergeForces, mergeRefusal } from '../../battle/doubles'
 import { missionForRoll, seizeSteals } from '../../battle/missions'
 import { reactionAllotment } from '../../battle/reactions'
 import { type BothSides, type HH3Side, otherSide } from '../../battle/records'
@@ -160,7 +160,7 @@ function Setup({ data }: { data: HH3Data }) {
       onPick={(id) => pick(side, id)}
       elsewhere={seat === 0 && side === 1}
     >
-      {seat === 1 && side === 1 && <ForcesToScan forces={forcesNotYetIn(theirChoice, picked[1]!)} />}
+      {seat === 1 && side === 1 && <ForcesToScan forces={forcesNotYetInSide(theirChoice, picked[1]!)} />}
     </SidePanel>
   )
   // Whether this is Side Two's phone and has forces that it can share with Side One's phone.

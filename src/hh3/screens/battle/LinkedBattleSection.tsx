@@ -12,7 +12,7 @@ import { Caption } from './parts'
 import type { SectionProps } from './view'
 
 /** The room, the seat of this phone, and who else is there. */
-export function LinkTags({ link, seat, alone }: { link: HH3BattleLink; seat: string; alone: string }) {
+export function BattleLinkTags({ link, seat, alone }: { link: HH3BattleLink; seat: string; alone: string }) {
   const { accent } = useFactionTheme().faction
   const { code, up, failing, peers } = link
   const others = peers ? trn(peers, '{n} Other Device', '{n} Other Devices') : alone
@@ -34,7 +34,7 @@ export function LinkedBattleSection({ view, hold }: SectionProps) {
   return (
     <Panel title={tr('Linked Battle')} hold={hold}>
       <View style={rowStyles.column}>
-        <LinkTags
+        <BattleLinkTags
           link={link}
           seat={watches ? tr('Watching') : tr('You Hold {v}', { v: tg(view.forces[seat].name) })}
           alone={watches ? tr('Waiting') : tr('Waiting For The Foe')}

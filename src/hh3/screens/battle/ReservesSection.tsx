@@ -15,7 +15,7 @@ import { isInSubPhase } from '../../battle/turns'
 import { type HH3BattleUnitRow, unitConditionOf } from '../../battle/units'
 import {
   assignmentRefusal,
-  firstFlyerArrivalTarget,
+  firstFlyerArrivalRoll,
   launchSortie,
   retireFlyer,
   returnToReserves,
@@ -94,7 +94,7 @@ function Flyer({ view, row }: { view: RoundView; row: HH3BattleUnitRow }) {
                 }
               />
             ))}
-            {sortie.tn > firstFlyerArrivalTarget(data.battle) && (
+            {sortie.tn > firstFlyerArrivalRoll(data.battle) && (
               <Chip
                 small
                 on={false}

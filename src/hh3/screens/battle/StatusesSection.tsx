@@ -6,7 +6,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
-import type { HH3Status } from '../../battle/records'
+import type { HH3UnitStatus } from '../../battle/records'
 import { clearsByItself, removalCheckFor, removeStatus } from '../../battle/statuses'
 import { type HH3BattleUnitRow, unitConditionOf } from '../../battle/units'
 import { addLogLine, mark, nameOf, neededRoll, statusName, targetNumberText, unitTitleOf } from './changes'
@@ -16,7 +16,7 @@ import type { RoundView, SectionProps } from './view'
 /** The checks that can take statuses off the acting side's units. */
 export function StatusesSection({ view, hold }: SectionProps) {
   const { session, forces, themes, units, acting } = view
-  const checksOf = ({ key }: HH3BattleUnitRow): HH3Status[] => {
+  const checksOf = ({ key }: HH3BattleUnitRow): HH3UnitStatus[] => {
     const { statuses, destroyed } = unitConditionOf(session, key)
     return destroyed ? [] : statuses.filter((status) => !clearsByItself(status))
   }
@@ -38,7 +38,7 @@ export function StatusesSection({ view, hold }: SectionProps) {
 interface StatusCheckProps {
   view: RoundView
   row: HH3BattleUnitRow
-  status: HH3Status
+  status: HH3UnitStatus
 }
 
 function StatusCheck({ view, row, status }: StatusCheckProps) {

@@ -6,7 +6,13 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { LinkButton } from '@/ui/LinkButton'
 import { PickerSheet } from '@/ui/PickerSheet'
 import { useWayToPage } from '@/ui/wayTo'
-import { type HH3Status, type HH3UnitCondition, LEGION_STATES, STATUSES, unitKey } from '../../battle/records'
+import {
+  type HH3UnitCondition,
+  type HH3UnitStatus,
+  LEGION_STATES,
+  UNIT_STATUSES,
+  unitKey,
+} from '../../battle/records'
 import {
   applyLegionState,
   applyRefusal,
@@ -63,7 +69,7 @@ const Conditions = memo(function Conditions({ row, accent }: Pick<UnitSheetProps
         // Leave the sheet open, so that the player returns to it.
         {...wayTo('unit/[id]', datasheetParams(view.forces[row.side], row))}
       />
-      {STATUSES.map((status) => (
+      {UNIT_STATUSES.map((status) => (
         <StatusRow key={status} row={row} condition={condition} status={status} accent={accent} />
       ))}
       <LegionStates view={view} row={row} condition={condition} accent={accent} />
@@ -98,7 +104,7 @@ export interface ConditionProps {
   accent: string
 }
 
-function clearingOf(row: HH3BattleUnitRow, status: HH3Status, condition: HH3UnitCondition): string {
+function clearingOf(row: HH3BattleUnitRow, status: HH3UnitStatus, condition: HH3UnitCondition): string {
   const check = removalCheckFor(row.unit, status, condition, row.rules)
   if (check.kind === 'auto') return tr('Clears by itself in this turn’s End Phase, no check')
   if (check.kind === 'repair') return tr('Clears on a Repair Test of {v}', { v: neededRoll(check.target) })
@@ -109,14 +115,14 @@ function clearingOf(row: HH3BattleUnitRow, status: HH3Status, condition: HH3Unit
 }
 
 /** What a unit can't do while it has the status. Disgraced isn't listed, since it forbids none of this. */
-const FORBIDS: Partial<Record<HH3Status, string>> = {
+const FORBIDS: Partial<Record<HH3UnitStatus, string>> = {
   pinned: trk('No moving, rushing or charging.'),
   suppressed: trk('Snap shots only.'),
   stunned: trk('No reactions.'),
   routed: trk('It falls back, and is lost at the table’s edge.'),
 }
 
-function StatusRow({ row, condition, status, accent }: ConditionProps & { status: HH3Status }) {
+function StatusRow({ row, condition, status, accent }: ConditionProps & { status: HH3UnitStatus }) {
   const held = condition.statuses.includes(status)
   const refusal = held ? undefined : applyRefusal(condition, status, row.vehicle)
   const forbids = FORBIDS[status]

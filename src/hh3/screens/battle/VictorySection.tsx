@@ -19,7 +19,7 @@ import {
 } from '../../battle/missions'
 import { type HH3Side, otherSide } from '../../battle/records'
 import {
-  correctPoints,
+  correctVictoryPoints,
   counterOffensive,
   isScored,
   mayDeclareCounterOffensive,
@@ -178,7 +178,7 @@ function Points({ view: { session, forces } }: { view: RoundView }) {
       </Caption>
       {SIDES.map((side) => {
         const { name } = forces[side]
-        const correct = (by: number) => () => hh3Battle.change(correctPoints(side, by, name))
+        const correct = (by: number) => () => hh3Battle.change(correctVictoryPoints(side, by, name))
         return (
           <View key={side} style={rowStyles.row}>
             <Text style={rowStyles.name}>{tg(name)}</Text>

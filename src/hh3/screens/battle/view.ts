@@ -56,10 +56,10 @@ export interface RoundView {
 export type SectionProps = PropsOf<RoundView>
 
 /** Passes the battle to the components that show it, without re-rendering the page between them. */
-export const ViewContext = createContext<RoundView | null>(null)
+export const RoundViewContext = createContext<RoundView | null>(null)
 
 export function useRoundViewContext(): RoundView {
-  const view = use(ViewContext)
+  const view = use(RoundViewContext)
   if (!view) throw new Error('useRoundViewContext must be used within a page of the tracker')
   return view
 }

@@ -16,7 +16,7 @@ interface UnitAtSize {
 }
 
 /** The configuration with `wanted` models, or as many as allowed; models are added in data order. */
-export function sizeConfig(unit: HH3Unit, wanted: number): HH3FillConfig {
+export function configForModelCount(unit: HH3Unit, wanted: number): HH3FillConfig {
   const modelCounts = Object.fromEntries(
     unit.models.map(({ name }) => [name, modelCount(unit, undefined, name)]),
   )
@@ -33,7 +33,10 @@ export function sizeConfig(unit: HH3Unit, wanted: number): HH3FillConfig {
 
 export const sizeRange = memoize((unit: HH3Unit) => {
   const min = unitModelTotal(unit, undefined)
-  return { min, max: Math.max(min, unitModelTotal(unit, sizeConfig(unit, Number.POSITIVE_INFINITY))) }
+  return {
+    min,
+    max: Math.max(min, unitModelTotal(unit, configForModelCount(unit, Number.POSITIVE_INFINITY))),
+  }
 })
 
 const sizesOf = memoize((_unit: HH3Unit) => new Map<number, UnitAtSize>())
@@ -42,7 +45,7 @@ export function unitAtSize(unit: HH3Unit, size: number): UnitAtSize {
   const known = sizesOf(unit)
   let found = known.get(size)
   if (!found) {
-    const config = sizeConfig(unit, size)
+    const config = configForModelCount(unit, size)
     found = { config, points: unitCost(unit, config) }
     known.set(size, found)
   }

@@ -4,7 +4,7 @@ import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { HH3Data, HH3DetachmentDef, HH3Faction, HH3Unit } from '../../data/records'
 import { addDetachment, availableDetachments, detachmentChoices } from '../../lists/detachments'
-import { fillOf, type NewForce, newHH3Roster, setFillConfig } from '../../lists/force'
+import { fillOfSlot, type NewForce, newHH3Roster, setFillConfig } from '../../lists/force'
 import { armyNamesOf, detachmentDef } from '../../lists/pack'
 import type { HH3Detachment, HH3Roster } from '../../lists/records'
 import { fillSlot, slotFillBlock, warlordDetachmentShown } from '../../lists/slotFilling'
@@ -92,7 +92,7 @@ function placeInDetachment(
       slot.factionOnly !== undefined ||
       fitsSlot(unit, slot) ||
       (slot.prime && unitFitsRole(unit, 'High Command'))
-    if (!mayFit || fillOf(detachment, slot.slotKey)) continue
+    if (!mayFit || fillOfSlot(detachment, slot.slotKey)) continue
     if (slotFillBlock(data, force, detachment, slot, factionId, unit.id) !== undefined) continue
     const filled = fillSlot(data, force, detachment.key, slot.slotKey, factionId, unit.id)
     return setFillConfig(filled, detachment.key, slot.slotKey, unitAtSize(unit, size).config)

@@ -9,7 +9,7 @@ const AT_ONCE = 15
 /**
  * Renders a long column: the first pieces at once, the others while idle, so that no tap has to wait for all of them.
  */
-export function Gradually({ pieces }: { pieces: readonly ReactElement[] }) {
+export function GradualColumn({ pieces }: { pieces: readonly ReactElement[] }) {
   useThemeRepaint()
   const [drawn, setDrawn] = useState(AT_ONCE)
   const more = drawn < pieces.length

@@ -2,7 +2,7 @@ import { useMemo, useState } from 'react'
 import { hh3PhotoKey } from '@/basics/photoKeys'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr, trc } from '@/i18n/tr'
-import { FactLines, UnitRow } from '@/lists/UnitRow'
+import { UnitFactLines, UnitRow } from '@/lists/UnitRow'
 import { getHH3Banner } from '@/theme/hh3Banners'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { themedSheet } from '@/theme/tokens'
@@ -171,7 +171,7 @@ function UnitList({ data, force, selected, wayOf }: UnitListProps) {
               active={row.key === selected}
               {...wayOf(row)}
             >
-              {row.stats !== '' && <FactLines text={inHalves(row.stats)} lines={2} />}
+              {row.stats !== '' && <UnitFactLines text={inHalves(row.stats)} lines={2} />}
               <Text variant="caption" tone="muted" numberOfLines={1}>
                 {row.detachment}
               </Text>

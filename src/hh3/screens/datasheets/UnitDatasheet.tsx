@@ -24,7 +24,7 @@ import { useHH3Battle } from '../../battle/useHH3Battle'
 import { getHH3Faction, getHH3Unit, hh3DisplayRoles, useHH3Data } from '../../data/pack'
 import type { HH3Data, HH3Model, HH3Unit } from '../../data/records'
 import { modelsForLegion, modelsInForce } from '../../datasheets/profiles'
-import { detachmentOf, detLegion, fillOf, setFillNotes } from '../../lists/force'
+import { detachmentOf, detLegion, fillOfSlot, setFillNotes } from '../../lists/force'
 import { offerCtxFor } from '../../lists/gates'
 import { withCurrentNames } from '../../lists/nameChanges'
 import { rulesWithForceTraits, rulesWithListTraits } from '../../lists/openTraits'
@@ -102,7 +102,7 @@ export const HH3UnitDatasheet = memo(function HH3UnitDatasheet(props: UnitDatash
     )
   }
   const detachment = force && detachmentOf(force, det)
-  const fill = fillOf(detachment, slot)
+  const fill = fillOfSlot(detachment, slot)
   // The unit's place in its force. Undefined if the unit isn't in a force, or if its slot now holds another unit.
   const seat = force && detachment && fill?.unitId === unit.id ? { force, detachment, fill } : undefined
   const printedFor = params.legion ?? (faction === LEGIONS_SHARED_LIST ? undefined : faction)
@@ -311,7 +311,7 @@ function Notes({ seat: { force, detachment, fill } }: { seat: Place }) {
   const { key } = detachment
   const { slotKey, unitId } = fill
   const saved = useForce(force.id)
-  const noted = fillOf(saved && detachmentOf(saved, key), slotKey)
+  const noted = fillOfSlot(saved && detachmentOf(saved, key), slotKey)
   if (!saved || noted?.unitId !== unitId) return null
   return (
     <NotesPanel

@@ -15,7 +15,7 @@ import { blockTitle, configuredLoadout } from '../../lists/loadout'
 import { modelMaxCount, modelMinCount } from '../../lists/modelCounts'
 import { optionsHeading } from '../../lists/optionGroups'
 import type { HH3FillConfig } from '../../lists/records'
-import { Gradually } from './Gradually'
+import { GradualColumn } from './Gradually'
 import { OptionBox, OptionTags, PrintedOption, WeaponBlock } from './WeaponBlock'
 
 /** "2" or "2-5". */
@@ -147,7 +147,7 @@ export function PrintedWargear({ unit, legion }: PrintedProps) {
   if (!pieces.length && !unit.models.some(armed)) return null
   return (
     <Panel accent collapsible title={tr('Wargear And Options')}>
-      <Gradually pieces={pieces} />
+      <GradualColumn pieces={pieces} />
     </Panel>
   )
 }
@@ -157,7 +157,7 @@ export function UnitUpgrades({ unit, legion }: PrintedProps) {
   if (!pieces.length) return null
   return (
     <Panel accent collapsible title={tr('Unit Upgrades')}>
-      <Gradually pieces={pieces} />
+      <GradualColumn pieces={pieces} />
     </Panel>
   )
 }
@@ -176,7 +176,7 @@ export function ChosenLoadout({ unit, config, context }: ChosenProps) {
   if (!blocks.length) return null
   return (
     <Panel accent title={tr('Chosen Loadout')}>
-      <Gradually
+      <GradualColumn
         pieces={blocks.flatMap((block, at) => {
           const { count, subCount = 1, lines } = block
           return [

@@ -14,7 +14,7 @@ import { Text } from '@/ui/Text'
 import type { HH3Data, HH3DetachmentDef } from '../../data/records'
 import type { DetachmentChoice } from '../../lists/detachments'
 import { addDetachment, type NewDetachment } from '../../lists/detachments'
-import { type ExtendableAlly, listName, slotsInWords } from '../../lists/editorRows'
+import { type DetachmentsForAlly, listName, slotsInWords } from '../../lists/editorRows'
 import { detListOf } from '../../lists/force'
 import type { HH3Roster } from '../../lists/records'
 import { alliedLists, canBeFilled } from '../../lists/slotFilling'
@@ -25,7 +25,7 @@ interface AddDetachmentProps {
   data: HH3Data
   force: HH3Roster
   choices: readonly DetachmentChoice[]
-  extensions: readonly ExtendableAlly[]
+  extensions: readonly DetachmentsForAlly[]
   onClose: () => void
 }
 

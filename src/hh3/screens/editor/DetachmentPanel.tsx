@@ -11,7 +11,7 @@ import { Text } from '@/ui/Text'
 import type { HH3Data } from '../../data/records'
 import { slotKeyInForce } from '../../datasheets/sheetRows'
 import { detachmentName, listName, nextWarlordCourt, slotsInEditor } from '../../lists/editorRows'
-import { detLegion, fillOf, unitOfFill } from '../../lists/force'
+import { detLegion, fillOfSlot, unitOfFill } from '../../lists/force'
 import { detachmentDef } from '../../lists/pack'
 import {
   type HH3Detachment,
@@ -43,7 +43,7 @@ export function DetachmentPanel(props: DetachmentPanelProps) {
   if (!warlordDetachmentShown(data, force, detachment)) return null
   const { key, legion } = detachment
   const slots = slotsInEditor(data, force, detachment).filter(
-    ({ slotKey }) => !found || (fillOf(detachment, slotKey) && found.has(slotKeyInForce(key, slotKey))),
+    ({ slotKey }) => !found || (fillOfSlot(detachment, slotKey) && found.has(slotKeyInForce(key, slotKey))),
   )
   if (found && !slots.length) return null
   const name = tg(detachmentName(data, detachment))
@@ -56,7 +56,7 @@ export function DetachmentPanel(props: DetachmentPanelProps) {
           </Text>
         )}
         {slots.map(({ slotKey, role, prime, restriction }) => {
-          const fill = fillOf(detachment, slotKey)
+          const fill = fillOfSlot(detachment, slotKey)
           const ownership = owned?.byUnit.get(fillKey(key, slotKey))
           return (
             <SlotRow

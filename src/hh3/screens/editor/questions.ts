@@ -4,7 +4,7 @@ import { tr, trn } from '@/i18n/tr'
 import { confirm } from '@/ui/confirm'
 import type { HH3Data } from '../../data/records'
 import { swapWarlordDetachment } from '../../lists/detachments'
-import { detachmentName, nextWarlordCourt, unitsLost } from '../../lists/editorRows'
+import { detachmentName, nextWarlordCourt, removedUnitCount } from '../../lists/editorRows'
 import { linkedLordOfWarDetachment, removeDetachment, unitOfFill } from '../../lists/force'
 import type { HH3Detachment, HH3Fill, HH3Roster } from '../../lists/records'
 import { facLabel } from '../../lists/rulesInEffect'
@@ -33,7 +33,7 @@ export function swapWarlordCourt(data: HH3Data, force: HH3Roster): void {
   }
   const swap = () => told(() => forces.edit(force.id, swapped))
   told(() => {
-    const lost = unitsLost(force, swapped(force))
+    const lost = removedUnitCount(force, swapped(force))
     if (!lost) return swap()
     confirm({
       title: tr('Fight under {name}?', { name: court.name }),
@@ -83,7 +83,7 @@ const unitsLostText = (lost: number): string =>
 /** Makes a change. Asks first if that removes units. */
 export function askIfUnitsLost(force: HH3Roster, change: (force: HH3Roster) => HH3Roster): void {
   const make = () => forces.edit(force.id, change)
-  const lost = unitsLost(force, change(force))
+  const lost = removedUnitCount(force, change(force))
   if (!lost) {
     make()
     return
@@ -108,7 +108,7 @@ export function askToRemoveUnit(
   onRemoved: () => void,
 ): void {
   const clear = (now: HH3Roster) => clearSlot(now, detKey, slotKey)
-  const others = unitsLost(force, clear(force)) - 1
+  const others = removedUnitCount(force, clear(force)) - 1
   const message = tr('It comes out of this force with its wargear.')
   const remove = () => {
     if (forces.edit(force.id, clear)) onRemoved()

@@ -1,7 +1,7 @@
 import { memo } from 'react'
 import { listCoverKey } from '@/basics/photoKeys'
 import { tr, trn } from '@/i18n/tr'
-import { CardChip, CardPoints, CardSize, DANGER_CHIP_COLOUR, ListCard } from '@/lists/ListCard'
+import { CardChip, CardSize, DANGER_CHIP_COLOUR, ListCard, ListCardPoints } from '@/lists/ListCard'
 import { isLocked } from '@/lists/locks'
 import { singleTap } from '@/platform/doubleTap'
 import { getHH3Banner } from '@/theme/hh3Banners'
@@ -43,7 +43,7 @@ export const ForceCard = memo(function ForceCard({ data, force, active }: ForceC
       image={image}
       size={
         data ? (
-          <CardPoints points={rosterTotals(data, force).points} pointsLimit={pointsLimit} onArt={onArt} />
+          <ListCardPoints points={rosterTotals(data, force).points} pointsLimit={pointsLimit} onArt={onArt} />
         ) : (
           <CardSize text={tr('{pointsLimit} pts limit', { pointsLimit })} onArt={onArt} />
         )

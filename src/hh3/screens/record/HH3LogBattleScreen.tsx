@@ -38,7 +38,7 @@ import { useHH3Rosters } from '../../lists/useHH3Rosters'
 import { PickRow } from '../PickRow'
 import { useHH3Theme } from '../useHH3Theme'
 import { sideOf } from '../words'
-import { legionName, useNamesLoading } from './names'
+import { legionName, useIsReadingGameData } from './names'
 
 /** What is typed and chosen so far. */
 interface Form
@@ -65,7 +65,7 @@ const fieldsOfForce = (force: HH3Roster | undefined) =>
 export function HH3LogBattleScreen() {
   // The form opens with the active force, which isn't known at once after a reload.
   const ready = useHH3Rosters((state) => state.ready)
-  const namesComing = useNamesLoading()
+  const namesComing = useIsReadingGameData()
   return ready && !namesComing ? <LogForm /> : <Screen />
 }
 

@@ -14,7 +14,7 @@ export const missionName = (data: HH3Data | undefined, id: string): string =>
  * Whether the names of legions and missions are still being read from the device, which only takes a moment. False
  * during a download, which takes longer.
  */
-export function useNamesLoading(): boolean {
+export function useIsReadingGameData(): boolean {
   const { loading, downloading } = useHH3Data()
   return loading && !downloading
 }

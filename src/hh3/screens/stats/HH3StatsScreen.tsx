@@ -15,14 +15,14 @@ import { computeHH3Stats, type HH3Stats, type HH3StatsRow } from '../../battle/l
 import { useHH3Log } from '../../battle/log/useHH3Log'
 import type { HH3BattleRecord } from '../../battle/records'
 import { useHH3Data } from '../../data/pack'
-import { legionName, missionName, useNamesLoading } from '../record/names'
+import { legionName, missionName, useIsReadingGameData } from '../record/names'
 import { sideOf } from '../words'
 import { RecentBattle } from './RecentBattle'
 
 /** Statistics of the player's games, from the log on this device. */
 export function HH3StatsScreen() {
   const { battles, ready } = useHH3Log((log) => log)
-  const namesComing = useNamesLoading()
+  const namesComing = useIsReadingGameData()
   if (!ready || (battles.length && namesComing)) {
     return (
       <Screen>

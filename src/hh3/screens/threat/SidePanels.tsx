@@ -17,7 +17,7 @@ import { hh3DisplayRoles } from '../../data/pack'
 import type { HH3Data, HH3Model, HH3Unit } from '../../data/records'
 import { chosenUnit, chosenWeapon } from '../../threat/sequence'
 import type { HH3Attacker, HH3Defender, HH3ThreatState, HH3UnitChoice } from '../../threat/state'
-import { collectHH3Weapons, HH3_FACINGS, type HH3WeaponChoice, hh3ArmourAt } from '../../threat/weapons'
+import { collectHH3Weapons, HH3_FACINGS, type HH3WeaponChoice, hh3FacingArmour } from '../../threat/weapons'
 
 // The panels for choosing who attacks whom, and with what.
 
@@ -124,7 +124,7 @@ export function DefenderPanel({ models, model, onChange, ...fields }: DefenderPa
           <Segments
             options={HH3_FACINGS.map((value) => ({
               value,
-              label: `${tr(value)} ${hh3ArmourAt(vehicle, value) || '-'}`,
+              label: `${tr(value)} ${hh3FacingArmour(vehicle, value) || '-'}`,
             }))}
             value={side.facing}
             onChange={(facing) => onChange({ facing })}

@@ -8,7 +8,7 @@ import { ChoiceCheck } from '@/ui/ChoiceRow'
 import { Text } from '@/ui/Text'
 import type { HH3Unit } from '../../data/records'
 import { drawsOneOf, type GroupOffer, isTakenOnceAtMost, optionHeadroom } from '../../lists/offers'
-import { hasPicks, optionsHeading, picksIn, picksTotal } from '../../lists/optionGroups'
+import { hasPicks, optionsHeading, picksInGroup, picksTotal } from '../../lists/optionGroups'
 import { chooseOne } from '../../lists/picks'
 import type { HH3FillConfig } from '../../lists/records'
 import type { EditConfig } from './editConfig'
@@ -25,7 +25,7 @@ interface OptionGroupProps {
 export function OptionGroup({ unit, config, offer, edit }: OptionGroupProps) {
   useThemeRepaint()
   const { key, group, scope, bearers, cap, choosable, kept } = offer
-  const picks = picksIn(config, key)
+  const picks = picksInGroup(config, key)
   const ofModel = scope === 'model'
   const single = ofModel ? drawsOneOf(offer, picks) : cap <= 1
   const total = picksTotal(picks)

@@ -18,7 +18,7 @@ import { useHH3Data } from '../../data/pack'
 import type { HH3Data, HH3Unit } from '../../data/records'
 import { mixedArmouryIssues } from '../../lists/armouries'
 import { validateConfig } from '../../lists/configChecks'
-import { detachmentOf, detLegion, fillOf, unitOfFill } from '../../lists/force'
+import { detachmentOf, detLegion, fillOfSlot, unitOfFill } from '../../lists/force'
 import { offerCtxFor } from '../../lists/gates'
 import { subUnitEntries } from '../../lists/modelCounts'
 import { offeredGroups, unarmedIssues } from '../../lists/offers'
@@ -64,7 +64,7 @@ export function UnitConfigurator({
   const { data, ...load } = useHH3Data()
   const force = useForce(rosterId)
   const detachment = force && detachmentOf(force, detKey)
-  const fill = fillOf(detachment, slotKey)
+  const fill = fillOfSlot(detachment, slotKey)
   const legion = force && detLegion(force, detachment)
   const theme = useHH3Theme(legion)
   const photoKey = fill && hh3PhotoKey(fill.factionId, fill.unitId, legion)

@@ -12,7 +12,7 @@ import { HH3RuleChips } from '../../datasheets/RuleChips'
 import { type HH3OfferContext, unitCtx, upgradeOpen } from '../../lists/gates'
 import { subUnitEntries } from '../../lists/modelCounts'
 import type { GroupOffer } from '../../lists/offers'
-import { dropLeftover, leftovers, toggleUpgrade } from '../../lists/picks'
+import { dropLeftoverPick, leftoverPicks, toggleUpgrade } from '../../lists/picks'
 import type { HH3FillConfig } from '../../lists/records'
 import type { EditConfig } from './editConfig'
 import { OptionGroup } from './OptionGroup'
@@ -118,7 +118,7 @@ const Upgrades = ({ config, upgrades, edit }: WargearProps) => (
 /** Lists wargear that was picked earlier but is no longer offered, so that the player can remove it. */
 function Leftovers({ unit, config, offers, upgrades, edit }: WargearProps) {
   const options = new Map(offers.map(({ key, choosable }) => [key, choosable]))
-  const left = leftovers(unit, config, { options, upgrades })
+  const left = leftoverPicks(unit, config, { options, upgrades })
   if (!left.length) return null
   return (
     <Panel title={tr('No Longer Offered')}>
@@ -129,7 +129,7 @@ function Leftovers({ unit, config, offers, upgrades, edit }: WargearProps) {
             on
             name={item.owner === undefined ? tg(item.name) : `${tg(item.owner)} · ${tg(item.name)}`}
             role="checkbox"
-            onPress={() => edit((now) => dropLeftover(now, item))}
+            onPress={() => edit((now) => dropLeftoverPick(now, item))}
             control={<Tick on />}
           />
         ))}

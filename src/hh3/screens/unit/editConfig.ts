@@ -1,7 +1,7 @@
 import { useCallback } from 'react'
 import type { HH3Unit } from '../../data/records'
-import { detachmentOf, fillOf, setFillConfig } from '../../lists/force'
-import { withPicksMoved } from '../../lists/picks'
+import { detachmentOf, fillOfSlot, setFillConfig } from '../../lists/force'
+import { withPicksInOpenGroups } from '../../lists/picks'
 import type { HH3FillConfig } from '../../lists/records'
 import { forces } from '../../lists/useHH3Rosters'
 import type { SlotRef } from '../editor/questions'
@@ -13,9 +13,9 @@ export const useEditConfig = (rosterId: string, { detKey, slotKey }: SlotRef, un
   useCallback(
     (change) => {
       forces.edit(rosterId, (now) => {
-        const fill = fillOf(detachmentOf(now, detKey), slotKey)
+        const fill = fillOfSlot(detachmentOf(now, detKey), slotKey)
         if (!fill) return now
-        const config = withPicksMoved(unit, change(fill.config), fill.advantage)
+        const config = withPicksInOpenGroups(unit, change(fill.config), fill.advantage)
         return setFillConfig(now, detKey, slotKey, config)
       })
     },

@@ -6,7 +6,7 @@ import { useDraft } from '@/account/useDraft'
 import { newId } from '@/basics/ids'
 import { TrackingPanel } from '@/battle/TrackingPanel'
 import { tr } from '@/i18n/tr'
-import { ItemPanel } from '@/lists/ItemPanel'
+import { RosterOrGangPicker } from '@/lists/ItemPanel'
 import { battleTracking } from '@/prefs/commonPrefs'
 import { trackingForSession, trackingToOffer } from '@/prefs/trackingMode'
 import { usePref } from '@/prefs/usePref'
@@ -157,7 +157,7 @@ function Setup({ usable, roster }: SetupProps) {
         }}
         onChange={setTracking}
       />
-      <ItemPanel
+      <RosterOrGangPicker
         title={tr('Roster')}
         items={usable}
         captionOf={rosterCaption}

@@ -3,7 +3,7 @@ import { View } from 'react-native'
 import { withLastFallenActivated } from '@/battle/activations'
 import { askIfActivated } from '@/battle/askIfActivated'
 import { tr } from '@/i18n/tr'
-import { lazySection } from '@/platform/longPage'
+import { lazySectionStyle } from '@/platform/longPage'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { AccentButton } from '@/ui/AccentButton'
 import { confirm } from '@/ui/confirm'
@@ -13,11 +13,11 @@ import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
 import { useWayToPage } from '@/ui/wayTo'
 import {
-  addUnscoredEnemy,
+  addEnemyOutsideKillOp,
   ENEMIES_MAX,
   fallsAfterActivating,
   recordEnemyFall,
-  recordUnscoredEnemyFall,
+  recordFallOutsideKillOp,
   setEnemyStart,
   someEnemiesActTwice,
   undoEnemyFall,
@@ -65,7 +65,7 @@ export const EnemyPanel = memo(function EnemyPanel(props: EnemyPanelProps) {
   const team = ktTeam(opponentTeamId)
   const start = (by: number) => () => rosters.editBattle((now) => setEnemyStart(now, now.enemyStart + by))
   return (
-    <Panel title={tr('Enemy Operatives')} style={lazySection}>
+    <Panel title={tr('Enemy Operatives')} style={lazySectionStyle}>
       <View style={rowStyles.column}>
         <View style={rowStyles.row}>
           <Text style={rowStyles.name}>{tr('Incapacitated')}</Text>
@@ -95,8 +95,8 @@ export const EnemyPanel = memo(function EnemyPanel(props: EnemyPanelProps) {
         <UnscoredEnemiesRow
           teamId={opponentTeamId}
           value={enemyOthers}
-          onMinus={enemyOthers > 0 ? () => takeOut(recordUnscoredEnemyFall) : undefined}
-          onPlus={enemyOthers < ENEMIES_MAX ? () => rosters.editBattle(addUnscoredEnemy) : undefined}
+          onMinus={enemyOthers > 0 ? () => takeOut(recordFallOutsideKillOp) : undefined}
+          onPlus={enemyOthers < ENEMIES_MAX ? () => rosters.editBattle(addEnemyOutsideKillOp) : undefined}
         />
         {team && (
           <AccentButton

@@ -1,7 +1,7 @@
 import { memo } from 'react'
 import { View } from 'react-native'
 import { joinWithColon, tr, trc } from '@/i18n/tr'
-import { lazySection } from '@/platform/longPage'
+import { lazySectionStyle } from '@/platform/longPage'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
@@ -56,7 +56,7 @@ export const OpCard = memo(function OpCard(props: OpCardProps) {
     <View
       style={[
         styles.card,
-        lazySection,
+        lazySectionStyle,
         { borderColor: frame },
         active && { backgroundColor: hexToRgba(accent, 0.08) },
         out && styles.out,

@@ -4,7 +4,7 @@ import { ReminderNames } from '@/battle/ReminderList'
 import { usePanelCollapsed } from '@/battle/usePanelCollapsed'
 import { joinWithColon, tr, trn } from '@/i18n/tr'
 import { singleTap } from '@/platform/doubleTap'
-import { lazySection } from '@/platform/longPage'
+import { lazySectionStyle } from '@/platform/longPage'
 import { isManualTracking } from '@/prefs/trackingMode'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Labelled } from '@/ui/Labelled'
@@ -149,7 +149,7 @@ export const PloysPanel = memo(function PloysPanel(props: PloysProps) {
       collapsible
       collapsed={!isOpen}
       onCollapsedChange={toggle}
-      style={lazySection}
+      style={lazySectionStyle}
     >
       {isOpen && <Ploys rules={props.rules} />}
     </Panel>

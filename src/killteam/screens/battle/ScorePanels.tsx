@@ -1,7 +1,7 @@
 import { memo } from 'react'
 import { View } from 'react-native'
 import { joinWithColon, tr, trk } from '@/i18n/tr'
-import { lazySection } from '@/platform/longPage'
+import { lazySectionStyle } from '@/platform/longPage'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
@@ -9,7 +9,7 @@ import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
-import { changeCp, changeOpScore, scores } from '../../battle/scoring'
+import { changeCp, changeOpTotal, scores } from '../../battle/scoring'
 import { OP_CAP } from '../../data/game'
 import { archetypeName } from '../../data/rules'
 import type { KTBattle, KTSideName } from '../../lists/records'
@@ -178,7 +178,7 @@ export const VpRow = memo(function VpRow({ label, most = OP_CAP, onStep, ...valu
 })
 
 const correct = (op: 'crit' | 'tac') => (side: KTSideName, by: number) =>
-  rosters.editBattle((now) => changeOpScore(now, side, op, by))
+  rosters.editBattle((now) => changeOpTotal(now, side, op, by))
 
 const CORRECTED = [
   { op: 'crit', label: trk('Crit Op'), onStep: correct('crit') },
@@ -197,7 +197,7 @@ interface PointsProps extends Pick<KTBattle, 'opponent'> {
 const Points = memo(function Points({ opponent, score }: PointsProps) {
   useThemeRepaint()
   return (
-    <Panel title={tr('Victory Points')} style={lazySection}>
+    <Panel title={tr('Victory Points')} style={lazySectionStyle}>
       <View style={rowStyles.column}>
         <SidesHeader battle={{ opponent }} title={tr('Total')} />
         {CORRECTED.map(({ op, label, onStep }) => (

@@ -3,7 +3,7 @@ import { memo, useDeferredValue } from 'react'
 import { View } from 'react-native'
 import { tallyOf, tallyText } from '@/battle/tally'
 import { joinWithColon, tr } from '@/i18n/tr'
-import { ItemActions } from '@/lists/ItemActions'
+import { RosterOrGangActions } from '@/lists/ItemActions'
 import { LIST_NAME_MAX } from '@/lists/listNames'
 import { UnreadableListsNotice } from '@/lists/UnreadableListsNotice'
 import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
@@ -220,7 +220,7 @@ const Notes = memo(function Notes({ id, notes }: Pick<KTRoster, 'id' | 'notes'>)
 const Actions = memo(function Actions({ id, name }: Pick<KTRoster, 'id' | 'name'>) {
   useThemeRepaint()
   return (
-    <ItemActions
+    <RosterOrGangActions
       name={name}
       eyebrow={tr('KILL TEAM')}
       shareLabel={tr('Share Roster')}

@@ -8,7 +8,7 @@ import { toggled } from '@/basics/toggled'
 import { TrackingPanel } from '@/battle/TrackingPanel'
 import { cutText } from '@/i18n/cutText'
 import { joinWithColon, tr, trn } from '@/i18n/tr'
-import { ItemPanel } from '@/lists/ItemPanel'
+import { RosterOrGangPicker } from '@/lists/ItemPanel'
 import { singleTap } from '@/platform/doubleTap'
 import { battleTracking } from '@/prefs/commonPrefs'
 import { trackingToOffer } from '@/prefs/trackingMode'
@@ -34,7 +34,7 @@ import {
   fighterName,
   hasMissedBattle,
   NAME_MAX,
-  needsDoc,
+  needsDoctor,
   setFighterState,
 } from '../../lists/gang'
 import { gangs, useNecromunda } from '../../lists/gangs'
@@ -43,7 +43,7 @@ import { FieldWithAddButton } from '../FieldWithAddButton'
 import { FighterChoice } from '../FighterParts'
 import { OpponentFields } from '../OpponentFields'
 import { UnfinishedBattles } from '../UnfinishedBattles'
-import { awayText, gangCaption } from '../words'
+import { awayFighterText, gangCaption } from '../words'
 
 /** The choices that a player makes before a battle. */
 export function BattleSetup() {
@@ -141,7 +141,13 @@ function Setup({ items, gang }: SetupProps) {
         onChange={setTracking}
       />
       {items.length > 1 && (
-        <ItemPanel title={tr('Gang')} items={items} captionOf={gangCaption} chosen={gang} onChoose={pick} />
+        <RosterOrGangPicker
+          title={tr('Gang')}
+          items={items}
+          captionOf={gangCaption}
+          chosen={gang}
+          onChoose={pick}
+        />
       )}
       <CrewPanel gang={gang} ready={ready} crew={crew} onChange={(ids) => change({ crew: ids })} />
       <Panel title={tr('Opponent')}>
@@ -235,8 +241,8 @@ const Away = ({ gang, fighter }: { gang: NecroGang; fighter: NecroFighter }) => 
   <View style={rowStyles.row}>
     <View style={rowStyles.name}>
       <Text numberOfLines={1}>{fighterName(fighter)}</Text>
-      <Text variant="caption" tone={needsDoc(fighter) ? 'danger' : 'muted'}>
-        {awayText(fighter)}
+      <Text variant="caption" tone={needsDoctor(fighter) ? 'danger' : 'muted'}>
+        {awayFighterText(fighter)}
       </Text>
       {hasMissedBattle(gang, fighter) && (
         <Text variant="caption">{tr('A battle has been logged since.')}</Text>

@@ -1,7 +1,7 @@
 import { memo } from 'react'
 import { View } from 'react-native'
 import { joinWithColon, tr, trk } from '@/i18n/tr'
-import { lazySection } from '@/platform/longPage'
+import { lazySectionStyle } from '@/platform/longPage'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
@@ -62,7 +62,7 @@ export const CrewCard = memo(function CrewCard(props: CrewCardProps) {
     <View
       style={[
         styles.card,
-        lazySection,
+        lazySectionStyle,
         { borderColor: frame },
         active && { backgroundColor: hexToRgba(accent, 0.08) },
         gone && styles.gone,

@@ -1,4 +1,4 @@
-import { type MomentPopup, type ReachMomentOf, useMomentSheet } from '@/battle/useMomentSheet'
+import { type ReachMomentOf, type ReminderPopup, useReminderSheet } from '@/battle/useMomentSheet'
 import { fightersById } from '../../battle/crew'
 import { reach } from '../../battle/moments'
 import type { NecroBattleMoment, NecroReminder } from '../../battle/reminders'
@@ -6,9 +6,9 @@ import { gangs } from '../../lists/gangs'
 import type { NecroBattle } from '../../lists/records'
 
 export type ReachMoment = ReachMomentOf<NecroBattle, NecroBattleMoment>
-export type NecroPopup = MomentPopup<NecroBattleMoment, NecroReminder>
+export type NecroPopup = ReminderPopup<NecroBattleMoment, NecroReminder>
 
 export const useNecroReminderSheet = () =>
-  useMomentSheet(gangs, (before: NecroBattle, change, moment: NecroBattleMoment, fighterId) =>
+  useReminderSheet(gangs, (before: NecroBattle, change, moment: NecroBattleMoment, fighterId) =>
     reach(before, change, moment, fightersById(gangs.get(before.gangId)?.fighters ?? []), fighterId),
   )

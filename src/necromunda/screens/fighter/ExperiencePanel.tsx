@@ -17,12 +17,12 @@ import { Text } from '@/ui/Text'
 import { advancesEarned, advancesOwed, nextAdvanceAt, roleName } from '../../data/fighters'
 import { skillName } from '../../data/skills'
 import {
+  changeStartXp,
   dropAdvance,
   promote,
   promotionOf,
   startXpOf,
   statsRaisedBy,
-  stepStartXp,
   takeAdvance,
   takeSkill,
 } from '../../lists/fighter'
@@ -52,7 +52,7 @@ export const ExperiencePanel = memo(
     const startXp = startXpOf(fighter)
     const owed = advancesOwed(fighter)
     const gain = (by: number) => () => edit((now) => withChangedFields(now, { xp: Math.max(0, now.xp + by) }))
-    const stepStart = (by: number) => () => edit((now) => stepStartXp(now, by))
+    const stepStart = (by: number) => () => edit((now) => changeStartXp(now, by))
     return (
       <Panel title={tr('Experience')}>
         <View style={rowStyles.roomy}>

@@ -15,7 +15,7 @@ import { useWayToPage } from '@/ui/wayTo'
 import { advancesOwed, FIGHTER_STATES, hasLeftGang } from '../../data/fighters'
 import { injuryName } from '../../data/injuries'
 import { promotionOf } from '../../lists/fighter'
-import { fighterName, gangMakeupIssues, needsDoc } from '../../lists/gang'
+import { fighterName, gangMakeupIssues, needsDoctor } from '../../lists/gang'
 import type { NecroFighter } from '../../lists/records'
 import { fighterCaption, fightersText } from '../words'
 
@@ -89,7 +89,7 @@ function FighterTags({ fighter }: { fighter: NecroFighter }) {
           label={tr(stateRow.name).toUpperCase()}
         />
       )}
-      {needsDoc(fighter) && (
+      {needsDoctor(fighter) && (
         <Tag small color={Palette.danger} label={tr(injuryName('critical')).toUpperCase()} />
       )}
       {owed > 0 && <Tag small accent label={trn(owed, '{n} ADVANCE', '{n} ADVANCES')} />}

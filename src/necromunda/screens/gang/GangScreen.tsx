@@ -1,7 +1,7 @@
 import { useLocalSearchParams } from 'expo-router'
 import { View } from 'react-native'
 import { joinWithColon, tr } from '@/i18n/tr'
-import { ItemActions } from '@/lists/ItemActions'
+import { RosterOrGangActions } from '@/lists/ItemActions'
 import { UnreadableListsNotice } from '@/lists/UnreadableListsNotice'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -17,11 +17,11 @@ import { ScreenHeader } from '@/ui/ScreenHeader'
 import { type SheetController, SheetHost, useSheetController } from '@/ui/sheetController'
 import { tradingPoints } from '../../data/campaign'
 import { factionName } from '../../data/factions'
-import { fighterName, type GangCurrency, gangRating, needsDoc, nextCycle } from '../../lists/gang'
+import { fighterName, type GangCurrency, gangRating, needsDoctor, nextCycle } from '../../lists/gang'
 import { gangs, useGang, useNecromunda } from '../../lists/gangs'
 import type { NecroGang } from '../../lists/records'
 import { gangText } from '../../lists/shareCode'
-import { awayText, newEntryIdAndTime } from '../words'
+import { awayFighterText, newEntryIdAndTime } from '../words'
 import { EditSheet } from './EditSheet'
 import { FightersPanel } from './FightersPanel'
 import { GangFigure } from './GangFigure'
@@ -108,7 +108,7 @@ function Gang({ gang }: { gang: NecroGang }) {
           onSave={(text) => gangs.edit(id, ({ notes: _, ...now }) => (text ? { ...now, notes: text } : now))}
         />
       </Panel>
-      <ItemActions
+      <RosterOrGangActions
         name={name}
         eyebrow={tr('NECROMUNDA')}
         shareLabel={tr('Share Gang')}
@@ -160,8 +160,8 @@ const askForNextCycle = ({ id, cycle, fighters }: NecroGang) =>
     eyebrow: tr('NECROMUNDA'),
     title: tr('Begin cycle {n}?', { n: cycle + 1 }),
     message: fighters
-      .filter(needsDoc)
-      .map((fighter) => `${fighterName(fighter)} · ${awayText(fighter)}`)
+      .filter(needsDoctor)
+      .map((fighter) => `${fighterName(fighter)} · ${awayFighterText(fighter)}`)
       .join('\n'),
     buttons: [
       { text: tr('Cancel'), style: 'cancel' },

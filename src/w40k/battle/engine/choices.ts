@@ -19,7 +19,7 @@ import {
   preBattleChoicesFor,
   teamSharesRule,
 } from '../rules/choices/armyChoices'
-import { type ChoiceUnit, reindexedPick, unitChoiceOptions } from '../rules/choices/cardChoices'
+import { type PickableUnit, reindexedPick, unitChoiceOptions } from '../rules/choices/cardChoices'
 import type { RuleOption } from '../rules/choices/optionLists'
 import { forceKindOf } from '../rules/formats/doubles'
 import { unitChoiceLabels } from '../rules/unitLabels'
@@ -50,7 +50,7 @@ interface Chooser {
   factionId: string
   faction?: Faction
   detachments: readonly string[]
-  units: readonly ChoiceUnit[]
+  units: readonly PickableUnit[]
 }
 
 function chooser(
@@ -96,7 +96,7 @@ function choicesOf(who: Chooser, captain: Chooser): ArmyChoice[] {
   return [...ofCards, ...ofArmy.filter((choice) => !teamSharesRule(choice, unified, shared))]
 }
 
-function targetOptions(enemies: readonly ChoiceUnit[]): ChoiceOption[] {
+function targetOptions(enemies: readonly PickableUnit[]): ChoiceOption[] {
   // Leave out nicknames, which only the units' own player knows.
   const units = enemies.map((unit) => ({ ...unit, nickname: undefined }))
   const labels = unitChoiceLabels(units)
@@ -110,7 +110,7 @@ function targetOptions(enemies: readonly ChoiceUnit[]): ChoiceOption[] {
 function optionsOf(
   choice: ArmyChoice,
   { faction, detachments, units }: Chooser,
-  enemies: readonly ChoiceUnit[],
+  enemies: readonly PickableUnit[],
 ) {
   if (choice.targets === 'opponent-units') return targetOptions(enemies)
   if (choice.targets !== 'own-rule-units') return choiceOptions(choice, faction, detachments)
@@ -125,7 +125,7 @@ function optionsOf(
 function makeChoices(battle: Battle) {
   const choosers = choosersOf(battle)
   const unitsOf = (side: Side) => choosers.filter((who) => who.side === side).flatMap(({ units }) => units)
-  const units: BySide<readonly ChoiceUnit[]> = { me: unitsOf('me'), opponent: unitsOf('opponent') }
+  const units: BySide<readonly PickableUnit[]> = { me: unitsOf('me'), opponent: unitsOf('opponent') }
   const offered = choosers.flatMap((who) => {
     const { side, owner } = who
     const isElsewhere = side === 'opponent' && isLinked(battle.session)

@@ -5,7 +5,7 @@ import type { BattleSession, SecondaryEvent } from '../records'
 import { newSecondaryEvent } from '../rules/cards/secondaryDeck'
 import { battleCommandPhaseSources, type CpSource } from '../rules/rows/cpSources'
 import { createBattleStore } from '../store/battleStore'
-import { sessionText } from '../store/sessionText'
+import { serializeSession } from '../store/sessionText'
 import { army, battle, ledgerSummary, myList } from '../testing'
 import { createBattleEngine } from './engine'
 import { IDLE_LINK } from './link'
@@ -266,7 +266,7 @@ test('a resumed Crusade battle has the units that fought it, including those los
 
 test('a battle on hold keeps its army list, even if the player deletes the list before resuming the battle', async () => {
   const storage = createMemoryStore()
-  storage.texts.set('quorvel.battleSession.v1:user', sessionText(battle({ opponentName: 'Own' })))
+  storage.texts.set('quorvel.battleSession.v1:user', serializeSession(battle({ opponentName: 'Own' })))
   const game = await play({}, IDLE_LINK, storage)
   game.store.follow('user', null)
   await vi.advanceTimersByTimeAsync(10)

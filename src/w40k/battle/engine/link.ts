@@ -4,7 +4,7 @@ import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import type { BattlePosition, BattleSession, GameType, LayoutLetter, SessionPatch } from '../records'
 import { scoringWindowKey } from '../rules/cards/primaryWindows'
 import { cardTurnKey } from '../rules/cards/scoringWindows'
-import { takeOverCards } from '../rules/cards/secondaryDeck'
+import { rebuildOpponentCards } from '../rules/cards/secondaryDeck'
 import { roundSecondaries } from '../rules/cards/secondaryRounds'
 import { battlePositionOf, earlierPositions, furthestPositionOf } from '../rules/positions'
 
@@ -106,7 +106,7 @@ export const unlinkPatch = (session: BattleSession): SessionPatch => ({
   linkedRounds: furthestPositionOf(session).round,
   setupAsk: undefined,
   unsentSetup: undefined,
-  ...takeOverCards(session),
+  ...rebuildOpponentCards(session),
 })
 
 /**

@@ -15,9 +15,9 @@ import { fightsFirstRows } from '../rules/rows/fightsFirst'
 import {
   activePhaseTriggers,
   activeStratagems,
-  type GatherOptions,
   reactiveAbilities,
   reactiveStratagems,
+  type UsableRuleFilter,
 } from '../rules/rows/gathering'
 import { reactingRowId, reinforcementsTrigger } from '../rules/rows/reminders'
 import { type Battle, isLinked } from './battle'
@@ -30,7 +30,7 @@ import { turnQueries } from './turns'
 
 const marksOf = ({ deadCpUnits }: BattleSession, side: Side) => deadCpUnits?.[side] ?? []
 
-const optionsFor = (battle: Battle, side: Side): GatherOptions => {
+const optionsFor = (battle: Battle, side: Side): UsableRuleFilter => {
   const { session } = battle
   return {
     midRound: turnQueries.midRound(battle),

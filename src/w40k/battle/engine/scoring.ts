@@ -28,7 +28,7 @@ import {
   secondaryTotal,
   withEventChanged,
 } from '../rules/cards/secondaryEvents'
-import { secondaryCardMax } from '../rules/cards/secondaryRounds'
+import { maxPointsForCard } from '../rules/cards/secondaryRounds'
 import { missionLimits } from '../rules/formats/gameTypes'
 import { pushPrimary, pushSecondary } from '../rules/ledger'
 import { applySessionPatch } from '../rules/sessionPatch'
@@ -158,7 +158,7 @@ function scoreSecondary(
   const side = cardHolderSide(battle, askedSide)
   const mode = secondaryModeFor(session, side)
   const { secondaryEvents: events } = session
-  const points = Math.min(asked, secondaryCardMax(session, side, round, name))
+  const points = Math.min(asked, maxPointsForCard(session, side, round, name))
   if (points <= 0) return undefined
   const back = undiscard(battle, discardedLater(session, side, name, round))
   if (back) {

@@ -2,7 +2,7 @@ import { expect, vi } from 'vitest'
 import { flip, type Side } from '@/battle/sides'
 import { RELIABLE_DELIVERY, unreliableDelivery, withShiftedTimes } from '@/battle/testing/channels'
 import { type CourseMove, playRandomCourses, type RandomSource } from '@/platform/testing/courses'
-import { appInTwoWindows, type InWindow } from '@/platform/testing/windows'
+import { type AppInWindow, appInTwoWindows } from '@/platform/testing/windows'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import type { BattleRecord, BattleSession } from '../records'
 import { createLinkedPhones, lists, newList, type Phone, sideOf } from './testing'
@@ -15,7 +15,7 @@ console.log = () => {}
 const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 
 /** The app on a phone, where it is always in front, or in a browser window. */
-type App = Phone & Partial<InWindow<Phone>>
+type App = Phone & Partial<AppInWindow<Phone>>
 
 const openings = await appInTwoWindows(async () => (await import('./testing')).createPhone)
 

@@ -16,7 +16,7 @@ import { createFarewell } from './farewell'
 import { createLiveSync } from './liveSync'
 import type { LiveState, TeamAction } from './messages'
 import { opponentLeftOutcome, type WayOfLeaving } from './partings'
-import { gameNotice } from './setupLines'
+import { setupChangeNotice } from './setupLines'
 import { listTime, liveSnapshot } from './snapshot'
 import { teamActionPatch } from './teamActions'
 import { battleKeyOf, whoTracks } from './teamTracker'
@@ -140,7 +140,7 @@ export function createBattleLink(
       const now = { ...battle, session: applySessionPatch(battle.session, turnOrder) }
       waiting = isOpponentPastMyTurn(now, state) ? state : undefined
       const patch = adoptState(now, state, changeRequests.haveBegun() ? undefined : begun)
-      return { patch: { ...turnOrder, ...patch }, notice: notice ?? gameNotice(now, patch) }
+      return { patch: { ...turnOrder, ...patch }, notice: notice ?? setupChangeNotice(now, patch) }
     })
     if (linked && !hasTheirList(linked, state)) sync.askForArmy()
   }

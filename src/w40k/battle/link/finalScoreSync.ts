@@ -13,7 +13,7 @@ import { MAX_LEDGER_ENTRIES } from '../store/battleRecord'
 import type { BattleStore } from '../store/battleStore'
 import { asOpponentEntry, isFromOwnDevice, isOfThisBattle, withOpponentEntries } from './adopt'
 import type { BattleEnding } from './messages'
-import { readEnding } from './readers'
+import { readBattleEnding } from './readers'
 
 // The phone that ends a linked battle first misses what the other player scores after that. So once a phone has ended
 // the battle, it sends its player's final scores and log to the room, and adds the other player's to its record.
@@ -40,7 +40,7 @@ function otherPoints(record: BattleRecord, { battleReady }: BattleEnding): numbe
 const timeOf = ({ scoredAt, createdAt }: BattleRecord): string => scoredAt ?? createdAt
 
 /** This player's final scores and log, taken from the record. */
-export const endingOf = (record: BattleRecord): BattleEnding =>
+export const battleEndingOf = (record: BattleRecord): BattleEnding =>
   exhaustiveRecord<BattleEnding>({
     log: (record.cpLog ?? []).filter(isMine),
     secondaryEvents: (record.secondaryEvents ?? []).filter(isMine),
@@ -140,7 +140,7 @@ export function createFinalScoreSync(store: BattleStore, client: ChannelClient) 
   }
 
   function tell(): void {
-    if (record) room.send('ending', { ...endingOf(record), _from: clientId })
+    if (record) room.send('ending', { ...battleEndingOf(record), _from: clientId })
   }
 
   /** Sends this player's final scores again, unless the other phone has confirmed them. */
@@ -157,7 +157,7 @@ export function createFinalScoreSync(store: BattleStore, client: ChannelClient) 
     if (!record || isFromOwnDevice(record, ending) || !isOfThisBattle(record, ending)) return
     // If neither player has log entries, ignore the message: it may come from another window of this device, and only
     // entries would tell.
-    if (!hasRows(ending) && !hasRows(endingOf(record))) return
+    if (!hasRows(ending) && !hasRows(battleEndingOf(record))) return
     const { id, awaitsOpponent, followsOpponent } = record
     const { at = '', isSettled } = ending
     // Ignore an older message that arrives after a newer one.
@@ -180,7 +180,7 @@ export function createFinalScoreSync(store: BattleStore, client: ChannelClient) 
     isPeer: () => true,
     handlers: {
       ending(payload) {
-        const ending = payload._from !== clientId && readEnding(payload)
+        const ending = payload._from !== clientId && readBattleEnding(payload)
         if (ending) hear(ending)
       },
       heard({ at }) {

@@ -199,7 +199,7 @@ export function normalizeLiveState(payload: unknown): LiveState | undefined {
 
 // ---- Message "ending": a player's final scores ----
 
-export function readEnding(payload: unknown): BattleEnding | undefined {
+export function readBattleEnding(payload: unknown): BattleEnding | undefined {
   const ending = asRecord(payload)
   if (!ending) return undefined
   const notes: string[] = []

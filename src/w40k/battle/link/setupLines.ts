@@ -153,7 +153,7 @@ const GAME_FIELDS = [
  * Tells the player which settings of the game, such as its size, have changed to match the other phone's; undefined if
  * none has.
  */
-export function gameNotice(battle: Battle, next: SessionPatch): LinkOutcome['notice'] {
+export function setupChangeNotice(battle: Battle, next: SessionPatch): LinkOutcome['notice'] {
   const changed = GAME_FIELDS.filter((field) => field in next && next[field] !== battle.session[field])
   if (!changed.length) return undefined
   const { defender, firstTurn, ...patch }: SessionPatch = Object.fromEntries(

@@ -8,7 +8,7 @@ import { type LinkOutcome, setupOutcome } from '../engine/proposals'
 import { turnOrderFollowable } from '../engine/setupChange'
 import type { PendingSetupChange, SessionPatch } from '../records'
 import type { LiveState } from './messages'
-import { gameNotice } from './setupLines'
+import { setupChangeNotice } from './setupLines'
 
 // Setup changes, such as who goes first, whose approval by the other player reaches this phone late or never.
 
@@ -58,7 +58,7 @@ export function lateApprovalOutcome(
   const list = rosterOf(patch.rosterId ?? session.rosterId)
   const { patch: changed, notice } = setupOutcome(battle, { patch, list, firstTurn }, verdict)
   const isAgreed = firstTurn && verdict.firstTurn === firstTurn && session.firstTurn !== firstTurn
-  if (!isAgreed) return { patch: changed, notice: notice ?? gameNotice(battle, patch) }
+  if (!isAgreed) return { patch: changed, notice: notice ?? setupChangeNotice(battle, patch) }
   return {
     patch: changed,
     notice: turnOrderFollowable(session) ? appliedNotice(battle) : tooLateNotice(battle),

@@ -11,7 +11,7 @@ import type { BattleSession } from '../records'
 import { armyFromShared, buildForce } from '../rules/forces'
 import { pushCp, STRATAGEM_PREFIX } from '../rules/ledger'
 import { finalScores } from '../rules/results'
-import { correctionOf } from '../setup/correction'
+import { setupCorrectionOf } from '../setup/correction'
 import { armyFromManualEntry } from '../setup/manualArmyEntry'
 import { endWatchedBattle, getSetupDraft, loadSetupDraft } from '../store/setupDraft'
 import { army, battle, myList } from '../testing'
@@ -610,7 +610,7 @@ test('during a battle, joining a room brings in the opponent’s army but doesn�
   ana.setList(own)
   bo.linked.room.join(ana.linked.room.create())
   await wait()
-  expect(correctionOf(ana.setup)?.lines.join()).toContain("Your opponent's army becomes Bo’s list")
+  expect(setupCorrectionOf(ana.setup)?.lines.join()).toContain("Your opponent's army becomes Bo’s list")
   expect(ana.choices.linkedCode).toBeUndefined()
 })
 

@@ -7,7 +7,7 @@ import type { BattleSession } from '../records'
 // How a datasheet that was opened in a battle reads and writes the marks of destroyed units.
 
 /** Route parameters of the datasheet page. */
-export type SheetRoute = {
+export type DatasheetRouteParams = {
   /** "1" when opened from a battle. */
   battle?: string
   /** "1" for an army from another phone. */
@@ -17,7 +17,7 @@ export type SheetRoute = {
   spawned?: string
 }
 
-const markSideFor = ({ opp, army }: SheetRoute): Side =>
+const markSideFor = ({ opp, army }: DatasheetRouteParams): Side =>
   opp === '1' && army !== 'my-partner' ? 'opponent' : 'me'
 
 type SharedArmies = Pick<BattleSession, 'myPartnerArmy' | 'opponentArmy' | 'opponentPartnerArmy'>
@@ -37,7 +37,7 @@ export const memberMarkRef = ({ ru, unit }: AttachedUnitMember, list?: string): 
 })
 
 export function sheetMarkPlan(
-  route: SheetRoute,
+  route: DatasheetRouteParams,
   session: BattleSession | null | undefined,
   canMarkDestroyed: (side: Side) => boolean,
   rosterId?: string,

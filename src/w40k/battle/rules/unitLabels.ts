@@ -14,7 +14,7 @@ function labelOf({ name, warlord, enhancementName, upgradeName }: Labelled): str
 }
 
 /** " #2" for each unit whose label would otherwise be the same as another's; empty for the rest. */
-export function unitNumbers(units: readonly Labelled[]): string[] {
+export function unitNumberSuffixes(units: readonly Labelled[]): string[] {
   const labels = units.map(labelOf)
   return labels.map((label, at) => {
     if (labels.indexOf(label) === labels.lastIndexOf(label)) return ''
@@ -24,7 +24,7 @@ export function unitNumbers(units: readonly Labelled[]): string[] {
 
 /** Labels by which a player tells the units of a list apart. */
 export function unitChoiceLabels(units: readonly Labelled[]): string[] {
-  const numbers = unitNumbers(units)
+  const numbers = unitNumberSuffixes(units)
   return units.map((unit, at) => labelOf(unit) + numbers[at])
 }
 

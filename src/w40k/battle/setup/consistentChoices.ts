@@ -18,7 +18,7 @@ export interface PlayerLists {
 }
 
 /** Replaces a chosen list that no longer exists with the active one. */
-export function withListThatExists(
+export function withMissingListReplaced(
   choices: SetupChoices,
   { getRoster, active }: PlayerLists,
   battle: BattleSession | null,
@@ -33,7 +33,7 @@ export function withListThatExists(
  * Adds, updates or removes the Crusade choices: the player picks agendas, and blessings depending on how many Crusade
  * points the opponent is ahead.
  */
-export function withCrusade(
+export function withCrusadeChoices(
   choices: SetupChoices,
   crusade: CrusadeSetup | undefined,
   battle: BattleSession | null,

@@ -9,7 +9,7 @@ import type { BattleSession } from '../records'
 import { applySessionPatch } from '../rules/sessionPatch'
 import { battleFromSetup } from './begin'
 import { initialChoices, type SetupChoices, withoutOpponent } from './choices'
-import { correctionOf } from './correction'
+import { setupCorrectionOf } from './correction'
 import { takeBattleSetup } from './followBattle'
 import { armyFromManualEntry } from './manualArmyEntry'
 import { IDLE_ROOM, type Setup } from './setup'
@@ -74,25 +74,25 @@ test.each<[string, Partial<SetupChoices>]>([
   ['fixed missions', { mode: 'fixed', fixed: ['Assassination'], oppMode: 'tactical', oppManualDraws: true }],
   ['one shared mission', { twist: 'Mirrored World', twistMission: 'Sabotage' }],
 ])('a battle that was just begun has nothing to correct: %s', (_, choices) => {
-  expect(correctionOf(running(choices))?.lines).toBeUndefined()
+  expect(setupCorrectionOf(running(choices))?.lines).toBeUndefined()
 })
 
 test('in round 3 the layout can be corrected, but not the turn order', () => {
   const later = { round: 3, maxRound: 3 }
   const setup = edited(running({}, later), { terrainLayout: 'C', firstTurn: 'opponent' })
-  const correction = correctionOf(setup)!
+  const correction = setupCorrectionOf(setup)!
   expect(correction.lines).toEqual(['The terrain layout becomes variant C.'])
   const at = table(setup.battle!, mine)
   expect(at.play('changeSetup', correction)).toMatchObject({ terrainLayout: 'C', firstTurn: 'me', round: 3 })
   expect(at.session.cpLog.at(-1)).toMatchObject({ kind: 'change', delta: 0 })
-  expect(correctionOf({ ...setup, battle: at.session })).toBeUndefined()
+  expect(setupCorrectionOf({ ...setup, battle: at.session })).toBeUndefined()
 })
 
 test('replacing a mission clears its ticks, but questions about scoring that were already answered aren’t asked again', () => {
   const ticks = { '1|me': { '0-0': 1 }, '1|me|se-1': { '0-1': 1 } }
   const setup = edited(running({}, { ticks }), { opponentDisposition: 'Take and Hold' })
   const at = table(setup.battle!, mine)
-  at.play('changeSetup', correctionOf(setup)!)
+  at.play('changeSetup', setupCorrectionOf(setup)!)
   expect(at.session.ticks).toEqual({ '1|me': {}, '1|me|turn': {}, '1|me|se-1': { '0-1': 1 } })
 })
 
@@ -102,11 +102,11 @@ test('a correction to a partner’s army entered by hand is still there when the
     myPartnerArmy: typedPartner('Reconnaissance', 'necrons'),
     teamDisposition: 'Reconnaissance',
   }
-  const correction = correctionOf(edited(setup, corrected))!
+  const correction = setupCorrectionOf(edited(setup, corrected))!
   expect(correction.lines).toContain("Your partner's army becomes Necrons army (Necrons).")
   const battle = table(setup.battle!, mine).play('changeSetup', correction)
   const choices = takeBattleSetup(initialChoices(null, mine), null, battle)
-  expect(correctionOf({ ...setup, battle, choices })).toBeUndefined()
+  expect(setupCorrectionOf({ ...setup, battle, choices })).toBeUndefined()
 })
 
 test.each<[string, Partial<SetupChoices>]>([
@@ -116,10 +116,10 @@ test.each<[string, Partial<SetupChoices>]>([
   const setup = running(choices)
   const typed = { ...withoutOpponent(setup.choices), opponentName: 'Ana', opponentFactionId: 'drukhari' }
   const at = table(setup.battle!, mine)
-  at.play('changeSetup', correctionOf(edited(setup, typed))!)
+  at.play('changeSetup', setupCorrectionOf(edited(setup, typed))!)
   expect(at.session).toMatchObject({ opponentFactionId: 'drukhari', opponentArmy: { faction: 'drukhari' } })
   const followed = takeBattleSetup(typed, setup.battle, at.session)
-  expect(correctionOf({ ...setup, battle: at.session, choices: followed })).toBeUndefined()
+  expect(setupCorrectionOf({ ...setup, battle: at.session, choices: followed })).toBeUndefined()
 })
 
 test('correcting the opponent’s Combat Patrol also changes their detachment and mission', () => {
@@ -131,7 +131,7 @@ test('correcting the opponent’s Combat Patrol also changes their detachment an
   })
   const typed = { ...withoutOpponent(setup.choices), opponentName: 'Ana', opponentFactionId: 'orks' }
   const at = table(setup.battle!, mine)
-  at.play('changeSetup', correctionOf(edited(setup, typed))!)
+  at.play('changeSetup', setupCorrectionOf(edited(setup, typed))!)
   expect(at.session).toMatchObject({
     opponentArmy: { detachments: [is.detachment.name] },
     opponentPrimaryMission: is.mission.name,
@@ -140,7 +140,7 @@ test('correcting the opponent’s Combat Patrol also changes their detachment an
 
 test('before anything is played, the other side can still go first, and is then dealt its cards', () => {
   const setup = edited(running(), { firstTurn: 'opponent' })
-  const correction = correctionOf(setup)!
+  const correction = setupCorrectionOf(setup)!
   expect(correction.lines).toEqual(['Your opponent takes the first turn.'])
   const session = table(setup.battle!, mine).play('changeSetup', correction)
   expect(session).toMatchObject({ firstTurn: 'opponent', activeTurn: 'opponent', phase: 'command' })
@@ -153,7 +153,7 @@ test('destroyed units stay destroyed when another list replaces theirs, and the 
   const lost = { name: 'Nobz', uid: 'b', list: 'mine' }
   const battle = applySessionPatch(setup.battle!, { deadCpUnits: { me: ['Nobz'], opponent: [] } })
   expect(isMarkedDead(battle.deadCpUnits!.me, lost)).toBe(true)
-  const correction = correctionOf({ ...setup, battle })!
+  const correction = setupCorrectionOf({ ...setup, battle })!
   const { deadCpUnits, destroyedLog, rosterId } = table(battle, mine).play('changeSetup', correction)
   expect(rosterId).toBe('other')
   const isDead = (uid: string) => isMarkedDead(deadCpUnits!.me, { name: 'Nobz', uid, list: 'other' })

@@ -307,7 +307,7 @@ const patrolsOf = (setup: Setup, list: Roster): SessionPatch =>
     : {}
 
 /** The correction that makes the battle match the setup; undefined if it already does. */
-export function correctionOf(setup: Setup): SetupCorrection | undefined {
+export function setupCorrectionOf(setup: Setup): SetupCorrection | undefined {
   const { battle: session, list, choices } = setup
   if (!session || !list) return undefined
   const parts = PARTS.flatMap((compare) => compare({ setup, session, list }) ?? [])

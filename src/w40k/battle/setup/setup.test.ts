@@ -8,7 +8,7 @@ import { rosterToShared } from '@/w40k/sharing/sharedArmy'
 import { army, battle, ledgerSummary } from '../testing'
 import { battleFromSetup } from './begin'
 import { initialChoices, type SetupChoices, withList, withOpponentArmy } from './choices'
-import { consistentChoices, withListThatExists } from './consistentChoices'
+import { consistentChoices, withMissingListReplaced } from './consistentChoices'
 import { formListAfterBattleChange, takeBattleSetup } from './followBattle'
 import { primaryMissions } from './missions'
 import { opponentArmyAtBegin, opponentDetachmentOffers, toggledOpponentDetachments } from './opponent'
@@ -214,12 +214,12 @@ test('a deleted list is replaced by the active one, with its size and type', () 
   const active: Roster = { ...mine, id: 'other', gameType: 'kotc', pointsLimit: 600 }
   const choices = withList(setup().choices, mine)
   const lists = { getRoster: (id: string) => (id === 'other' ? active : undefined), active }
-  expect(withListThatExists(choices, lists, null)).toMatchObject({
+  expect(withMissingListReplaced(choices, lists, null)).toMatchObject({
     army: { id: 'other' },
     pointsLimit: 600,
     gameType: 'kotc',
   })
-  expect(withListThatExists(choices, { ...lists, active: null }, null).army).toBeUndefined()
+  expect(withMissingListReplaced(choices, { ...lists, active: null }, null).army).toBeUndefined()
 })
 
 test('a special game type turns off doubles and fixed missions, but never in a running battle', () => {

@@ -81,7 +81,7 @@ export const firstTurnAgreement = ({ choices, room }: Setup) =>
   firstTurnLines(choices.firstTurn, room.phase === 'connected' ? room.theirFirstTurn : undefined)
 
 /** Name of the event or tournament whose game can't be set up until the running battle is over. */
-export function eventWaitingForBattleEnd({ choices, battle }: Setup): string | undefined {
+export function eventNameOfWaitingGame({ choices, battle }: Setup): string | undefined {
   const { eventId, eventPairingId, eventName, tournament } = choices
   if (!battle) return undefined
   if (eventId) {

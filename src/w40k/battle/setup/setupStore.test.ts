@@ -3,7 +3,7 @@ import type { Roster } from '@/w40k/lists/records'
 import { crusadeCard, crusadeForce, entry, list } from '@/w40k/lists/testing'
 import { clearSetupDraft, getSetupDraft, setSetupDraft } from '../store/setupDraft'
 import { army, battle } from '../testing'
-import { eventWaitingForBattleEnd } from './setup'
+import { eventNameOfWaitingGame } from './setup'
 import { createSetupStore, type SetupInputs } from './setupStore'
 
 const lists = [list([], { id: 'a' }), list([], { id: 'b', pointsLimit: 1000 })]
@@ -81,7 +81,7 @@ test.each([
   (draft, running, name) => {
     setSetupDraft(draft)
     const store = createSetupStore(around({ battle: battle(running) }))
-    expect(eventWaitingForBattleEnd(store.data.getState())).toBe(name)
+    expect(eventNameOfWaitingGame(store.data.getState())).toBe(name)
   },
 )
 

@@ -2,7 +2,12 @@ import { createStore } from 'zustand/vanilla'
 import { crusadeSetupFor } from '../rules/formats/crusade'
 import { clearSetupDraft, getSetupDraft, setSetupDraft } from '../store/setupDraft'
 import { initialChoices, type SetupChoices } from './choices'
-import { consistentChoices, type PlayerLists, withCrusade, withListThatExists } from './consistentChoices'
+import {
+  consistentChoices,
+  type PlayerLists,
+  withCrusadeChoices,
+  withMissingListReplaced,
+} from './consistentChoices'
 import { takeBattleSetup } from './followBattle'
 import { type BattleRoom, IDLE_ROOM, type Setup } from './setup'
 
@@ -20,10 +25,10 @@ export function createSetupStore(first: SetupInputs) {
 
   function setupWith(choices: SetupChoices, before?: SetupChoices): Setup {
     const { lists, ...given } = surroundings
-    const chosen = lists ? withListThatExists(choices, lists, given.battle) : choices
+    const chosen = lists ? withMissingListReplaced(choices, lists, given.battle) : choices
     const list = chosen.army && lists?.getRoster(chosen.army.id)
     const crusade = lists && crusadeSetupFor(list, lists.getRoster)
-    const settled = lists ? withCrusade(chosen, crusade, given.battle, before) : chosen
+    const settled = lists ? withCrusadeChoices(chosen, crusade, given.battle, before) : chosen
     const setup: Setup = { ...given, room, list, crusade, choices: settled }
     return { ...setup, choices: consistentChoices(setup) }
   }

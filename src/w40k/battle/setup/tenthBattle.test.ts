@@ -11,7 +11,7 @@ import { usableAbilitiesOf, usableStratagemsOf } from '../rules/rows/usableRules
 import { battleFromSetup } from './begin'
 import { initialChoices } from './choices'
 import { consistentChoices } from './consistentChoices'
-import { correctionOf } from './correction'
+import { setupCorrectionOf } from './correction'
 import { preBattleMovesByStep } from './moves'
 import { opponentDetachmentOffers, toggledOpponentDetachments } from './opponent'
 import { battleStartBlocker, stepDone } from './readiness'
@@ -92,7 +92,7 @@ test('a battle of the 10th edition begins without the mission cards of the 11th'
   expect(handCanAdd(session, 'opponent', owner)).toBe(false)
 
   const battle = { ...session, edition: '11e' as const, rosterId: 'old' }
-  expect(correctionOf({ ...setup, battle })?.patch).toMatchObject({ edition: '10e' })
+  expect(setupCorrectionOf({ ...setup, battle })?.patch).toMatchObject({ edition: '10e' })
   const another = { ...mine, id: 'another', edition: '11e' as const }
   expect(playableLists([mine, another], session)).toEqual([mine])
   expect(playableLists([mine, another], null)).toHaveLength(2)

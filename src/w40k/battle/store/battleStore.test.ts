@@ -6,7 +6,7 @@ import type { PulledRow } from '@/sync/records'
 import type { CpLogEntry, SessionPatch } from '../records'
 import { army, battle, myList } from '../testing'
 import { createBattleStore } from './battleStore'
-import { sessionText } from './sessionText'
+import { serializeSession } from './sessionText'
 import { getSetupDraft, loadSetupDraft, setSetupDraft } from './setupDraft'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
@@ -83,7 +83,7 @@ test('if the app is killed in round 4, the battle is restored with its undo hist
 test('the first Undo after an app update undoes something visible, even if the earlier version kept more steps', async () => {
   const begun = battle()
   const now = { ...begun, round: 2, ticks: { '2|me|turn': {} } }
-  const text = sessionText(now)
+  const text = serializeSession(now)
   const undoText = saveUndo([begun, { ...begun, round: 2 }], now, sessionHead(text))
   const device = createMemoryStore({ [SESSION]: text, 'quorvel.battleUndo.v1:anon': undoText })
   const store = await start(device)
@@ -355,7 +355,7 @@ test('a battle begun before signing in waits beside the account’s, and either 
     const { session, waiting } = data.getState()
     return [session?.opponentName, ...waiting.map((battle) => battle.session.opponentName)]
   }
-  const own = sessionText({ ...started('09'), opponentName: 'account' })
+  const own = serializeSession({ ...started('09'), opponentName: 'account' })
   device.texts.set('quorvel.battleSession.v1:user', own)
 
   const store = await start(device, 'user')
@@ -372,7 +372,7 @@ test('a battle begun before signing in waits beside the account’s, and either 
   // If two battles were begun signed out, the next account that signs in opens one, and the other waits beside it.
   signedOut.startSession({ ...started('12'), opponentName: 'later' })
   await event()
-  const earlier = sessionText({ ...started('10'), opponentName: 'earlier' })
+  const earlier = serializeSession({ ...started('10'), opponentName: 'earlier' })
   device.texts.set('quorvel.battleSession.waiting.v1.x:anon', earlier)
   const next = await start(device, 'next')
   expect(shown(next)).toEqual(['later', 'earlier'])
@@ -383,7 +383,7 @@ test('a battle begun before signing in waits beside the account’s, and either 
 
 test('setup choices for the next battle are restored after the player resumes an unfinished battle and ends it', async () => {
   const device = createMemoryStore()
-  device.texts.set('quorvel.battleSession.waiting.v1.x:anon', sessionText(started('10')))
+  device.texts.set('quorvel.battleSession.waiting.v1.x:anon', serializeSession(started('10')))
   const before = await start(device)
   const next = { opponentName: 'next' }
   setSetupDraft(next)
@@ -427,7 +427,7 @@ test('a record contains the clock times of both players', async () => {
 
 test('switching from one unfinished battle to another pauses the first one’s clock and doesn’t carry over its setup choices', async () => {
   const device = createMemoryStore()
-  device.texts.set('quorvel.battleSession.waiting.v1.x:anon', sessionText(started('10')))
+  device.texts.set('quorvel.battleSession.waiting.v1.x:anon', serializeSession(started('10')))
   const store = await start(device)
   const { startedAt } = started('11')
   const swap = () => store.takeUpBattle(store.data.getState().waiting[0]!)

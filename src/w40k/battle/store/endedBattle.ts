@@ -5,7 +5,7 @@ import type { TextQueue } from '@/platform/textQueue'
 import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
 import { ANON } from '@/sync/signedOut'
 import type { BattleSession } from '../records'
-import { readBattle, sessionText } from './sessionText'
+import { readBattle, serializeSession } from './sessionText'
 
 // The battle that ended last, in its state before the end, so that the player can undo the end.
 
@@ -31,7 +31,7 @@ function readEnded(text: string): EndedBattle | undefined {
 }
 
 function endedText({ session, steps, ...others }: EndedBattle): string {
-  const battle = sessionText(session)
+  const battle = serializeSession(session)
   return JSON.stringify({ ...others, battle, undo: saveUndo(steps, session, sessionHead(battle)) })
 }
 

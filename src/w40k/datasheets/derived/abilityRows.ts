@@ -127,7 +127,7 @@ export function orderedAbilityRows({ innate, extras = [], towering = false }: Ga
   ]
 }
 
-export const byAbilityRowGroup = <Row extends { band?: AbilityRowGroup }>(rows: readonly Row[]): Row[] =>
+export const sortAbilityRows = <Row extends { band?: AbilityRowGroup }>(rows: readonly Row[]): Row[] =>
   ABILITY_ROW_GROUPS.flatMap((band) => rows.filter((row) => (row.band ?? 'own') === band))
 
 /** Whether the row is a special rule of the datasheet itself, not a core ability or a save. */

@@ -27,7 +27,7 @@ import {
   type ExtraRow,
   enhancementRows,
   isCharacterUpgradeRule,
-  reachesEachModel,
+  ruleAppliesToAllModels,
 } from '../ruleScopes'
 import { orderedAbilityRows } from './abilityRows'
 import { armyRuleRows } from './armyRules'
@@ -75,7 +75,7 @@ const profileOf = (gathered: Gathered): SheetProfile => {
 }
 
 /** Derives only what list rows show of a datasheet, since they need it for a whole army at once. */
-export const deriveProfile = (input: SheetInput): SheetProfile => profileOf(gather(input))
+export const deriveSheetProfile = (input: SheetInput): SheetProfile => profileOf(gather(input))
 
 /** Everything that one datasheet shows, whether it is browsed, in a list or in a battle. */
 export function deriveDatasheet(input: SheetInput): DerivedSheet {
@@ -226,4 +226,4 @@ const detachmentRows = ({ input, detachments, fielded }: SheetContext): ExtraRow
     .filter(
       (rule) => !isCharacterUpgradeRule(rule) && detachmentRuleReaches(rule, fielded, input.family?.units),
     )
-    .flatMap((rule) => detachmentRuleRows(rule, reachesEachModel(rule, fielded)))
+    .flatMap((rule) => detachmentRuleRows(rule, ruleAppliesToAllModels(rule, fielded)))

@@ -7,7 +7,7 @@ import { allyRuleFor, detachmentsAffecting } from '@/w40k/lists/rules/allies/lis
 import { carriedKeywordChanges, withKeywordChanges } from '@/w40k/lists/rules/grants/carriedKeywords'
 import { musteredKeywords } from '@/w40k/lists/rules/muster'
 import { chosenDetachments } from '@/w40k/lists/rules/roles'
-import type { SheetUnit } from '@/w40k/lists/stats/unitMods'
+import type { UnitStatsInput } from '@/w40k/lists/stats/unitMods'
 import type { SheetInput } from './records'
 
 /** A datasheet, and how its list, its loadout and the attached units change it. */
@@ -25,7 +25,7 @@ export interface SheetContext {
   /** The datasheet with the unit's keywords after all changes. */
   fielded: Datasheet
   /** The unit in the form that the functions in `lists/stats` take. */
-  asked: SheetUnit
+  asked: UnitStatsInput
 }
 
 function keywordChanges({ unit, roster, rosterUnit, family }: SheetInput) {

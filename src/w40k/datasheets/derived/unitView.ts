@@ -4,7 +4,7 @@ import { factionKeywordLine } from '@/w40k/data/codex'
 import type { Stratagem } from '@/w40k/data/records'
 import { unitPointsInRoster } from '@/w40k/lists/loadout/points'
 import { canLeadNoteText, isAttachRow, settledAttachText } from '@/w40k/lists/rules/attachment/leaderText'
-import { withFieldedKeywords } from '@/w40k/lists/rules/grants/carriedKeywords'
+import { withoutUnfieldedKeywords } from '@/w40k/lists/rules/grants/carriedKeywords'
 import {
   attachedUnitBonuses,
   attachedUnitMembers,
@@ -14,8 +14,8 @@ import type { AttachedUnitMember, GrantedAbility } from '@/w40k/lists/stats/atta
 import { repeatsInvulnCell } from '@/w40k/lists/stats/modelSaves'
 import { isMarkedDead } from '@/w40k/lists/unitMarks'
 import { excludesByKeyword } from '../ruleScopes'
-import { byAbilityRowGroup } from './abilityRows'
-import { deriveDatasheet, deriveProfile } from './datasheet'
+import { sortAbilityRows } from './abilityRows'
+import { deriveDatasheet, deriveSheetProfile } from './datasheet'
 import type { BattlegearItem, UnitAbilityRow, UnitView, UnitViewInput, UnitViewMember } from './records'
 import { distinctStratagems } from './stratagems'
 import { keywordFields } from './unitKeywords'
@@ -26,7 +26,9 @@ function unitSheets(input: UnitViewInput) {
   const found = (roster && ru && attachedUnitMembers(roster, ru)) ?? [{ ru, unit, factionId }]
   const living = found.map((member) => ({
     ...member,
-    unit: member.ru ? withFieldedKeywords(member.unit, member.ru.comp, member.ru.tierIndex) : member.unit,
+    unit: member.ru
+      ? withoutUnfieldedKeywords(member.unit, member.ru.comp, member.ru.tierIndex)
+      : member.unit,
     dead: isDead(input, member),
   }))
   const { inputs, ...given } = attachedUnitBonuses(roster, living)
@@ -49,7 +51,7 @@ function unitSheets(input: UnitViewInput) {
 
 /** Like `deriveUnitView`, but derives only what list rows show of the members. */
 export const deriveUnitProfiles = (input: UnitViewInput) =>
-  unitSheets(input).sheets.map(({ member, input }) => ({ ...member, state: deriveProfile(input) }))
+  unitSheets(input).sheets.map(({ member, input }) => ({ ...member, state: deriveSheetProfile(input) }))
 
 /** A unit as its screen shows it: with everyone attached to it, or a datasheet on its own. */
 export function deriveUnitView(input: UnitViewInput): UnitView {
@@ -179,5 +181,5 @@ function abilityFields(
       ...(repeats && { repeatsStat: true }),
     }
   })
-  return { abilityRows: byAbilityRowGroup(rows), canLeadNote: [...notes].join('\n') || undefined }
+  return { abilityRows: sortAbilityRows(rows), canLeadNote: [...notes].join('\n') || undefined }
 }

@@ -2,7 +2,7 @@ import type { CrucibleBook, CrucibleNode } from '@/w40k/data/crucible'
 import { packedDataFile } from '@/w40k/data/packedFactions'
 
 /** A node as stored: empty lists are left out, and children are indices into the list of nodes. */
-export interface PackedNode extends Partial<Omit<CrucibleNode, 'children'>> {
+export interface PackedCrucibleNode extends Partial<Omit<CrucibleNode, 'children'>> {
   key: string
   name: string
   kind: CrucibleNode['kind']
@@ -13,7 +13,7 @@ export interface PackedNode extends Partial<Omit<CrucibleNode, 'children'>> {
 export interface PackedCrucibleBook {
   archetypes: number[]
   /** Children come before their parents. */
-  nodes: PackedNode[]
+  nodes: PackedCrucibleNode[]
   rules: Record<string, string | null>
   texts: Record<string, string>
 }

@@ -9,8 +9,8 @@ import { unitCard } from './unitCard'
 export const SURVIVOR_BLESSING = "What Doesn't Kill You..."
 export const DEVOURING_BLESSING = 'Mass Devouring'
 
-export type DevouredShare = 'none' | 'half' | 'all'
-export const DEVOURING_RP: Readonly<Record<DevouredShare, number>> = { none: 0, half: 1, all: 3 }
+export type DestroyedEnemyShare = 'none' | 'half' | 'all'
+export const DEVOURING_RP: Readonly<Record<DestroyedEnemyShare, number>> = { none: 0, half: 1, all: 3 }
 
 export interface BattleSettlementDraft {
   battleId: string
@@ -20,7 +20,7 @@ export interface BattleSettlementDraft {
   /** Names of the Crusade Blessings in the battle. */
   blessings: readonly string[]
   /** How much of the enemy was destroyed. */
-  devouring: DevouredShare
+  devouring: DestroyedEnemyShare
 }
 
 export interface OutOfActionAnswer {

@@ -57,7 +57,8 @@ function offerOf(roster: Roster, requisition: Requisition, unit?: RosterUnit): R
 const SUPPLY_REQUISITION = REQUISITIONS.find(({ id }) => id === 'supply') as Requisition
 export const UNIT_REQUISITIONS = REQUISITIONS.filter(({ id }) => id !== 'supply')
 
-export const supplyOffer = (roster: Roster): RequisitionOffer => offerOf(roster, SUPPLY_REQUISITION)
+export const supplyRequisitionOffer = (roster: Roster): RequisitionOffer =>
+  offerOf(roster, SUPPLY_REQUISITION)
 
 export const unitRequisitionOffers = (roster: Roster, unit: RosterUnit): RequisitionOffer[] =>
   UNIT_REQUISITIONS.map((requisition) => offerOf(roster, requisition, unit))

@@ -1,12 +1,12 @@
 import {
   asRecord,
   asWholeNumber,
-  type ChecksOf,
+  type FieldChecksOf,
   isText,
   type UnknownRecord,
   type ValueCheck,
 } from '@/basics/readers'
-import { isOneOf, repairedList } from '@/basics/repaired'
+import { isOneOf, repairedEntries } from '@/basics/repaired'
 import { pref } from '@/prefs/pref'
 import { readObject } from '@/prefs/readers'
 import type { Roster } from '../records'
@@ -32,7 +32,7 @@ type Entered = Pick<UnitSettlementDraft, 'destroyed' | 'kills' | 'bonusXp' | 'ma
 const isFlag = isOneOf(true, false)
 const isCount: ValueCheck = (value) => asWholeNumber(value) !== undefined
 
-const ENTERED: ChecksOf<Entered> = {
+const ENTERED: FieldChecksOf<Entered> = {
   destroyed: isFlag,
   kills: isCount,
   bonusXp: isCount,
@@ -57,7 +57,7 @@ export function restoredBattleSettlementDraft(
 ): BattleSettlementDraft {
   const { units, devouring } = asRecord(begun.get()[draft.battleId]) ?? {}
   const isKnown = Object.hasOwn(DEVOURING_RP, String(devouring))
-  const before = new Map(repairedList(units, 'uid', (unit) => unit).map((unit) => [unit.uid, unit]))
+  const before = new Map(repairedEntries(units, 'uid', (unit) => unit).map((unit) => [unit.uid, unit]))
   return draft.units.reduce(
     (next, { uid, fell }) => {
       const unit = before.get(uid)

@@ -6,7 +6,7 @@ import {
   isOneOf,
   LONG_AGO,
   optionalField,
-  repairedList,
+  repairedEntries,
   repairedRecord,
   requiredField,
   withChangedFields,
@@ -50,7 +50,7 @@ function repairedEffect(value: unknown): unknown {
 }
 
 const takenOf = (value: unknown, rules: Record<string, FieldRule>): UnknownRecord[] =>
-  repairedList(value, 'id', (entry) =>
+  repairedEntries(value, 'id', (entry) =>
     isName(entry.name)
       ? withChangedFields(repairedRecord(entry, rules), { effect: repairedEffect(entry.effect) })
       : undefined,
@@ -107,7 +107,7 @@ const FORCE: FieldRulesOf<CrusadeForce, 'log' | 'rp'> = {
 export function repairedCrusadeForce(value: unknown): CrusadeForce | undefined {
   const force = asRecord(value)
   if (!force) return undefined
-  const log = repairedList(force.log, 'id', (entry) => repairedRecord(entry, ENTRY))
+  const log = repairedEntries(force.log, 'id', (entry) => repairedRecord(entry, ENTRY))
   const rp = within(force.rp, 0, RP_CAP)
   return withChangedFields(repairedRecord(force, FORCE), { log, rp }) as unknown as CrusadeForce
 }

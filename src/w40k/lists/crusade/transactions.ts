@@ -176,14 +176,14 @@ export function addScarTx(roster: Roster, uid: string, taken: Written, clock: Ne
 }
 
 /** Whether the scar comes from the table, which then supplies its rule. */
-export const isTableScar = (name: string): boolean => ruleNamed(BATTLE_SCARS, name) !== undefined
+export const isScarFromTable = (name: string): boolean => ruleNamed(BATTLE_SCARS, name) !== undefined
 
 export function editScarTx(roster: Roster, uid: string, id: string, next: Written, now: string): Roster {
   if (!next.name.trim()) return roster
   return changeCard(roster, uid, now, (card) => ({
     ...card,
     scars: card.scars.map((scar) =>
-      scar.id === id && !isTableScar(scar.name) ? written({ ...scar, ...textsOf(next) }) : scar,
+      scar.id === id && !isScarFromTable(scar.name) ? written({ ...scar, ...textsOf(next) }) : scar,
     ),
   }))
 }

@@ -9,7 +9,7 @@ import type { Roster, RosterUnit } from '../records'
 import { fieldedDatasheet } from '../rules/muster'
 
 /** A unit's Toughness as printed and as raised in its list, with the names of what raised it. */
-export interface ToughnessReading {
+export interface ToughnessBreakdown {
   printed: number
   built: number
   sources: string[]
@@ -72,10 +72,10 @@ function toughnessSources(roster: Roster, { unit, datasheet, family }: BuiltUnit
 }
 
 /** The Toughness that a unit has once its list is built. */
-export function builtToughness(roster: Roster, unit: RosterUnit): ToughnessReading {
+export function builtToughness(roster: Roster, unit: RosterUnit): ToughnessBreakdown {
   const datasheet = fieldedDatasheet(roster, unit)
   const printed = printedToughness(datasheet)
-  const reading: ToughnessReading = { printed, built: printed, sources: [] }
+  const reading: ToughnessBreakdown = { printed, built: printed, sources: [] }
   if (!datasheet) return reading
   const family = familyFor(roster, unit)
   const blocks = unitStatBlocks({ data: datasheet, roster, rosterUnit: unit, family, listTime: true })

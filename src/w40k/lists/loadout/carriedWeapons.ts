@@ -39,11 +39,11 @@ export function optionOwnCount(option: WeaponOption): number | undefined {
 }
 
 /** Whether the name already says how many there are, like "2 bolt pistols" and "Two bolt pistols". */
-export const includesNumber = (name: string): boolean => /\d|^(?:two|three|four)\b/i.test(name)
+export const nameIncludesCount = (name: string): boolean => /\d|^(?:two|three|four)\b/i.test(name)
 
 export function optionLineCount(option: WeaponOption, composition: MaybeComposition): number {
   const sole = soleWeapon(option)
-  if (sole === undefined || includesNumber(option.name)) return 1
+  if (sole === undefined || nameIncludesCount(option.name)) return 1
   return Math.max(1, optionWeaponCount(option, sole) ?? option.count ?? weaponCountOf(composition, sole))
 }
 

@@ -3,7 +3,7 @@ import type { CompModel, Composition, WeaponGroup } from '@/w40k/data/records'
 import type { PickMap, UnitComp } from '../records'
 import { clampComp } from './clamp'
 import { effectiveMin, fillCount, fillModel, fillsRestOfUnit } from './composition'
-import { effOptMax, isPickOne, maxPicksPerModel, raiseToFloor } from './groups'
+import { effOptMax, fillGroupToMinimum, isPickOne, maxPicksPerModel } from './groups'
 import { optKey } from './nameKeys'
 import { effectiveMax } from './sharedCaps'
 
@@ -31,7 +31,7 @@ export function seedPicks(groups: readonly WeaponGroup[], models: number, size?:
       }
       // Reach the group's minimum: some datasheets name a weapon only once, though every model has two.
       if (group.defaults?.length)
-        raiseToFloor(group, picks, { models, capacity: maxPicksPerModel(group) * models })
+        fillGroupToMinimum(group, picks, { models, capacity: maxPicksPerModel(group) * models })
     }
   }
   return picks

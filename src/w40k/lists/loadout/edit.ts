@@ -14,12 +14,12 @@ import { seedPicks } from './defaults'
 import {
   countPicks,
   effOptMax,
+  fillGroupToMinimum,
   groupCap,
   isFixedPick,
   isPickOne,
   isRangedOption,
   maxPicksPerModel,
-  raiseToFloor,
   rangedPicksLeft,
 } from './groups'
 import { optKey } from './nameKeys'
@@ -219,7 +219,11 @@ export function setWeaponCount(unit: EditedUnit, place: OptionPlace, wanted: num
       left -= gained
     }
   }
-  raiseToFloor(group, picks, { models, capacity, roomOf: (other) => (other === option ? 0 : UNLIMITED) })
+  fillGroupToMinimum(group, picks, {
+    models,
+    capacity,
+    roomOf: (other) => (other === option ? 0 : UNLIMITED),
+  })
   const model = composition.models.find((candidate) => candidate.name === modelName)
   const met = model ? dropUnmetRequirements(model, picks) : picks
   return { ...comp, weapons: { ...comp.weapons, [modelName]: positive(met) } }
@@ -237,7 +241,7 @@ export function applyModelFloors(
     const lowered = group.options.find((option) => picksOf(after, option) < picksOf(before, option))
     const capacity = group.kind === 'multi' ? maxPicksPerModel(group) : 1
     const roomOf = (option: WeaponOption) => (option === lowered ? 0 : UNLIMITED)
-    raiseToFloor(group, picks, { models: 1, capacity, roomOf })
+    fillGroupToMinimum(group, picks, { models: 1, capacity, roomOf })
   }
   return picks
 }

@@ -45,7 +45,7 @@ interface Floor {
 }
 
 /** Raises the group's picks, in place, to its minimum for the given number of models. */
-export function raiseToFloor(
+export function fillGroupToMinimum(
   group: WeaponGroup,
   picks: PickMap,
   { models, capacity, roomOf = () => Number.POSITIVE_INFINITY }: Floor,
@@ -133,7 +133,7 @@ export function clampGroup(group: WeaponGroup, saved: Readonly<PickMap>, picks: 
   }
   if (left < capacity && !pool) return
   const kept = { ...picks }
-  raiseToFloor(group, picks, slot)
+  fillGroupToMinimum(group, picks, slot)
   for (const option of group.options) {
     const key = optKey(option)
     take?.(option, (picks[key] ?? 0) - (kept[key] ?? 0))
@@ -141,7 +141,7 @@ export function clampGroup(group: WeaponGroup, saved: Readonly<PickMap>, picks: 
 }
 
 /** The picks of a model type without zeros and in the datasheet's order, so that equal choices give equal records. */
-export function cleanPicks(model: CompModel, picks: Readonly<PickMap>): PickMap {
+export function normalisedPicks(model: CompModel, picks: Readonly<PickMap>): PickMap {
   const clean: PickMap = {}
   for (const group of model.weaponGroups) {
     for (const option of group.options) {

@@ -1,7 +1,7 @@
 import { memoize } from '@/basics/memoize'
 import type { CompModel, WeaponOption } from '@/w40k/data/records'
 import type { PickMap } from '../records'
-import { cleanPicks, countPicks, isPickOne } from './groups'
+import { countPicks, isPickOne, normalisedPicks } from './groups'
 import { optKey, reqKey } from './nameKeys'
 
 const hasRequirements = (option: WeaponOption): boolean =>
@@ -86,5 +86,5 @@ export function settleRequirements(
 ): PickMap {
   const first = clamp(saved)
   const met = dropUnmetRequirements(model, first)
-  return cleanPicks(model, met === first ? first : clamp(met))
+  return normalisedPicks(model, met === first ? first : clamp(met))
 }

@@ -32,7 +32,7 @@ export function effectiveMax(model: CompModel, { composition, size, comp }: Comp
 type CapEntry = NonNullable<SharedCap['options']>[number]
 
 /** A shared cap, with the keys of all options that count against it. */
-export interface ResolvedCap {
+export interface ResolvedSharedCap {
   key: string
   max: number
   sizeRules?: SizeRule[]
@@ -49,7 +49,7 @@ function capContributorKeys(composition: Composition, entry: CapEntry): string[]
   return keys.length ? keys : [entry.option]
 }
 
-export const sharedCapsOf = memoize((composition: Composition): readonly ResolvedCap[] =>
+export const sharedCapsOf = memoize((composition: Composition): readonly ResolvedSharedCap[] =>
   (composition.sharedCaps ?? []).map((cap) => {
     const keys = new Map<string, Set<string>>()
     for (const entry of cap.options ?? []) {
@@ -62,13 +62,14 @@ export const sharedCapsOf = memoize((composition: Composition): readonly Resolve
   }),
 )
 
-export const capMax = (cap: ResolvedCap, size: number): number => applySizeRules(cap.max, cap.sizeRules, size)
+export const capMax = (cap: ResolvedSharedCap, size: number): number =>
+  applySizeRules(cap.max, cap.sizeRules, size)
 
-export const sharedCapCountsOption = (cap: ResolvedCap, modelName: string, key: string): boolean =>
+export const sharedCapCountsOption = (cap: ResolvedSharedCap, modelName: string, key: string): boolean =>
   cap.picks.some((entry) => entry.model === modelName && entry.keys.includes(key))
 
 /** How much of a cap these picks of a model type use up. */
-export function capPicks(cap: ResolvedCap, modelName: string, picks: Readonly<PickMap>): number {
+export function capPicks(cap: ResolvedSharedCap, modelName: string, picks: Readonly<PickMap>): number {
   let sum = 0
   for (const entry of cap.picks) {
     if (entry.model === modelName) for (const key of entry.keys) sum += picks[key] ?? 0
@@ -81,7 +82,7 @@ export function capPicks(cap: ResolvedCap, modelName: string, picks: Readonly<Pi
  * that option.
  */
 export function capUsage(
-  cap: ResolvedCap,
+  cap: ResolvedSharedCap,
   { counts, weapons, inst }: LoadoutChoices,
   { model, key }: { model?: string; key?: string } = {},
 ): number {

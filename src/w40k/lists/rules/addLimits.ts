@@ -29,7 +29,13 @@ import {
 import { detachmentAllyRule, detachmentAllyTally, summonedDetachmentMissing } from './allies/listAllies'
 import { armyRuleBanning, detachmentBanning, exclusionBarring } from './bans'
 import { liftedMaxCopies } from './cards/cardBans'
-import { allyCopyLimitContext, copyCountOf, copyLimitContext, datasheetMax, maxLabel } from './copyLimits'
+import {
+  allyCopyLimitContext,
+  copyCountOf,
+  copyLimitContext,
+  copyLimitLabel,
+  datasheetMax,
+} from './copyLimits'
 import { chapterBarring, isOpenPlay } from './openPlay'
 import { rosterBattleSize } from './sizes'
 
@@ -122,7 +128,7 @@ export function addLimitFor(roster: Roster, datasheet: Datasheet, alliedFactionI
     if (bar) return bar
     if (alliedFactionId) {
       const max = datasheetMax(datasheet, allyCopyLimitContext(roster, alliedFactionId))
-      if (copyCountOf(roster, datasheet, alliedFactionId) >= max) return full(maxLabel(max))
+      if (copyCountOf(roster, datasheet, alliedFactionId) >= max) return full(copyLimitLabel(max))
     }
   }
   if (alliedFactionId && KNIGHT_ALLY_FACTIONS.includes(alliedFactionId)) {
@@ -150,7 +156,7 @@ export function addLimitFor(roster: Roster, datasheet: Datasheet, alliedFactionI
   }
   const printed = liftedMaxCopies(roster, datasheet) ?? Number.POSITIVE_INFINITY
   const most = Math.min(datasheetMax(datasheet, copyLimitContext(roster)), printed)
-  return copyCountOf(roster, datasheet) >= most ? full(maxLabel(most)) : OPEN
+  return copyCountOf(roster, datasheet) >= most ? full(copyLimitLabel(most)) : OPEN
 }
 
 /** Returns a check for datasheets: whether one more may be added and costs no more than the points left. */

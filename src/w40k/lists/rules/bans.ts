@@ -1,6 +1,6 @@
 import { norm } from '@/basics/names'
 import { codexBaseName } from '@/w40k/data/codex'
-import type { Bans, Datasheet, EditionId } from '@/w40k/data/records'
+import type { Datasheet, EditionId, UnitBans } from '@/w40k/data/records'
 import { armyRulesFor, rosterEdition, rosterFaction } from '@/w40k/data/registry'
 import { memoByRecord } from '../memo'
 import type { Roster } from '../records'
@@ -66,7 +66,7 @@ export function exclusionBarring(
 
 const asPrinted = (keyword: string) => keyword
 
-export function bansDatasheet(list: Bans | undefined, datasheet: Datasheet, fold = asPrinted): boolean {
+export function bansDatasheet(list: UnitBans | undefined, datasheet: Datasheet, fold = asPrinted): boolean {
   if (!list) return false
   const name = norm(codexBaseName(datasheet.name))
   const named = (names: readonly string[] | undefined) =>

@@ -56,7 +56,7 @@ const copies = memoByRecord((roster: Roster) => {
 export const copyCountOf = (roster: Roster, datasheet: Datasheet, alliedFactionId?: string) =>
   copies(roster).get(copyKey(datasheet.id, alliedFactionId)) ?? 0
 
-export const maxLabel = (max: number) => tr('max {max}', { max })
+export const copyLimitLabel = (max: number) => tr('max {max}', { max })
 
 /** The Enhancements and Upgrades that chosen detachments grant for free. */
 export const grantedEnhancementNames = memoByRecord(

@@ -9,7 +9,7 @@ import { memoByRecord } from '../memo'
 import { playRulesOf } from '../playRules'
 import type { Roster, ValidationIssue } from '../records'
 import { unitData } from '../unitData'
-import { keywordKeys } from './cards/cardKeywords'
+import { normalisedKeywords } from './cards/cardKeywords'
 import { error, joinNames, unique } from './findings'
 import { rosterDetachments } from './roles'
 
@@ -48,7 +48,7 @@ function chaptersOf(edition: EditionId, factionId: string): string[] {
 const keysOf = memoize((chapters: readonly string[]) => chapters.map(norm))
 
 function chapterOf(datasheet: Datasheet | undefined, chapters: readonly string[]): string | undefined {
-  const own = datasheet && keywordKeys(datasheet)
+  const own = datasheet && normalisedKeywords(datasheet)
   return own && chapters[keysOf(chapters).findIndex((key) => own.has(key))]
 }
 

@@ -21,11 +21,11 @@ export type SplitSource = { kind: 'own'; ability: string } | { kind: 'transport'
  * Why a unit can't split. "size": not with its current models; "taken": every transport already splits another unit;
  * "no-transport": nothing in the list allows it.
  */
-export type SplitObstacle = 'size' | 'taken' | 'no-transport'
+export type CannotSplitReason = 'size' | 'taken' | 'no-transport'
 
 export type UnitSplit = { transports: string[]; own?: OwnSplitRule } & (
   | { source: SplitSource; halves: SplitHalves; blocked?: undefined }
-  | { blocked: SplitObstacle; source?: undefined; halves?: undefined }
+  | { blocked: CannotSplitReason; source?: undefined; halves?: undefined }
 )
 
 export type UnitSplitPlan = ReadonlyMap<string, UnitSplit>

@@ -3,8 +3,8 @@ import { tr, trn } from '@/i18n/tr'
 import type { Roster, ValidationIssue } from '../records'
 import { joinNames, warning } from './findings'
 import {
+  type CannotSplitReason,
   type SplitHalves,
-  type SplitObstacle,
   type SplitSource,
   type UnitSplit,
   unitSplitPlan,
@@ -24,7 +24,7 @@ export const splitSourceLabel = (source: SplitSource): string =>
     ? tr('By its {ability} ability.', { ability: tgRule(source.ability) })
     : tr('By the {transport} in this list: one half starts embarked in it.', { transport: tg(source.name) })
 
-function markedInVain(blocked: SplitObstacle, which: string): string {
+function markedInVain(blocked: CannotSplitReason, which: string): string {
   if (blocked === 'taken')
     return tr('Marked to split, but every {which} here already splits a unit. Tap to clear', { which })
   if (blocked === 'size') return tr("Marked to split, but it can't split at this size. Tap to clear")
@@ -70,7 +70,7 @@ export function splitIssues(roster: Roster): ValidationIssue[] {
     if (!split?.blocked) return []
     const name = tg(unit.name)
     const which = anyOf(split.transports)
-    const messages: Record<SplitObstacle, () => string> = {
+    const messages: Record<CannotSplitReason, () => string> = {
       size: () => tr("{name} is marked to split, but its rule can't split it at this size", { name }),
       taken: () =>
         tr('{name} is marked to split, but every {which} in this list already splits a unit', {

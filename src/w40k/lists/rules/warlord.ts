@@ -5,7 +5,7 @@ import { getFactionData } from '@/w40k/data/registry'
 import { memoByRecord } from '../memo'
 import type { Roster, RosterUnit } from '../records'
 import { unitData } from '../unitData'
-import { bearerKeywords, cardKeywords, keywordKeys } from './cards/cardKeywords'
+import { bearerKeywords, cardKeywords, normalisedKeywords } from './cards/cardKeywords'
 import { type MatchableUnit, phraseInWords, subjectNamesUnit, subjectTokens, wordSet } from './phrases'
 
 interface CharacterGrant {
@@ -136,7 +136,7 @@ export function conferredKeywords(
   if (!datasheet || !grants.length) return []
   const own = subjectTokens(datasheet, armyPhrases)
   const lord = warlord ? subjectTokens(warlord, [...bearerKeywords(warlord), ...armyPhrases]) : []
-  const printed = keywordKeys(datasheet)
+  const printed = normalisedKeywords(datasheet)
   const conferred = grants.filter(
     (grant) =>
       !printed.has(norm(grant.keyword)) &&

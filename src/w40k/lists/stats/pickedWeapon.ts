@@ -5,9 +5,9 @@ import { compositionAndSizeOf } from '@/w40k/lists/loadout/unitSizes'
 import type { RosterUnit } from '@/w40k/lists/records'
 import { characterModels, enhancementBearer } from './bearer'
 import { honoursOf } from './crusadeEffects'
-import { type SheetUnit, unitMods } from './unitMods'
+import { type UnitStatsInput, unitMods } from './unitMods'
 import type { OneWeaponChangeSource } from './weaponBuffs'
-import { PROFILE_DASH, weaponMatches } from './weaponScope'
+import { PROFILE_SEPARATOR, weaponMatches } from './weaponScope'
 
 export interface PickedWeapon {
   key: string
@@ -18,7 +18,7 @@ export interface PickedWeapon {
 }
 
 /** The weapons of which only one copy is changed, by the unit's Enhancement or by an honour. */
-export function pickedWeapons(args: SheetUnit): PickedWeapon[] {
+export function pickedWeapons(args: UnitStatsInput): PickedWeapon[] {
   const { data, roster, rosterUnit: unit } = args
   if (!roster || !unit) return []
   const { composition, size } = compositionAndSizeOf(data, unit)
@@ -69,7 +69,7 @@ export interface BearerLoadout {
 }
 
 export function bearerLoadout(
-  datasheet: SheetUnit['data'],
+  datasheet: UnitStatsInput['data'],
   unit: RosterUnit | undefined,
 ): BearerLoadout | undefined {
   const bearer = enhancementBearer(datasheet, unit)
@@ -80,6 +80,6 @@ export function bearerLoadout(
 
 /** The name of the bearer's weapon, with `tag` before its profile: "Plasma pistol (Bearer) - supercharge". */
 export function bearerRowName(name: string, tag: string): string {
-  const at = name.search(PROFILE_DASH)
+  const at = name.search(PROFILE_SEPARATOR)
   return at < 0 ? `${name} (${tag})` : `${name.slice(0, at)} (${tag})${name.slice(at)}`
 }

@@ -14,7 +14,7 @@ const TO_UNIT =
   /\b(?:models|every model) in (?:the |this |that )?(?:bearer|equipped model)['’]?s unit\b|^this unit has\b/i
 const TO_BEARER = /\b(?:the bearer|the equipped model|this model) has\b/i
 
-export type BearerCount = (name: string) => number
+export type WargearBearerCount = (name: string) => number
 
 const wargearRow = (description: string): WargearSaveRow => ({
   name: 'Invulnerable Save',
@@ -26,7 +26,7 @@ export function wargearInvulnRow(
   battlegear: readonly { name: string; count: number; text: string }[],
   innate: readonly AbilityText[],
   size: number,
-  bearers: BearerCount,
+  bearers: WargearBearerCount,
 ): WargearSaveRow | undefined {
   if (!battlegear.length) return undefined
   const own = saveRollOf(invulnFromRows(innate))
@@ -41,7 +41,7 @@ export function wargearInvulnRow(
 
 export function bearerInvulnRow(
   innate: readonly AbilityText[],
-  bearers: BearerCount,
+  bearers: WargearBearerCount,
   size: number,
 ): WargearSaveRow | undefined {
   if (size < 1 || invulnFromRows(innate)) return undefined

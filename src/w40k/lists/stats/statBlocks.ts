@@ -7,8 +7,8 @@ import { compositionAndSizeOf } from '@/w40k/lists/loadout/unitSizes'
 import { enhancementBearer, statlineOf } from './bearer'
 import { applyStatDelta, type Boosts } from './characteristics'
 import { hasWargearSaves, kitInvuln } from './modelSaves'
-import { type SheetUnit, unitMods } from './unitMods'
-import { extraWoundsByModel, groupWounds, woundsFromWargear } from './wounds'
+import { type UnitStatsInput, unitMods } from './unitMods'
+import { extraWoundsByModel, woundGroupsOf, woundsFromWargear } from './wounds'
 
 /** One row of characteristics. */
 export interface StatBlock {
@@ -27,7 +27,7 @@ export interface StatBlock {
   inv?: string
 }
 
-interface BlockArgs extends SheetUnit {
+interface BlockArgs extends UnitStatsInput {
   /** Leaves out the changes made by detachment rules, which apply only during play. */
   listTime?: boolean
 }
@@ -84,7 +84,7 @@ export function unitStatBlocks(args: BlockArgs): StatBlock[] {
       : [{ isBearer: false, wounds, mods: others }]
     const groups = parts.map((part) => ({
       ...part,
-      groups: groupWounds(part.wounds, Boolean(model.perModel)),
+      groups: woundGroupsOf(part.wounds, Boolean(model.perModel)),
     }))
     const boosted = model.perModel
       ? undefined

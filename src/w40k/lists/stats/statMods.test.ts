@@ -6,7 +6,7 @@ import type { Roster } from '@/w40k/lists/records'
 import { army, sheet, stubFaction } from '@/w40k/lists/rules/testing'
 import { applyStatDelta, boostDir, boundCharacteristic, bump } from './characteristics'
 import { pairedWeaponMods } from './pairedWeapons'
-import { activeMods, type ModOptions } from './statMods'
+import { activeMods, type StatModOptions } from './statMods'
 import { tenthPrintsAlike } from './tenthRules'
 
 test.each([
@@ -92,7 +92,7 @@ stubFaction('necrons', {
 
 const riders = sheet('Rider', ['Mounted'])
 const stormlance = { detachmentNames: ['Stormlance Task Force'] }
-const named = (list: Roster, data: Datasheet, options: ModOptions = {}) =>
+const named = (list: Roster, data: Datasheet, options: StatModOptions = {}) =>
   activeMods(list, data, options).map(({ source, bearerOnly }) =>
     bearerOnly ? `${source} (bearer)` : source,
   )

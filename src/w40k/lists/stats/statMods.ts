@@ -37,7 +37,7 @@ export interface SheetLoadout {
   composition?: Composition | null
 }
 
-export interface ModOptions {
+export interface StatModOptions {
   alliedFactionId?: string
   enhancementName?: string
   enhancementDetachment?: string
@@ -114,7 +114,7 @@ function choiceMods({ keywordChoice: choice }: Datasheet, chosen = ''): StatMod[
 }
 
 /** The changes made by the unit's own Enhancement and Upgrade. */
-function heldMods(read: ModReader, options: ModOptions, led: readonly MatchableUnit[]): StatMod[] {
+function heldMods(read: ModReader, options: StatModOptions, led: readonly MatchableUnit[]): StatMod[] {
   const { enhancementName, enhancementDetachment, upgradeName } = options
   const enhancement = enhancementName
     ? read.itemMods('Enhancement', enhancementName, enhancementDetachment)
@@ -127,7 +127,7 @@ function heldMods(read: ModReader, options: ModOptions, led: readonly MatchableU
 }
 
 /** Changes that the unit gets from the other members of its attached unit. */
-function familyMods(read: ModReader, options: ModOptions, unit: MatchableUnit): StatMod[] {
+function familyMods(read: ModReader, options: StatModOptions, unit: MatchableUnit): StatMod[] {
   const { enhancementName, upgradeName, wargearOptions, family = {} } = options
   const enhancements = (family.enhancements ?? [])
     .filter((name) => name !== enhancementName)
@@ -154,7 +154,7 @@ function carriedByAll(loadout: SheetLoadout | undefined, { everyModel, source = 
 }
 
 /** All changes that apply to a unit in a list, in the order in which they are applied. */
-export function activeMods(roster: Roster, datasheet: Datasheet, options: ModOptions): StatMod[] {
+export function activeMods(roster: Roster, datasheet: Datasheet, options: StatModOptions): StatMod[] {
   const { alliedFactionId, enhancementName, enhancementDetachment, keywordChoice, family } = options
   const led = family?.units ?? []
   const read = modReader(roster)

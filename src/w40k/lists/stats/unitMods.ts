@@ -6,7 +6,7 @@ import { chosenKeyword } from '@/w40k/lists/rules/chosenKeyword'
 import { type AttachedUnitContext, activeMods } from './statMods'
 
 /** A unit whose characteristics are needed: in a list, or just its datasheet. */
-export interface SheetUnit {
+export interface UnitStatsInput {
   data: Datasheet
   roster?: Roster
   rosterUnit?: RosterUnit
@@ -15,7 +15,7 @@ export interface SheetUnit {
 
 /** The changes in force for a unit, gathered from its entry in the list. */
 export function unitMods(
-  { data, roster, rosterUnit: unit, family }: SheetUnit,
+  { data, roster, rosterUnit: unit, family }: UnitStatsInput,
   more: { listTime?: boolean; alliedFactionId?: string; withoutUpgrade?: boolean } = {},
 ): StatMod[] {
   if (!roster) return []

@@ -3,7 +3,7 @@ import type { StatMod, WeaponKind, WeaponProfile, WeaponStatKey } from '@/w40k/d
 import { rosterEdition } from '@/w40k/data/registry'
 import { enhancementBearer } from './bearer'
 import { type Boosts, boostDir, boundMoved, bump, markChanged } from './characteristics'
-import { type SheetUnit, unitMods } from './unitMods'
+import { type UnitStatsInput, unitMods } from './unitMods'
 import { weaponMatches } from './weaponScope'
 
 /** Like `bump`, but also adds to dice: "D6" becomes "D6+1". */
@@ -59,7 +59,7 @@ export interface WeaponRow {
 
 export type WeaponRowBuff = (weapon: WeaponProfile, row?: WeaponRow) => BuffedWeapon
 
-interface BufferArgs extends SheetUnit {
+interface BufferArgs extends UnitStatsInput {
   alliedFactionId?: string
   /** Adds all weapon keywords that are granted, not only those that honours give. */
   keywords?: boolean
@@ -119,7 +119,7 @@ export interface WeaponKeywordGrant {
 }
 
 /** The weapon keywords that a unit's changes give to any of its weapons. */
-export function activeWeaponKeywordGrants(args: SheetUnit): WeaponKeywordGrant[] {
+export function activeWeaponKeywordGrants(args: UnitStatsInput): WeaponKeywordGrant[] {
   if (!args.rosterUnit) return []
   const grants = new Map<string, WeaponKeywordGrant>()
   for (const { weaponKeywords = [], weaponScope, source = '' } of unitMods(args)) {

@@ -1,11 +1,11 @@
 import { foldName, norm } from '@/basics/names'
 import type { WeaponProfile, WeaponScope } from '@/w40k/data/records'
 
-export const PROFILE_DASH = /\s+[–-]\s+/
+export const PROFILE_SEPARATOR = /\s+[–-]\s+/
 
 /** The same key for all profiles of a weapon, in singular and plural. */
 const nameKey = (name: string): string =>
-  foldName(name.replace(/^➤\s*/, '').split(PROFILE_DASH)[0] ?? '').replace(/s$/, '')
+  foldName(name.replace(/^➤\s*/, '').split(PROFILE_SEPARATOR)[0] ?? '').replace(/s$/, '')
 
 /** A weapon with "Sustained Hits D3" also counts as having "Sustained Hits". */
 function carries(weapon: WeaponProfile, keyword: string): boolean {

@@ -49,7 +49,7 @@ export function extraWoundsByModel(
   return wounds
 }
 
-export function groupWounds(wounds: readonly number[], smallestFirst: boolean): WoundGroup[] {
+export function woundGroupsOf(wounds: readonly number[], smallestFirst: boolean): WoundGroup[] {
   const counts = new Map<number, number>()
   for (const each of wounds) counts.set(each, (counts.get(each) ?? 0) + 1)
   return [...counts]

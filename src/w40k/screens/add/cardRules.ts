@@ -7,7 +7,7 @@ import {
   detachmentRuleApplies,
   detachmentRuleRows,
   type ExtraRow,
-  reachesEachModel,
+  ruleAppliesToAllModels,
 } from '@/w40k/datasheets/ruleScopes'
 import { offeredDetachments } from '@/w40k/lists/formats/patrols'
 import { initialLoadoutOf } from '@/w40k/lists/loadout/initialLoadout'
@@ -18,7 +18,7 @@ import type { Roster } from '@/w40k/lists/records'
 type RuleRow = Pick<ExtraRow, 'name' | 'description' | 'kind'>
 
 /** The rules that a datasheet would have in a list. */
-export interface CardRules {
+export interface DatasheetRules {
   innate: DatasheetAbility[]
   rows: RuleRow[]
 }
@@ -29,7 +29,7 @@ export function datasheetRulesInList(
   list: ListRuleFields,
   unit: Datasheet,
   alliedFactionId?: string,
-): CardRules {
+): DatasheetRules {
   const allied = alliedFactionId !== undefined
   const edition = rosterEdition(list)
   const faction = getFactionData(edition, alliedFactionId ?? list.factionId)
@@ -47,7 +47,7 @@ export function datasheetRulesInList(
       .filter(({ name }) => list.detachmentNames.includes(name))
       .flatMap(({ rules = [] }) => rules)
       .filter((rule) => detachmentRuleApplies(rule, unit))
-      .flatMap((rule) => detachmentRuleRows(rule, reachesEachModel(rule, unit))),
+      .flatMap((rule) => detachmentRuleRows(rule, ruleAppliesToAllModels(rule, unit))),
     ...unit.abilities
       .filter((ability) => isWargear(ability) && isOwn(ability))
       .map(({ name, description }): RuleRow => ({ name, description, kind: 'Wargear' })),

@@ -17,7 +17,7 @@ interface ArmyOpenerProps extends Omit<ArmySheetProps, 'visible' | 'onClose'> {
 }
 
 /** The button of an army, and the sheet that it opens. */
-export function ArmyOpener({ sub, sub2, ...army }: ArmyOpenerProps) {
+export function ArmySheetButton({ sub, sub2, ...army }: ArmyOpenerProps) {
   const sheet = useSheetController<'army'>()
   return (
     <View style={ROW}>
@@ -44,7 +44,7 @@ interface OpenerProps {
 }
 
 /** Opens the player's list, and from there its datasheets. */
-export function MyArmyOpener({ list, playerName, colours }: OpenerProps & { list: Roster }) {
+export function MyArmySheetButton({ list, playerName, colours }: OpenerProps & { list: Roster }) {
   const wayTo = useWayToPage()
   const { image } = useListArt(list)
   const wayToSheet = (id: string, faction: string, more: Record<string, string>) => {
@@ -52,7 +52,7 @@ export function MyArmyOpener({ list, playerName, colours }: OpenerProps & { list
     return wayTo('unit/[id]', params)
   }
   return (
-    <ArmyOpener
+    <ArmySheetButton
       live
       pictured
       roster={list}
@@ -70,10 +70,10 @@ export function MyArmyOpener({ list, playerName, colours }: OpenerProps & { list
 }
 
 /** Opens an army that isn't one of the player's lists. Hidden if it was typed in by hand, without units. */
-export function SharedArmyOpener({ army, playerName, colours }: OpenerProps & { army: SharedArmy }) {
+export function SharedArmySheetButton({ army, playerName, colours }: OpenerProps & { army: SharedArmy }) {
   if (!army.units.length) return null
   return (
-    <ArmyOpener
+    <ArmySheetButton
       sharedArmy={army}
       factionId={army.faction}
       tint={colours.accent}

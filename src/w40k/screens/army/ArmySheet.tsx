@@ -14,7 +14,7 @@ import { memoize } from '@/basics/memoize'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { eachWhenIdle } from '@/platform/idle'
-import { scrollArea } from '@/platform/touchArea'
+import { scrollAreaStyle } from '@/platform/touchArea'
 import { getFactionBanner } from '@/theme/banners'
 import { hexToRgba } from '@/theme/colour'
 import { AccentScope, useFactionTheme } from '@/theme/ThemeProvider'
@@ -41,7 +41,7 @@ import {
   armyDetachments,
   armySections,
   isArmyBattleReady,
-  sectionSize,
+  sectionUnitCount,
   shownArmy,
   unitsArmyCanCreate,
 } from './armyFigures'
@@ -190,7 +190,7 @@ const Army = memo(function Army({ panHandlers, ...props }: ArmyProps) {
       <View style={styles.list}>
         <ScrollView
           ref={rows}
-          style={scrollArea}
+          style={scrollAreaStyle}
           contentContainerStyle={{ paddingBottom: bottom + Spacing.five }}
           scrollEventThrottle={16}
           onScroll={({ nativeEvent }) => {
@@ -261,7 +261,7 @@ function Content(props: ContentProps) {
           const drawn = isWhole ? families : families.slice(0, Math.max(0, AT_ONCE - before))
           return (
             drawn.length > 0 && (
-              <Group key={label} label={tr(label)} count={sectionSize(section)}>
+              <Group key={label} label={tr(label)} count={sectionUnitCount(section)}>
                 {drawn.map((family) => (
                   <ArmySheetUnit
                     key={unitWithAttachmentsKey(family)}

@@ -1,7 +1,7 @@
 import { type GestureResponderHandlers, StyleSheet, View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
-import { dragArea } from '@/platform/touchArea'
+import { dragAreaStyle } from '@/platform/touchArea'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
@@ -35,7 +35,7 @@ export function ArmySheetHeader({ army, live, playerName, image, panHandlers }: 
   const ink = image ? Palette.onArt : Palette.text
   const dim = image ? Palette.onArtDim : Palette.textSecondary
   return (
-    <View {...panHandlers} style={dragArea}>
+    <View {...panHandlers} style={dragAreaStyle}>
       <ThemedGradient
         colors={[hexToRgba(accentBright, 0), accentBright, hexToRgba(accentBright, 0)]}
         start={{ x: 0, y: 0 }}

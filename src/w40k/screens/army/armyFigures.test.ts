@@ -8,7 +8,7 @@ import {
   armyPoints,
   armySections,
   isArmyBattleReady,
-  sectionSize,
+  sectionUnitCount,
   shownArmy,
   unitFacts,
   unitName,
@@ -29,7 +29,7 @@ test.each([
   'a leader and its squad are listed together, and as destroyed only once both are: %s',
   (_, dead, label) => {
     const sections = armySections(squad, new Set(dead))
-    expect(sections.map((section) => [section[0], sectionSize(section)])).toEqual([[label, 2]])
+    expect(sections.map((section) => [section[0], sectionUnitCount(section)])).toEqual([[label, 2]])
     expect(unitCount(squad)).toBe(1)
   },
 )

@@ -1,5 +1,5 @@
 import { memoize, memoizePair } from '@/basics/memoize'
-import { unitNumbers } from '@/w40k/battle/rules/unitLabels'
+import { unitNumberSuffixes } from '@/w40k/battle/rules/unitLabels'
 import { resolveDetachments } from '@/w40k/data/detachments'
 import { isBattleReady } from '@/w40k/data/missions'
 import { rosterFaction } from '@/w40k/data/registry'
@@ -55,9 +55,9 @@ const byRole = memoByRecord((army: Roster) => groupRosterByRole(army, rosterItem
 export const armySections = (army: Roster, dead: ReadonlySet<string>): Section[] =>
   sinkDestroyed(byRole(army), ({ ru }) => dead.has(ru.uid))
 
-export const sectionSize = ([, families]: Section): number => families.flat().length
+export const sectionUnitCount = ([, families]: Section): number => families.flat().length
 
-const numbersIn = memoize(({ units }: Roster) => unitNumbers(units))
+const numbersIn = memoize(({ units }: Roster) => unitNumberSuffixes(units))
 
 /** The unit's name. Identical units are numbered, as in the running battle. */
 export const unitName = (army: Roster, unit: RosterUnit): string =>

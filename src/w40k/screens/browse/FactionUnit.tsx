@@ -1,7 +1,7 @@
 import { memo } from 'react'
 import { View } from 'react-native'
 import { joinWithColon, tr } from '@/i18n/tr'
-import { FactLines, UnitRow } from '@/lists/UnitRow'
+import { UnitFactLines, UnitRow } from '@/lists/UnitRow'
 import { MatchHint } from '@/ui/SearchField'
 import type { PressHandlers } from '@/ui/wayTo'
 import type { Datasheet } from '@/w40k/data/records'
@@ -29,8 +29,8 @@ export const FactionUnit = memo(function FactionUnit({ unit, hint, active, wayOf
         {...wayOf(id)}
       >
         <MatchHint hint={hint} />
-        {figures !== '' && <FactLines text={figures} />}
-        {sizes !== '' && <FactLines text={sizes} lines={2} />}
+        {figures !== '' && <UnitFactLines text={figures} />}
+        {sizes !== '' && <UnitFactLines text={sizes} lines={2} />}
       </UnitRow>
     </View>
   )

@@ -39,7 +39,7 @@ import type { Datasheet, Faction } from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'
 import { groupsByBestMatch } from '@/w40k/lists/groupsByBestMatch'
 import { groupByRole } from '@/w40k/lists/listItems'
-import { SHELF_GAMES, shelfUnitOf } from './shelfGame'
+import { COLLECTION_GAME_ADAPTERS, shelfUnitOf } from './shelfGame'
 import { shelfMatcher } from './shelfMatcher'
 
 /** Adds models to a shelf. Asks for the faction first if no shelf is given. */
@@ -62,7 +62,7 @@ function FactionChooser() {
 
   const wayToShelf = (shelf: string) => wayTo('collection/add', { faction: shelf })
   const askForShelf = (id: string, shelves: readonly string[]) => {
-    const faction = tg(SHELF_GAMES[edition].factionName(id))
+    const faction = tg(COLLECTION_GAME_ADAPTERS[edition].factionName(id))
     confirm({
       title: tr('Which Shelf?'),
       message: tr('{faction} is on more than one shelf.', { faction }),
@@ -173,7 +173,7 @@ interface ShelfUnitRowProps {
 
 const ShelfUnitRow = memo(function ShelfUnitRow({ unit, hint, shelf, factionId }: ShelfUnitRowProps) {
   const { edition } = useEdition()
-  const game = SHELF_GAMES[edition]
+  const game = COLLECTION_GAME_ADAPTERS[edition]
   const shown = shelfUnitOf(unit)
   const box = fixedCopySize(shown) ? 1 : (unitSizesOf(shown)[0] ?? 1)
   return (

@@ -35,7 +35,7 @@ import { shareCollectionSheet } from './exportSheet'
 import { FromListPanel } from './FromListPanel'
 import { ShelfTools } from './ShelfTools'
 import { StartListSheet } from './StartListSheet'
-import { SHELF_GAMES } from './shelfGame'
+import { COLLECTION_GAME_ADAPTERS } from './shelfGame'
 import { DEFAULT_START_LIST_CHOICES, fieldableFromShelf, fieldableSummary } from './startList'
 
 /** The player's own models, shelf by shelf. */
@@ -64,7 +64,7 @@ export function CollectionScreen() {
 
 const Shelves = memo(function Shelves({ locked }: { locked: boolean }) {
   const { edition } = useEdition()
-  const game = SHELF_GAMES[edition]
+  const game = COLLECTION_GAME_ADAPTERS[edition]
   const edit = useEditCollection()
   const shelves = useShelves(game)
   const { collection, groups, ofFaction } = shelves
@@ -189,7 +189,7 @@ function Head({ groups, mayArrange, arranging, onArrange, children }: HeadProps)
   const wayTo = useWayToPage()
   const { accent } = useFactionTheme().faction
   const { edition } = useEdition()
-  const game = SHELF_GAMES[edition]
+  const game = COLLECTION_GAME_ADAPTERS[edition]
   const [locked, setLocked] = usePref(collectionLocked)
   const { hasUnits, unread, collection } = useCollection((state) => ({
     hasUnits: collectionSummary(state.collection).units > 0,

@@ -16,7 +16,7 @@ import { entry, list } from '@/w40k/lists/testing'
 import { csvNames, csvUnitName } from './csvNames'
 import { fieldableFor } from './fieldable'
 import { listShortfall, rosterCoverage } from './listCoverage'
-import { SHELF_GAMES } from './shelfGame'
+import { COLLECTION_GAME_ADAPTERS } from './shelfGame'
 import { shelfMatcher } from './shelfMatcher'
 
 const sold = (...sizes: number[]) => ({ pricing: sizes.map((models) => ({ models, points: models * 8 })) })
@@ -300,7 +300,7 @@ test('the player’s own characters and the units of a box survive an export and
   ]
   const sheetText = collectionToCsv(collectionOf(...units.map((unitId) => owned(unitId, 1))), {
     faction: () => 'Orks',
-    unit: (factionId, unitId) => csvUnitName(SHELF_GAMES['11e'], factionId, unitId),
+    unit: (factionId, unitId) => csvUnitName(COLLECTION_GAME_ADAPTERS['11e'], factionId, unitId),
   })
   expect(sheetText).toContain('\nOrks,Boyz,1,')
   const { rows, problems } = read(sheetText)

@@ -35,7 +35,7 @@ function gameOf(edition: EditionId): CollectionGameAdapter {
 }
 
 /** The collection as each edition shows it: the same models, but with that edition's datasheets. */
-export const SHELF_GAMES: Readonly<Record<EditionId, CollectionGameAdapter>> = {
+export const COLLECTION_GAME_ADAPTERS: Readonly<Record<EditionId, CollectionGameAdapter>> = {
   '11e': gameOf('11e'),
   '10e': gameOf('10e'),
 }

@@ -36,7 +36,7 @@ import {
   crusadeCardNumbersOf,
   editHonourTx,
   editScarTx,
-  isTableScar,
+  isScarFromTable,
   patchCardTx,
   removeHonourTx,
   removeScarTx,
@@ -394,7 +394,7 @@ function ScarsPanel({ force, unit, card }: CardProps) {
           right="-1"
           rule={scarRule(scar)}
           card={card}
-          wayToEdit={isTableScar(scar.name) ? undefined : sheet.way(scar)}
+          wayToEdit={isScarFromTable(scar.name) ? undefined : sheet.way(scar)}
           onRemove={() => remove(scar)}
         />
       ))}

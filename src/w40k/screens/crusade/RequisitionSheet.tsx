@@ -9,7 +9,7 @@ import { Labelled } from '@/ui/Labelled'
 import { ModelStepper } from '@/ui/ModelStepper'
 import { Text } from '@/ui/Text'
 import { RP_CAP, SUPPLY_STEP } from '@/w40k/lists/crusade/cards'
-import { supplyOffer, UNIT_REQUISITIONS } from '@/w40k/lists/crusade/forceView'
+import { supplyRequisitionOffer, UNIT_REQUISITIONS } from '@/w40k/lists/crusade/forceView'
 import { type CrusadeList, newEntryTimeAndIds } from '@/w40k/lists/crusade/records'
 import { buyRequisitionTx, setRpTx } from '@/w40k/lists/crusade/transactions'
 import { useRosters } from '@/w40k/lists/RostersProvider'
@@ -24,7 +24,7 @@ interface RequisitionSheetProps {
 export function RequisitionSheet({ force, onClose }: RequisitionSheetProps) {
   const updateCrusade = useRosters((state) => state.updateCrusade)
   const { id, pointsLimit, crusade } = force
-  const offer = supplyOffer(force)
+  const offer = supplyRequisitionOffer(force)
   const label = tr('Requisition points')
 
   const buy = () =>

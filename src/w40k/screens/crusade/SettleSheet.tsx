@@ -28,7 +28,7 @@ import {
 import {
   type BattleSettlementDraft,
   DEVOURING_BLESSING,
-  type DevouredShare,
+  type DestroyedEnemyShare,
   draftToSettlement,
   killsGiven,
   mustBlow,
@@ -54,7 +54,7 @@ import { useRosters } from '@/w40k/lists/RostersProvider'
 import { ruleBoxStyles } from './RuleBox'
 import { ScarTable } from './ScarSheet'
 
-const DEVOURED: readonly { id: DevouredShare; label: string }[] = [
+const DEVOURED: readonly { id: DestroyedEnemyShare; label: string }[] = [
   { id: 'none', label: trk('Less than half') },
   { id: 'half', label: trk('Half or more (+1 RP)') },
   { id: 'all', label: trk('All of it (+3 RP)') },
@@ -181,7 +181,7 @@ const Agendas = ({ names }: { names: readonly string[] }) =>
 
 interface BlessingsProps {
   draft: BattleSettlementDraft
-  onDevour: (devouring: DevouredShare) => void
+  onDevour: (devouring: DestroyedEnemyShare) => void
 }
 
 const Blessings = ({ draft: { blessings, devouring }, onDevour }: BlessingsProps) =>

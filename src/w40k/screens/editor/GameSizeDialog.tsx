@@ -21,7 +21,7 @@ import type { Roster } from '@/w40k/lists/records'
 import { battleSizeFor, enhancementCapFor, pointsLimitsFor } from '@/w40k/lists/rules/sizes'
 import { kotcFormat } from '../shared/gameFormats'
 import { correctedGameSizeDraft, type GameSizeDraft, gameSizeChanges, gameSizeDraftOf } from './gameSizeDraft'
-import { PatrolHead } from './PatrolHead'
+import { PatrolBoxName } from './PatrolHead'
 
 interface GameSizeProps {
   roster: Roster
@@ -60,7 +60,7 @@ function PatrolSize({ name, onClose }: { name: string; onClose: () => void }) {
   const router = useRouter()
   return (
     <>
-      <PatrolHead name={name} />
+      <PatrolBoxName name={name} />
       <Text variant="caption" tone="muted">
         {tr('Start a new list to play another size.')}
       </Text>

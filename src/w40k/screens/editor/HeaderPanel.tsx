@@ -23,7 +23,7 @@ import type { Roster } from '@/w40k/lists/records'
 import { isOpenPlay } from '@/w40k/lists/rules/openPlay'
 import type { ShareDialog } from '../share/ShareDialogs'
 import type { EditorDialog } from './EditorDialogs'
-import { PatrolHead } from './PatrolHead'
+import { PatrolBoxName } from './PatrolHead'
 import { ValidationSummary } from './ValidationSummary'
 
 /** Column width, at normal text size, below which the actions are shown without their icons. */
@@ -44,7 +44,7 @@ export function HeaderPanel({ roster, dialogs, sharing, onUnit }: HeaderPanelPro
   return (
     <Panel accent headerRightWraps headerRight={<Actions roster={roster} sharing={sharing} />}>
       {box ? (
-        <PatrolHead name={box.name} way={dialogs.way('size')} />
+        <PatrolBoxName name={box.name} way={dialogs.way('size')} />
       ) : (
         <Points id={roster.id} way={dialogs.way('size')} />
       )}

@@ -22,7 +22,7 @@ import type { UnitPartProps } from './unitPartProps'
 
 // Parts of the editor's unit panel that set the unit's size, loadout and wargear.
 
-export function SizePart({ roster, unit }: UnitPartProps) {
+export function UnitSizePart({ roster, unit }: UnitPartProps) {
   const { setUnitTier, setUnitTierAndComp } = useRosters((state) => ({
     setUnitTier: state.setUnitTier,
     setUnitTierAndComp: state.setUnitTierAndComp,

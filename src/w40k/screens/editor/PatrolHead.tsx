@@ -10,7 +10,7 @@ import type { PressHandlers } from '@/ui/wayTo'
 import { PATROL } from '@/w40k/lists/formats/patrolLists'
 
 /** Shows the name of a Combat Patrol box in place of the list's points. Only a button if `way` is given. */
-export function PatrolHead({ name, way }: { name: string; way?: PressHandlers }) {
+export function PatrolBoxName({ name, way }: { name: string; way?: PressHandlers }) {
   const { accent } = useFactionTheme().faction
   const format = tr(PATROL.name)
   return (

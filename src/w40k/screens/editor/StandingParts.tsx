@@ -48,7 +48,7 @@ export function KeywordChoicePart({ roster, unit }: UnitPartProps) {
   )
 }
 
-export function CharacterPart({ roster, unit }: UnitPartProps) {
+export function CharacterUpgradePart({ roster, unit }: UnitPartProps) {
   const setCharacterUpgrade = useRosters((state) => state.setCharacterUpgrade)
   const standing = unitStatusInList(roster, unit)
   const { canBecomeCharacter, characterUpgradeOn: on, cuAtCap, cuCap, cuCount, characterGrantDet } = standing
@@ -97,7 +97,7 @@ export function WarlordPart({ roster, unit }: UnitPartProps) {
   ) : null
 }
 
-export function SplitUnitPart({ roster, unit }: UnitPartProps) {
+export function UnitSplitPart({ roster, unit }: UnitPartProps) {
   const updateUnit = useRosters((state) => state.updateUnit)
   const split = unitSplitPlan(roster).get(unit.uid)
   if (!split) return null
@@ -121,7 +121,7 @@ export function SplitUnitPart({ roster, unit }: UnitPartProps) {
   )
 }
 
-export function AttachPart({ roster, unit }: UnitPartProps) {
+export function AttachmentPart({ roster, unit }: UnitPartProps) {
   const setUnitAttachment = useRosters((state) => state.setUnitAttachment)
   const unitScroller = use(UnitScrollerContext)
   const model = attachmentOf(roster, unit)

@@ -13,7 +13,7 @@ import { snapshotOf } from '@/w40k/lists/crusade/snapshot'
 import { editionRules } from '@/w40k/lists/playRules'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { MyTournamentsPanel } from '../tournaments/MyTournamentsPanel'
-import { applyTypedScoresToLog, followRulings } from './followRulings'
+import { applyRulingsToLog, applyTypedScoresToLog } from './followRulings'
 import { trackGame } from './trackGame'
 
 const game: EventGameAdapter = {
@@ -34,7 +34,7 @@ const game: EventGameAdapter = {
   },
   rankAt: (xp) => rankName(rankOf(xp)),
   trackGame,
-  followRulings: (games, entrant) => void followRulings(games, entrant),
+  followRulings: (games, entrant) => void applyRulingsToLog(games, entrant),
   followReport: (game, entrant, scores) => void applyTypedScoresToLog(game, entrant, scores),
   OwnTournaments: () => editionRules(useEditionId()).battleLog && <MyTournamentsPanel />,
 }

@@ -75,16 +75,16 @@ async function correctLog(corrections: (log: readonly BattleRecord[]) => [Battle
 }
 
 /** Corrects the player's battle log to match the organizer's rulings. */
-export const followRulings = (games: readonly Pairing[], entrant: string): Promise<void> =>
+export const applyRulingsToLog = (games: readonly Pairing[], entrant: string): Promise<void> =>
   correctLog((log) => rulingCorrections(log, games, entrant))
 
 /** Corrects the log by the rulings of the battle's event, for a player who opens the battle but not the event. */
-export async function followRulingsFor(battle: BattleRecord): Promise<void> {
+export async function applyRulingsForBattle(battle: BattleRecord): Promise<void> {
   if (!battle.eventId || !isRecentBattle(battle)) return
   const identity = identityOf(account.getState())
   const { data } = await getEventBundle(battle.eventId)
   const me = data?.players.find(({ userId }) => userId === identity)
-  if (data && me) await followRulings(data.pairings, me.id)
+  if (data && me) await applyRulingsToLog(data.pairings, me.id)
 }
 
 /** Corrects the player's battle log to match the scores typed in at the event. */

@@ -1,6 +1,6 @@
 import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
-import { CardChip, CardPoints, CardSize, DANGER_CHIP_COLOUR, ListCard } from '@/lists/ListCard'
+import { CardChip, CardSize, DANGER_CHIP_COLOUR, ListCard, ListCardPoints } from '@/lists/ListCard'
 import { listTheme } from '@/theme/factionThemes'
 import { useListArt } from '@/ui/factionArt'
 import type { PressHandlers } from '@/ui/wayTo'
@@ -47,7 +47,7 @@ export function RosterCard(props: RosterCardProps) {
         isPatrol(roster) ? (
           <CardSize icon="banner" text={tr(PATROL.name)} onArt={onArt} />
         ) : (
-          <CardPoints points={rosterPoints(roster)} pointsLimit={roster.pointsLimit} onArt={onArt} />
+          <ListCardPoints points={rosterPoints(roster)} pointsLimit={roster.pointsLimit} onArt={onArt} />
         )
       }
       onPress={props.onPress}

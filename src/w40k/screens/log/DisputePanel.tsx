@@ -11,7 +11,7 @@ import { gameClaims, useDisputedResult } from '@/w40k/battle/BattlesProvider'
 import type { BattleRecord } from '@/w40k/battle/records'
 import { playerNames } from '@/w40k/battle/report/facts'
 import { RESULT_META } from '@/w40k/battle/rules/results'
-import { followRulingsFor } from '../events/followRulings'
+import { applyRulingsForBattle } from '../events/followRulings'
 
 /**
  * Shown if the other phone reports a different result for a linked game. One of the players can accept the other's
@@ -24,7 +24,7 @@ export function DisputePanel({ battle }: { battle: BattleRecord }) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: asked once, when the battle is opened
   usePageEffect(() => {
     void gameClaims.refresh()
-    void followRulingsFor(battle)
+    void applyRulingsForBattle(battle)
   }, [])
   if (!claim) return null
 

@@ -7,10 +7,10 @@ import { Text } from '@/ui/Text'
 import type { BattleRecord } from '@/w40k/battle/records'
 import { fullReport } from '@/w40k/battle/report/moves'
 import { noLogText, reportCountsText, shortNoLogText } from '@/w40k/battle/report/transcript'
-import { battleReportRows, type MoveRow, MoveRowView } from './battleReportRows'
+import { type BattleReportRow, BattleReportRowView, battleReportRows } from './battleReportRows'
 import { sideColours } from './sideColours'
 
-type Row = MoveRow | { type: 'head'; key: string } | { type: 'foot'; key: string }
+type Row = BattleReportRow | { type: 'head'; key: string } | { type: 'foot'; key: string }
 
 const keyOf = ({ key }: Row) => key
 const typeOf = ({ type }: Row) => type
@@ -44,7 +44,7 @@ export function ReportPage({ battle, seats, summary, withMoves = true, renderFoo
     (row: Row) => {
       if (row.type === 'head') return <MovesHead battle={battle} unfolded={unfolded} onUnfold={setUnfolded} />
       if (row.type === 'foot') return renderFoot(unfolded)
-      return <MoveRowView row={row} mine={mine} theirs={theirs} seats={seats} />
+      return <BattleReportRowView row={row} mine={mine} theirs={theirs} seats={seats} />
     },
     [battle, unfolded, mine, theirs, seats, renderFoot],
   )

@@ -19,13 +19,13 @@ import {
 } from '@/w40k/battle/report/moves'
 
 /** A row of the full report. The report is a long list that only renders the rows in view. */
-export type MoveRow = { key: string } & (
+export type BattleReportRow = { key: string } & (
   | { type: 'round'; round: number; empty: boolean }
   | { type: 'group'; group: ReportGroup }
   | { type: 'move'; move: ReportMove }
 )
 
-export const battleReportRows = (battle: BattleRecord): MoveRow[] =>
+export const battleReportRows = (battle: BattleRecord): BattleReportRow[] =>
   fullReport(battle).rounds.flatMap(({ round, groups }) => [
     { type: 'round', key: `round-${round}`, round, empty: !groups.length } as const,
     ...groups.flatMap((group) => [
@@ -37,9 +37,9 @@ export const battleReportRows = (battle: BattleRecord): MoveRow[] =>
 type Inks = { mine: string; theirs: string }
 type Seats = { seats?: BySide<string> }
 
-type MoveRowProps = Inks & Seats & { row: MoveRow }
+type MoveRowProps = Inks & Seats & { row: BattleReportRow }
 
-export const MoveRowView = memo(function MoveRowView({ row, seats, ...inks }: MoveRowProps) {
+export const BattleReportRowView = memo(function MoveRowView({ row, seats, ...inks }: MoveRowProps) {
   if (row.type === 'round') return <Round {...row} />
   return row.type === 'group' ? <Group {...row} {...inks} seats={seats} /> : <Move {...row} {...inks} />
 })

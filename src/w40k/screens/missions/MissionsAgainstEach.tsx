@@ -18,7 +18,7 @@ interface AgainstEachProps {
 }
 
 /** The player's mission against each disposition that the opponent can have. A tap shows that pairing. */
-export const MissionsAgainstEach = memo(function AgainstEach({ mine, theirs, onPick }: AgainstEachProps) {
+export const MissionsByDisposition = memo(function AgainstEach({ mine, theirs, onPick }: AgainstEachProps) {
   const { accent } = useFactionTheme().faction
   return (
     <Panel title={tr('Against Each Disposition')}>

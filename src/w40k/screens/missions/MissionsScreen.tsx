@@ -15,7 +15,7 @@ import { useRosters } from '@/w40k/lists/RostersProvider'
 import { Battlefields } from './Battlefields'
 import { DispositionPicker } from './DispositionPicker'
 import { MissionScoring } from './MissionScoring'
-import { MissionsAgainstEach } from './MissionsAgainstEach'
+import { MissionsByDisposition } from './MissionsAgainstEach'
 import { missionPairing } from './missionPairing'
 import { SecondaryMissions } from './SecondaryMissions'
 
@@ -71,7 +71,7 @@ export function MissionsScreen() {
         </Panel>
       )}
       <Battlefields {...later} />
-      <MissionsAgainstEach {...later} onPick={setTheirs} />
+      <MissionsByDisposition {...later} onPick={setTheirs} />
       <SecondaryMissions />
     </Screen>
   )

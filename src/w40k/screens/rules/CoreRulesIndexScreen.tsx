@@ -9,7 +9,7 @@ import { Icon } from '@/ui/Icon'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import type { CoreRulesEntry } from '@/w40k/data/coreRules'
-import { INDEX_ENTRIES, indexSearchText } from './indexEntries'
+import { INDEX_ENTRIES, searchTextOfRule } from './indexEntries'
 import { openRules } from './openRules'
 import { ReferencePage } from './ReferencePage'
 import { officialRulesUrl } from './rulesSettings'
@@ -17,7 +17,7 @@ import { useTextSearch } from './useTextSearch'
 
 /** An index of the core rules. A tap opens the publisher's document at the rule. */
 export function CoreRulesIndexScreen() {
-  const search = useTextSearch(INDEX_ENTRIES, indexSearchText)
+  const search = useTextSearch(INDEX_ENTRIES, searchTextOfRule)
   const chapters = [...groupBy(search.found, ({ chapter }) => chapter)]
   return (
     <ReferencePage

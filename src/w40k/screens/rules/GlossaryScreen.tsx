@@ -2,7 +2,7 @@ import { memo } from 'react'
 import { View } from 'react-native'
 import { RulesText } from '@/datasheets/RulesText'
 import { tg } from '@/i18n/content'
-import { allGlossaryEntries, type GlossaryEntry, glossaryKey, withLettersForValues } from '@/i18n/glossary'
+import { allGlossaryEntries, type GlossaryEntry, glossaryKey, placeholdersAsLetters } from '@/i18n/glossary'
 import { tr, trk } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
@@ -54,9 +54,9 @@ const Entry = memo(function Entry({ entry }: { entry: GlossaryEntry }) {
   return (
     <View>
       <Text variant="subheading" tone="accent" numberOfLines={1}>
-        {withLettersForValues(tg(entry.title))}
+        {placeholdersAsLetters(tg(entry.title))}
       </Text>
-      <RulesText text={withLettersForValues(tg(entry.text), entry.defaultX)} variant="caption" />
+      <RulesText text={placeholdersAsLetters(tg(entry.text), entry.defaultX)} variant="caption" />
     </View>
   )
 })

@@ -4,7 +4,7 @@ import { installContent } from '@/i18n/content'
 import { installCatalog } from '@/i18n/tr'
 import { CORE_RULES_SECTIONS } from '@/w40k/data/coreRules'
 import { buildPack } from '../../../../tools/i18n/packs'
-import { INDEX_ENTRIES, indexSearchText } from './indexEntries'
+import { INDEX_ENTRIES, searchTextOfRule } from './indexEntries'
 import { RULE_ALIASES } from './ruleAliases'
 
 afterEach(() => {
@@ -13,7 +13,7 @@ afterEach(() => {
 })
 
 const find = (query: string) =>
-  INDEX_ENTRIES.filter((row) => indexSearchText(row).includes(normalizeSearch(query))).map(
+  INDEX_ENTRIES.filter((row) => searchTextOfRule(row).includes(normalizeSearch(query))).map(
     ({ entry }) => entry.ref,
   )
 

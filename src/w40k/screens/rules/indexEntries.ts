@@ -15,5 +15,5 @@ export const INDEX_ENTRIES: readonly IndexEntry[] = CORE_RULES_SECTIONS.flatMap(
  * The text that the search looks in. It includes the chapter's title, so searching for that finds every rule in the
  * chapter.
  */
-export const indexSearchText = ({ chapter, entry }: IndexEntry): string =>
+export const searchTextOfRule = ({ chapter, entry }: IndexEntry): string =>
   searchText(chapter.title, entry.title, entry.ref, RULE_ALIASES[entry.ref])

@@ -7,21 +7,21 @@ import { Icon } from '@/ui/Icon'
 import { Text } from '@/ui/Text'
 import type { PressHandlers } from '@/ui/wayTo'
 import { useLayout } from '@/ui/windowLayout'
-import type { HitTexts } from './hitTexts'
+import type { SearchHitTexts } from './hitTexts'
 import { searchRowStyle } from './searchRowStyle'
-import type { HitRowData } from './searchRows'
+import type { SearchHitRowData } from './searchRows'
 
-export type FoundUnit = NonNullable<HitTexts['opens']>
+export type FoundUnit = NonNullable<SearchHitTexts['opens']>
 
 interface HitRowProps {
-  row: HitRowData
+  row: SearchHitRowData
   open: boolean
   onToggle: (id: string) => void
   wayOf: (unit: FoundUnit) => PressHandlers
 }
 
 /** A search result. A unit opens its datasheet, everything else unfolds its rules. */
-export const HitRow = memo(function HitRow({ row, open, onToggle, wayOf }: HitRowProps) {
+export const SearchHitRow = memo(function HitRow({ row, open, onToggle, wayOf }: HitRowProps) {
   const { faction } = useFactionTheme()
   const textScale = useTextScale()
   const { title, caption, chips, opens, body } = row.texts()

@@ -13,7 +13,7 @@ import { useEdition } from '@/w40k/data/edition'
 import { editionReady } from '@/w40k/data/registry'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { MIN_QUERY, type SearchableKinds } from './globalSearch'
-import { type FoundUnit, HitRow } from './HitRow'
+import { type FoundUnit, SearchHitRow } from './HitRow'
 import { ResultList } from './ResultList'
 import { searchRowStyle } from './searchRowStyle'
 import { hitCount, type SearchRow, searchGroups, shownSearchRows } from './searchRows'
@@ -58,7 +58,7 @@ export function SearchScreen() {
   const renderRow = useCallback(
     (row: SearchRow) =>
       row.type === 'hit' ? (
-        <HitRow row={row} open={row.key === open} onToggle={toggle} wayOf={wayOf} />
+        <SearchHitRow row={row} open={row.key === open} onToggle={toggle} wayOf={wayOf} />
       ) : (
         <GroupPart row={row}>
           {row.type === 'group' ? (

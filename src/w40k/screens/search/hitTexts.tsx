@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { RulesText } from '@/datasheets/RulesText'
 import { STRAT_TURN } from '@/datasheets/turns'
 import { tg, tgRule } from '@/i18n/content'
-import { withLettersForValues } from '@/i18n/glossary'
+import { placeholdersAsLetters } from '@/i18n/glossary'
 import { tr, trn } from '@/i18n/tr'
 import { accentOnPage } from '@/theme/tokens'
 import { Tag } from '@/ui/Tag'
@@ -12,7 +12,7 @@ import { RuleLine, StratagemText } from '../shared/StratagemText'
 import type { SearchableKinds, SearchHit } from './globalSearch'
 
 /** What a row of the results shows. */
-export interface HitTexts {
+export interface SearchHitTexts {
   title: string
   caption?: string
   chips?: ReactNode
@@ -39,7 +39,7 @@ export const HIT_TEXTS: {
   [Kind in keyof SearchableKinds]: (
     hit: SearchHit<SearchableKinds[Kind]>,
     own: string | undefined,
-  ) => HitTexts
+  ) => SearchHitTexts
 } = {
   units: ({ item, armies, reasons }, own) => ({
     title: tg(item.name),
@@ -84,7 +84,7 @@ export const HIT_TEXTS: {
     body: () => <RulesText text={item.description} />,
   }),
   coreRules: ({ item }) => ({
-    title: withLettersForValues(tg(item.title)),
-    body: () => <RulesText text={withLettersForValues(tg(item.text), item.defaultX)} />,
+    title: placeholdersAsLetters(tg(item.title)),
+    body: () => <RulesText text={placeholdersAsLetters(tg(item.text), item.defaultX)} />,
   }),
 }

@@ -1,6 +1,6 @@
 import { tr, trk } from '@/i18n/tr'
 import type { SearchableKinds, SearchHit, SearchResults } from './globalSearch'
-import { HIT_TEXTS, type HitTexts } from './hitTexts'
+import { HIT_TEXTS, type SearchHitTexts } from './hitTexts'
 
 type Kind = keyof SearchableKinds
 
@@ -21,14 +21,14 @@ interface Part {
   last: boolean
 }
 
-export interface HitRowData extends Part {
+export interface SearchHitRowData extends Part {
   type: 'hit'
   /** Returns the title, caption and details of the search hit. Called only when its row is rendered. */
-  texts: () => HitTexts
+  texts: () => SearchHitTexts
 }
 
 export type SearchRow =
-  | HitRowData
+  | SearchHitRowData
   | (Part & { type: 'group'; title: string })
   | (Part & { type: 'more'; kind: Kind; count: number })
 

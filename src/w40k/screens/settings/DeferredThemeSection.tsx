@@ -1,6 +1,6 @@
 import { createContext, type ReactNode, type RefObject, use, useRef, useState } from 'react'
 import { Dimensions, View } from 'react-native'
-import { lazySection } from '@/platform/longPage'
+import { lazySectionStyle } from '@/platform/longPage'
 import { TextScales } from '@/theme/appearance'
 import { ThemeOfPage, useFactionTheme, useTextScale } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
@@ -26,7 +26,7 @@ const FAR = 1.4
  * for them. It measures their positions before anything changes, since measuring later would force a layout of the new
  * page.
  */
-export function LongPage({ children }: { children: ReactNode }) {
+export function DeferredThemePage({ children }: { children: ReactNode }) {
   const theme = useFactionTheme()
   const textScale = useTextScale()
   const [first] = useState(newParts)
@@ -54,7 +54,7 @@ export function useIsOutOfSight(view: RefObject<View | null>): boolean {
 export function DeferredThemeSection({ children }: { children: ReactNode }) {
   const view = useRef<View>(null)
   return (
-    <View ref={view} style={[styles.part, lazySection]}>
+    <View ref={view} style={[styles.part, lazySectionStyle]}>
       <ThemeOfPage covered={useIsOutOfSight(view)}>{children}</ThemeOfPage>
     </View>
   )

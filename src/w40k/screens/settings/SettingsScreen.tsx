@@ -21,7 +21,7 @@ import { useWayToPage } from '@/ui/wayTo'
 import { setRowPrioritiesOn, useRowPriorities } from '@/w40k/battle/engine/priorityStore'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { PrioritiesSheet } from '../priorities/PrioritiesSheet'
-import { DeferredThemeSection, LongPage } from './DeferredThemeSection'
+import { DeferredThemePage, DeferredThemeSection } from './DeferredThemeSection'
 import { OnOffSwitch } from './OnOffSwitch'
 import { Settings } from './Setting'
 import { ThemePanel } from './ThemePanel'
@@ -30,7 +30,7 @@ import { ThemePanel } from './ThemePanel'
 export function SettingsScreen() {
   const [mixing, setMixing] = useState(false)
   return (
-    <LongPage>
+    <DeferredThemePage>
       <Screen scrollEnabled={!mixing}>
         <ScreenHeader title={tr('Settings')} overline={tr('Command Console')} />
         <ThemePanel onMixing={setMixing} />
@@ -48,7 +48,7 @@ export function SettingsScreen() {
           <AboutPanel />
         </DeferredThemeSection>
       </Screen>
-    </LongPage>
+    </DeferredThemePage>
   )
 }
 

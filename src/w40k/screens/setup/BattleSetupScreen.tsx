@@ -21,20 +21,20 @@ import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { useFocusEffect } from '@/ui/useFocusEffect'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
-import { eventWaitingForBattleEnd, playedGameType, playRulesOfSetup } from '@/w40k/battle/setup/setup'
+import { eventNameOfWaitingGame, playedGameType, playRulesOfSetup } from '@/w40k/battle/setup/setup'
 import { type SetupStep, type StepKey, stepOrNextAvailableStep, stepsFor } from '@/w40k/battle/setup/steps'
 import { isSetupDraftLoaded, onSetupDraftLoaded } from '@/w40k/battle/store/setupDraft'
 import { useAutoDisposition } from '../editor/DispositionPanel'
 import { BeginButton } from './BeginButton'
 import { RunningBattleActions } from './RunningBattleActions'
 import { PostponedProposal } from './room/PostponedProposal'
-import { RoomProvider, useBeginState } from './room/RoomProvider'
+import { RoomProvider, useBattleProposalState } from './room/RoomProvider'
 import { RoomSheets } from './room/RoomSheets'
-import { TableNotes } from './room/TableNotes'
+import { BattlefieldNotes } from './room/TableNotes'
 import { SetupProvider, useSetup } from './SetupProvider'
 import { SideColoursProvider } from './SideColours'
 import { StepBar } from './StepBar'
-import { StepTracker } from './StepTracker'
+import { SetupProgressPanel } from './StepTracker'
 import { SETUP_SECTIONS } from './sections'
 import { FocusNameFieldContext } from './sections/OpponentSection'
 import { TournamentSection } from './sections/TournamentSection'
@@ -73,12 +73,12 @@ function Steps({ onStep }: { onStep: () => void }) {
   const [current, setCurrent] = useState<StepKey | 'all'>(isRunning ? 'all' : 'size')
   const [typing, setTyping] = useState(false)
   // Scroll to the top once a teammate tracks the battle: what the player can still do is shown there.
-  const isTracked = useBeginState(({ trackedIn }) => trackedIn !== undefined)
+  const isTracked = useBattleProposalState(({ trackedIn }) => trackedIn !== undefined)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the page is moved only once
   usePageEffect(() => {
     if (isTracked) onStep()
   }, [isTracked])
-  const aside = useBeginState((beginning) => beginning.aside)
+  const aside = useBattleProposalState((beginning) => beginning.aside)
   usePageEffect(() => {
     if (aside) setCurrent((now) => (now === 'all' ? now : aside))
   }, [aside])
@@ -106,7 +106,7 @@ function Steps({ onStep }: { onStep: () => void }) {
   useFocusEffect(useCallback(() => before && onPageBackAction(() => select(before)), [before, select]))
   return (
     <>
-      <StepTracker steps={steps} step={step} onSelect={select} />
+      <SetupProgressPanel steps={steps} step={step} onSelect={select} />
       {/* The event or tournament that a battle counts for can't be changed once it has begun. */}
       {isRunning ? <WaitingGameWarning /> : <TournamentSection />}
       {step && (
@@ -121,7 +121,7 @@ function Steps({ onStep }: { onStep: () => void }) {
       <FocusNameFieldContext value={typing}>
         <Sections steps={steps} step={step} />
       </FocusNameFieldContext>
-      <TableNotes />
+      <BattlefieldNotes />
       <PostponedProposal />
       {isRunning ? (
         <RunningBattleActions round={round} />
@@ -136,7 +136,7 @@ function Steps({ onStep }: { onStep: () => void }) {
 
 /** Warns a player who wants to start a game of an event or a tournament while another battle is still running. */
 function WaitingGameWarning() {
-  const name = useSetup(eventWaitingForBattleEnd)
+  const name = useSetup(eventNameOfWaitingGame)
   if (!name) return null
   return (
     <Text tone="warning">

@@ -8,15 +8,15 @@ import { Icon } from '@/ui/Icon'
 import { Text } from '@/ui/Text'
 import { useWayToPage } from '@/ui/wayTo'
 import { linkedRoomTeam } from '@/w40k/battle/room/trackedBattle'
-import { battleEntryAction } from '@/w40k/battle/rules/formats/doubles'
+import { beginButtonAction } from '@/w40k/battle/rules/formats/doubles'
 import { type ArmyLegality, armyLegality, isIllegal } from '@/w40k/battle/setup/legality'
 import { ownMovesLeft } from '@/w40k/battle/setup/moves'
 import { battleStartBlocker, startBlockerExceptMoves } from '@/w40k/battle/setup/readiness'
 import type { StepKey } from '@/w40k/battle/setup/steps'
 import { LegalitySheet } from './LegalitySheet'
 import { moveLabel } from './MoveRow'
-import { useBeginState } from './room/RoomProvider'
-import { SizeSheet } from './room/SizeSheet'
+import { useBattleProposalState } from './room/RoomProvider'
+import { GameSizeClashSheet } from './room/SizeSheet'
 import { useOtherGameSizes } from './room/useOtherGameSizes'
 import { useSetup, useSetupStore } from './SetupProvider'
 import { useProposeOrStartBattle } from './useProposeOrStartBattle'
@@ -33,8 +33,8 @@ interface BeginButtonProps {
  * battle.
  */
 export function BeginButton(props: BeginButtonProps) {
-  const offer = useBeginState(({ declined, trackedIn }) =>
-    battleEntryAction({
+  const offer = useBattleProposalState(({ declined, trackedIn }) =>
+    beginButtonAction({
       hasSession: false,
       beginDeclined: declined,
       teamHasTracker: trackedIn !== undefined,
@@ -100,7 +100,12 @@ function Begin({ step, onNeed }: BeginButtonProps) {
         onPress={() => (otherSizes.length ? setAsking('sizes') : checkArmies())}
         testID="begin-battle"
       />
-      <SizeSheet visible={asking === 'sizes'} others={otherSizes} onClose={close} onKeep={checkArmies} />
+      <GameSizeClashSheet
+        visible={asking === 'sizes'}
+        others={otherSizes}
+        onClose={close}
+        onKeep={checkArmies}
+      />
       <LegalitySheet
         visible={asking === 'armies'}
         checked={checked}
@@ -133,7 +138,7 @@ function MovesLeft() {
 
 function WatchButton() {
   const wayTo = useWayToPage()
-  const code = useBeginState(({ trackedIn }) => trackedIn)
+  const code = useBattleProposalState(({ trackedIn }) => trackedIn)
   const team = useSetup(({ choices }) => linkedRoomTeam(choices))
   return (
     <View style={STACK}>

@@ -16,7 +16,7 @@ interface MoveRowProps {
 }
 
 /** A move with a checkbox: which units make it, and which ability allows it. */
-export function MoveRow({ move, whose, tint, ...tick }: MoveRowProps) {
+export function PreBattleMoveRow({ move, whose, tint, ...tick }: MoveRowProps) {
   const units = movingUnits(move)
   const ability = tgRule(move.ability)
   return (

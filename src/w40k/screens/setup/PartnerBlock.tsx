@@ -28,7 +28,7 @@ import {
 } from '@/w40k/battle/setup/pairs'
 import { playRulesOfSetup } from '@/w40k/battle/setup/setup'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
-import { SharedArmyOpener } from '../army/ArmyOpener'
+import { SharedArmySheetButton } from '../army/ArmyOpener'
 import { ClearButton } from './ClearButton'
 import { FriendButton, FriendSheet } from './FriendSheet'
 import { ManualArmySheet } from './ManualArmySheet'
@@ -127,7 +127,7 @@ function Partner({ side, army }: { side: Side; army?: SharedArmy }) {
         <DataRow label={tr('Disposition')} value={army?.disposition && tg(army.disposition)} />
       )}
       <DataRow label={tr('Points')} value={army?.points ? String(army.points) : undefined} />
-      {army && <SharedArmyOpener army={army} colours={colours} playerName={army.displayName || title} />}
+      {army && <SharedArmySheetButton army={army} colours={colours} playerName={army.displayName || title} />}
       <SheetHost of={form}>
         {(playerName, isOpen) => (
           <ManualArmySheet

@@ -5,7 +5,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { turnOrderEditable } from '@/w40k/battle/engine/setupChange'
-import { correctionOf } from '@/w40k/battle/setup/correction'
+import { setupCorrectionOf } from '@/w40k/battle/setup/correction'
 import { needsSharedMission } from '@/w40k/battle/setup/missions'
 import { useSetup } from './SetupProvider'
 
@@ -17,7 +17,7 @@ export function RunningBattleActions({ round }: { round: number }) {
   const isAsking = useBattleEngine((engine) => engine.outgoingRequest !== undefined)
   const setup = useSetup((whole) => whole)
   const owesMission = needsSharedMission(setup)
-  const correction = useMemo(() => correctionOf(setup), [setup])
+  const correction = useMemo(() => setupCorrectionOf(setup), [setup])
   const resume = () => router.replace({ pathname: '/battle/round/[n]', params: { n: round } })
   return (
     <>

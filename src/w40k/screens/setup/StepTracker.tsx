@@ -13,7 +13,7 @@ import { Text } from '@/ui/Text'
 import { battleStartBlocker, stepDone } from '@/w40k/battle/setup/readiness'
 import type { SetupStep, StepKey } from '@/w40k/battle/setup/steps'
 import { BeginButton } from './BeginButton'
-import { useBeginState } from './room/RoomProvider'
+import { useBattleProposalState } from './room/RoomProvider'
 import { useSetup } from './SetupProvider'
 
 interface StepTrackerProps {
@@ -24,7 +24,7 @@ interface StepTrackerProps {
 }
 
 /** Shows how far the player has come with the setup, and what is still missing. */
-export function StepTracker({ steps, step, onSelect }: StepTrackerProps) {
+export function SetupProgressPanel({ steps, step, onSelect }: StepTrackerProps) {
   const isRunning = useSetup(({ battle }) => battle !== null)
   return (
     <Panel accent>
@@ -136,7 +136,7 @@ const Pill = memo(function Pill({ n, step, selected, isDone, onSelect }: PillPro
 function NextNeed({ steps, step, onSelect }: StepTrackerProps) {
   const { accent } = useFactionTheme().faction
   const need = useSetup(battleStartBlocker)
-  const isTracked = useBeginState(({ trackedIn }) => trackedIn !== undefined)
+  const isTracked = useBattleProposalState(({ trackedIn }) => trackedIn !== undefined)
   if (!need || isTracked) return <BeginButton />
   if (need.step === step?.key) return null
   const { key } = steps.find((each) => each.key === need.step) ?? steps.at(-1)!

@@ -34,7 +34,7 @@ import {
   resolveShortLink,
   SHORT_ID_RE,
 } from '@/w40k/sharing/listLinks'
-import { prettyDocument } from '@/w40k/sharing/paper/sharePdf'
+import { prettySheetDocument } from '@/w40k/sharing/paper/sharePdf'
 import { showLeftOutUnits } from '../import/tellLeftOut'
 
 type Opened =
@@ -130,7 +130,7 @@ function SharedList({ roster, leftOut }: { roster: Roster; leftOut: string[] }) 
   const version = useDatasheetsOf(edition)
   // biome-ignore lint/correctness/useExhaustiveDependencies: names may come late in the reader's language
   const write = useCallback(
-    () => runWithDatasheetsOf(roster, edition, () => prettyDocument(roster)),
+    () => runWithDatasheetsOf(roster, edition, () => prettySheetDocument(roster)),
     [roster, edition, version],
   )
   usePageFaction(roster.factionId)

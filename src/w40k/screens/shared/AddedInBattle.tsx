@@ -1,7 +1,7 @@
 import { View, type ViewStyle } from 'react-native'
 import { tg } from '@/i18n/content'
 import { tr, trk } from '@/i18n/tr'
-import { FactLines, UnitRow } from '@/lists/UnitRow'
+import { UnitFactLines, UnitRow } from '@/lists/UnitRow'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
@@ -106,7 +106,7 @@ export function AddedInBattleRow(props: AddedInBattleRowProps) {
       onPressIn={onPressIn}
     >
       {sheet ? <StatChips reference={reference} tint={tint} /> : <MatchHint hint={hint} />}
-      {variant === 'list' && <FactLines text={unitStatSummary(asPrinted(data))} />}
+      {variant === 'list' && <UnitFactLines text={unitStatSummary(asPrinted(data))} />}
       {sources.length > 0 && (
         <Text variant="caption" tone="secondary" numberOfLines={2}>
           {fromSourcesLabel(sources)}

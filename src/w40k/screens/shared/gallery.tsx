@@ -12,7 +12,7 @@ import type { SpawnedUnitRef } from '@/w40k/datasheets/spawnedUnits'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { ArmySamples } from '../army/gallery'
 import { CrusadePanel } from '../setup/CrusadePanel'
-import { BattleLinks } from '../tracker/gallery'
+import { LinkedBattleSamples } from '../tracker/gallery'
 import { AddedInBattleGroup, AddedInBattleRow, SpawnedUnitRow } from './AddedInBattle'
 import { CodexViewPicker } from './CodexViewPicker'
 import { ModelCount } from './ModelCount'
@@ -28,7 +28,7 @@ export const W40K_GALLERY_SECTIONS = {
   'model-count': Models,
   'use-toggle': UseToggles,
   boards: Boards,
-  'battle-links': BattleLinks,
+  'battle-links': LinkedBattleSamples,
   profiles: Profiles,
   rules: RulesTextSamples,
   keywords: Keywords,

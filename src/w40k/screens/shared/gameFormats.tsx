@@ -1,7 +1,7 @@
 import { tr } from '@/i18n/tr'
 import { openLink } from '@/platform/openLink'
 import { useFactionTheme } from '@/theme/ThemeProvider'
-import type { SizedFormat } from '@/ui/GameSizePicker'
+import type { SizedGameFormat } from '@/ui/GameSizePicker'
 import { Text } from '@/ui/Text'
 import type { EditionId } from '@/w40k/data/records'
 import { KOTC, KOTC_TYPE } from '@/w40k/lists/formats/kotc'
@@ -11,7 +11,7 @@ import type { Roster } from '@/w40k/lists/records'
 
 type GameType = NonNullable<Roster['gameType']>
 
-export const kotcFormat = (): SizedFormat<GameType> => ({
+export const kotcFormat = (): SizedGameFormat<GameType> => ({
   type: KOTC_TYPE,
   name: tr(KOTC.name),
   points: KOTC.points,
@@ -20,7 +20,7 @@ export const kotcFormat = (): SizedFormat<GameType> => ({
   about: <KotcCredit />,
 })
 
-export const patrolFormat = (): SizedFormat<GameType> => ({
+export const patrolFormat = (): SizedGameFormat<GameType> => ({
   type: PATROL_TYPE,
   name: tr(PATROL.name),
   points: PATROL.points,
@@ -28,7 +28,7 @@ export const patrolFormat = (): SizedFormat<GameType> => ({
 })
 
 /** The special game formats of an edition, such as Combat Patrol. */
-export const gameFormatsOf = (edition: EditionId): SizedFormat<GameType>[] => [
+export const gameFormatsOf = (edition: EditionId): SizedGameFormat<GameType>[] => [
   ...(edition === KOTC.edition ? [kotcFormat()] : []),
   ...(edition === PATROL.edition ? [patrolFormat()] : []),
 ]

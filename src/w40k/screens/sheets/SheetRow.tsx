@@ -2,7 +2,7 @@ import { memo, useMemo } from 'react'
 import { tgRule } from '@/i18n/content'
 import { gearLine } from '@/i18n/gearNames'
 import { tr, trc } from '@/i18n/tr'
-import { FactLines, UnitRow } from '@/lists/UnitRow'
+import { UnitFactLines, UnitRow } from '@/lists/UnitRow'
 import { listUnitPhotoKey } from '@/photos/listPhotos'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { relicGold } from '@/theme/tokens'
@@ -77,7 +77,7 @@ export const SheetRow = memo(function SheetRow(props: SheetRowProps) {
         </Text>
       )}
       <MatchHint hint={hint} />
-      <FactLines text={figures || (data.role ?? '')} />
+      <UnitFactLines text={figures || (data.role ?? '')} />
       {relic && <Tag small lines={2} color={relicGold(mode)} label={tgRule(relic)} />}
       {loadout.length > 0 && (
         <Text variant="caption" tone="muted" numberOfLines={2}>

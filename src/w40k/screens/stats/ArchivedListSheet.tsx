@@ -14,7 +14,7 @@ import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import type { Roster } from '@/w40k/lists/records'
 import { exportRoster } from '@/w40k/sharing/export/exportRoster'
 import { ArmySheet } from '../army/ArmySheet'
-import { factionTitle, fileNameFor } from './texts'
+import { factionTitle, listFileName } from './texts'
 import { useCopyList } from './useCopyList'
 
 export interface ArchivedListOfPlayer {
@@ -24,7 +24,7 @@ export interface ArchivedListOfPlayer {
 
 const exportText = (roster: Roster, player?: string) =>
   shareTextFile(exportRoster(roster, 'quorvel', { player }), {
-    fileName: fileNameFor(roster.name),
+    fileName: listFileName(roster.name),
     mimeType: 'text/plain',
     title: roster.name,
     uti: 'public.plain-text',

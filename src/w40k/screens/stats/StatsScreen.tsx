@@ -30,7 +30,7 @@ import { MatchupView } from './MatchupView'
 import { StatTile } from './rows'
 import { framedAsPanels, ScrollingPills, type StatsListItem } from './statsListItems'
 import { detachmentStatsItems, factionStatsItems, missionStatsItems } from './statsTableItems'
-import { useArchive } from './useArchive'
+import { useBattleArchive } from './useArchive'
 import { useFilteredStats, useStatsData } from './useStatistics'
 
 type StatsView = 'factions' | 'matchups' | 'detachments' | 'missions' | 'battles'
@@ -62,7 +62,7 @@ export function StatsScreen() {
   // Deferred, so that a tap responds at once and the figures follow.
   const figures = useFilteredStats(data, useDeferredValue(choices))
   const shownView = useDeferredValue(view)
-  const archive = useArchive(shownView === 'battles')
+  const archive = useBattleArchive(shownView === 'battles')
   usePageEffect(() => void gameClaims.refresh(), [])
 
   const choose = useCallback(

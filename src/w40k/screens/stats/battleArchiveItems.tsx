@@ -16,7 +16,7 @@ import type { ArchivedListOfPlayer } from './ArchivedListSheet'
 import { ArchiveRow } from './ArchiveRow'
 import { EmptyNote } from './rows'
 import { ScrollingPills, type StatsListItem, titleListItem } from './statsListItems'
-import type { useArchive } from './useArchive'
+import type { useBattleArchive } from './useArchive'
 
 const SOURCES = [
   ['', trk('All play')],
@@ -26,7 +26,7 @@ const SOURCES = [
   ['doubles', trk('Doubles')],
 ] as const
 
-type Archive = ReturnType<typeof useArchive>
+type Archive = ReturnType<typeof useBattleArchive>
 
 interface ArchivePiecesProps {
   archive: Archive

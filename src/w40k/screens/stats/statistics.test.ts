@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { PublicGameStat } from '@/events/gameStats'
 import type { MetaFactionRow } from '@/w40k/battle/public/mirror'
 import { eventKindFilterOptions, filteredStats, type StatsFilters } from './figures'
-import { fileNameFor, winLossRecordText } from './texts'
+import { listFileName, winLossRecordText } from './texts'
 
 const game = (more: Partial<PublicGameStat> = {}): PublicGameStat => ({
   source: 'personal',
@@ -108,6 +108,6 @@ test('games of another edition don’t count', () => {
 test('a record reads “12g · 7-0-5”, and the file name of a list has only lower-case letters, digits and hyphens', () => {
   expect(winLossRecordText({ games: 1234, wins: 7, losses: 5 })).toBe('1,234g · 7-5')
   expect(winLossRecordText({ games: 12, wins: 7, draws: 0, losses: 5 })).toBe('12g · 7-0-5')
-  expect(fileNameFor('Space Marines · Gladius Task Force')).toBe('space-marines-gladius-task-force.txt')
-  expect(fileNameFor('Орки')).toBe('army-list.txt')
+  expect(listFileName('Space Marines · Gladius Task Force')).toBe('space-marines-gladius-task-force.txt')
+  expect(listFileName('Орки')).toBe('army-list.txt')
 })

@@ -12,7 +12,7 @@ export const winLossRecordText = ({ games, wins, draws, losses }: WinLossRecord)
   `${tr('{games}g', { games: formatNumberLocal(games) })} · ${[wins, draws, losses].filter((count) => count !== undefined).join('-')}`
 
 /** "Space Marines · Gladius Task Force" becomes "space-marines-gladius-task-force.txt". */
-export function fileNameFor(name: string): string {
+export function listFileName(name: string): string {
   const plain = name
     .replace(/[^A-Za-z0-9]+/g, '-')
     .replace(/^-|-$/g, '')

@@ -21,7 +21,7 @@ interface ArchiveState {
 const FRESH: ArchiveState = { games: [], busy: true, done: false, error: null }
 
 /** The public archive of finished battles. Loads page by page, starting over whenever it is shown. */
-export function useArchive(shown: boolean) {
+export function useBattleArchive(shown: boolean) {
   const [source, setSource] = useState('')
   const [state, setState] = useState(FRESH)
   const [summary, setSummary] = useState<ArchiveSummary>({ battles: 0, lists: 0 })

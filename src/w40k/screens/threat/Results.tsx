@@ -13,7 +13,7 @@ import { SheetEyebrow } from '@/ui/SheetHeader'
 import { Spread } from '@/ui/Spread'
 import { SummaryBar } from '@/ui/simulator/SummaryBar'
 import { Text } from '@/ui/Text'
-import type { OwnedWeapon } from '@/w40k/threat/compare'
+import type { AttackerWeaponResult } from '@/w40k/threat/compare'
 import { defaultChartBy, ROLL_COUNTS, rollRun } from '@/w40k/threat/dice/rollRuns'
 import type { AttackResult } from '@/w40k/threat/records'
 import type { ThreatRun } from '@/w40k/threat/run'
@@ -121,7 +121,7 @@ export const AttackResults = memo(function Results({
         )}
         <Drawer label={tr('Per-Weapon Breakdown')}>
           {() =>
-            result.perWeapon.map((weapon: OwnedWeapon, at) => (
+            result.perWeapon.map((weapon: AttackerWeaponResult, at) => (
               <View key={at} style={styles.weapon}>
                 <Text variant="bodySm" style={styles.name}>
                   {(weapon.by ? `${weapon.by}. ` : '') + tg(titleCaseWeapon(weapon.name))}

@@ -9,7 +9,7 @@ import { SheetHeader } from '@/ui/SheetHeader'
 import { SheetScrollView } from '@/ui/SwipeSheet'
 import { Text } from '@/ui/Text'
 import type { EffectToggle } from '@/w40k/threat/offers'
-import { switchText } from './texts'
+import { ruleSwitchText } from './texts'
 
 function kindOf({ support, ability, rule, cost }: EffectToggle): string {
   if (support) return tr('Support · Another Unit In The List')
@@ -26,7 +26,7 @@ export function RuleSheet({ toggle, visible, onClose }: RuleSheetProps) {
   return (
     <Overlay visible={visible} onRequestClose={onClose}>
       <BottomSheet onClose={onClose} testID="rule">
-        <SheetHeader eyebrow={kindOf(toggle)} title={switchText(toggle.name)} />
+        <SheetHeader eyebrow={kindOf(toggle)} title={ruleSwitchText(toggle.name)} />
         <SheetScrollView>
           {toggle.when && (
             <Text variant="caption" tone="secondary">

@@ -3,7 +3,7 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { useVisibleUntilFaded } from '@/ui/FadingLayer'
 import { OptionPicker } from '@/ui/OptionPicker'
 import { SheetHost, useSheetController } from '@/ui/sheetController'
-import { listOfSide, type PickerKind, pickerChoiceOf, type SideInfo } from './options'
+import { listOfSide, type PickerKind, type SideInfo, sidePickerContent } from './options'
 import type { SideSetupPatch } from './patches'
 import { UnitPreview } from './UnitPreview'
 
@@ -22,7 +22,7 @@ export const SidePicker = (props: SidePickerProps) =>
 function OpenPicker({ open, kind, asked, onClose, onPatch }: SidePickerProps) {
   const { accent } = useFactionTheme().faction
   const preview = useSheetController<string>()
-  const { pick, ...choice } = pickerChoiceOf(kind, asked)
+  const { pick, ...choice } = sidePickerContent(kind, asked)
   const onPick = (key: string) => {
     const patch = pick(key)
     if (patch) onPatch(patch)

@@ -4,7 +4,7 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
 import { StatLine } from '@/w40k/datasheets/StatLine'
 import type { StatBlock } from '@/w40k/lists/stats/statBlocks'
-import { blockTitle } from './texts'
+import { statBlockTitle } from './texts'
 
 /** A unit's characteristics, a row for each kind of model. */
 export function StatRows({ blocks, unit }: { blocks: readonly StatBlock[]; unit: string }) {
@@ -12,7 +12,7 @@ export function StatRows({ blocks, unit }: { blocks: readonly StatBlock[]; unit:
   return (
     <View style={styles.rows}>
       {blocks.map((block, at) => {
-        const title = blockTitle(block, unit, blocks.length > 1)
+        const title = statBlockTitle(block, unit, blocks.length > 1)
         return (
           <View key={at} style={styles.block}>
             {title !== undefined && (

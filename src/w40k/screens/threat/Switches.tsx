@@ -11,7 +11,7 @@ import type { ThreatPhase } from '@/w40k/threat/records'
 import type { ThreatRun } from '@/w40k/threat/run'
 import type { SituationFlag } from './patches'
 import { SwitchGroup } from './SwitchGroup'
-import { switchText } from './texts'
+import { ruleSwitchText } from './texts'
 
 const noEffect = () => ` · ${tr('No Effect')}`
 
@@ -145,7 +145,7 @@ export function RuleSwitches({
           key={toggle.name}
           id={toggle.name}
           label={
-            switchText(toggle.name) + (toggle.mathable ? '' : ' *') + (toggle.noEffect ? noEffect() : '')
+            ruleSwitchText(toggle.name) + (toggle.mathable ? '' : ' *') + (toggle.noEffect ? noEffect() : '')
           }
           tag={effectKindTag(toggle)}
           on={toggle.active}

@@ -12,7 +12,7 @@ import { buffGlyph } from '@/w40k/datasheets/statRows'
 import { weaponColumns } from '@/w40k/datasheets/weaponColumns'
 import type { Boost } from '@/w40k/lists/stats/characteristics'
 import type { ShownProfile } from '@/w40k/threat/run'
-import { switchText } from './texts'
+import { ruleSwitchText } from './texts'
 
 interface WeaponRowProps {
   profile: ShownProfile
@@ -76,7 +76,7 @@ function WeaponProfileRow({ profile, onPress }: WeaponRowProps) {
       )}
       {sources.length > 0 && (
         <Text variant="caption" color={buffColor(worse ? 'down' : 'up', accent)}>
-          {`${worse ? '▼' : '▲'} ${sources.map(switchText).join(', ')}`}
+          {`${worse ? '▼' : '▲'} ${sources.map(ruleSwitchText).join(', ')}`}
         </Text>
       )}
       {blocked !== undefined && (

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { entry, list } from '@/w40k/lists/testing'
 import { blankSide } from '@/w40k/threat/state'
-import { pickerChoiceOf } from './options'
+import { sidePickerContent } from './options'
 
 test('a unit of a list is offered together with its leader, at the price of both in that list', () => {
   const units = [
@@ -16,6 +16,6 @@ test('a unit of a list is offered together with its leader, at the price of both
   ]
   const lists = [list(units, { id: 'mine', factionId: 'orks', factionName: 'Orks' })]
   const setup = { ...blankSide(), source: 'roster' as const, rosterId: 'mine' }
-  const { options } = pickerChoiceOf('listUnit', { edition: '11e', lists, setup, resolved: null })
+  const { options } = sidePickerContent('listUnit', { edition: '11e', lists, setup, resolved: null })
   expect(options.map(({ label, sub }) => `${label}: ${sub}`)).toEqual(['Boyz: Led by Warboss · 210 pts'])
 })

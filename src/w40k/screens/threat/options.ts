@@ -21,7 +21,7 @@ import {
   sideDetachmentsPatch,
   sideFactionPatch,
   sideListPatch,
-  sideListUnitPatch,
+  sideUnitFromListPatch,
   toggledDetachment,
 } from './patches'
 import { joinedWithDots, modelsText, pointsText } from './texts'
@@ -123,7 +123,7 @@ const CHOICES: Record<PickerKind, (asked: SideInfo) => Omit<Choice, 'chosen'> & 
       }),
       // If the chosen unit is a leader, mark the unit that it leads: both are one option.
       chosen: asked.resolved?.side.force.units[0].entry.uid ?? asked.setup.unitUid,
-      pick: sideListUnitPatch,
+      pick: sideUnitFromListPatch,
       long: clusters.length > 20,
     }
   },
@@ -175,7 +175,7 @@ const CHOICES: Record<PickerKind, (asked: SideInfo) => Omit<Choice, 'chosen'> & 
   },
 }
 
-export function pickerChoiceOf(kind: PickerKind, asked: SideInfo): Choice {
+export function sidePickerContent(kind: PickerKind, asked: SideInfo): Choice {
   const { chosen, ...choice } = CHOICES[kind](asked)
   const several = choice.several ? detachmentsOfSide(asked).chosen : []
   return { ...choice, chosen: chosen === undefined ? several : [chosen] }

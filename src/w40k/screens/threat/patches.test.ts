@@ -2,7 +2,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { contentKey, installContent } from '@/i18n/content'
 import { installCatalog } from '@/i18n/tr'
 import { exceedsDetachmentPoints, type SituationFlag, toggledDetachment, toggledSituation } from './patches'
-import { attackMetricValue, chanceText, switchText } from './texts'
+import { attackMetricValue, chanceText, ruleSwitchText } from './texts'
 
 const flags = (text: string) =>
   Object.fromEntries(text.split(' ').flatMap((flag) => (flag ? [[flag, true]] : [])))
@@ -65,5 +65,5 @@ test('a switch that turns a rule on or off shows the rule’s name as printed on
     'dark pacts: in cover': 'Dark Pacts: in Deckung',
     'Damaged: 1-4 Wounds Remaining': 'Beschädigt: 1-4 LP',
   }
-  expect(Object.keys(switches).map(switchText)).toEqual(Object.values(switches))
+  expect(Object.keys(switches).map(ruleSwitchText)).toEqual(Object.values(switches))
 })

@@ -41,7 +41,7 @@ export const sideListPatch = (rosterId: string): SideSetupPatch => ({
   ...UNIT_DEFAULTS,
 })
 
-export const sideListUnitPatch = (unitUid: string): SideSetupPatch => ({ unitUid, ...UNIT_DEFAULTS })
+export const sideUnitFromListPatch = (unitUid: string): SideSetupPatch => ({ unitUid, ...UNIT_DEFAULTS })
 
 export const sideUnitSizePatch = (tierIndex: number): SideSetupPatch => ({ tierIndex, comp: undefined })
 

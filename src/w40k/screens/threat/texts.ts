@@ -15,7 +15,7 @@ const ENDS_WITH_KIND = / \([A-Z][^()]*\)$/
  * a whole. Other names are translated part by part: a rule and its choice or condition, such as "Dark Pacts: Lethal
  * Hits", or another unit and its ability.
  */
-export function switchText(name: string): string {
+export function ruleSwitchText(name: string): string {
   const [rule = '', ...more] = name.split(': ')
   const whole = more.length ? tg(name) : name
   const parts = more.map((part) => (ENDS_WITH_KIND.test(part) ? tgRule(part) : tg(part)))
@@ -28,7 +28,7 @@ export const joinedWithDots = (parts: readonly (string | false | undefined)[]): 
   parts.filter(Boolean).join(' · ')
 
 /** Title above a row of characteristics. Undefined for a unit with a single row and no notes. */
-export function blockTitle({ label, count, notes }: StatBlock, unit: string, several: boolean) {
+export function statBlockTitle({ label, count, notes }: StatBlock, unit: string, several: boolean) {
   if (!several && !notes.length) return undefined
   const models = count > 0 ? `${count}× ` : ''
   return models + [tgModel(label ?? unit), ...notes.map(tg)].join('  ·  ')

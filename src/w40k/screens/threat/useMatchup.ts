@@ -5,7 +5,7 @@ import { usePageEffect } from '@/ui/pageOpening'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import { useEditionId } from '@/w40k/data/edition'
-import { fetchEffects, missingEffects } from '@/w40k/data/packedEffects'
+import { effectsToFetch, fetchEffects } from '@/w40k/data/packedEffects'
 import type { EditionId } from '@/w40k/data/records'
 import { dataVersion, listsOf, subscribeEditions } from '@/w40k/data/registry'
 import { useRosters } from '@/w40k/lists/RostersProvider'
@@ -73,7 +73,7 @@ function factionsOf(setup: SideSetup, side: ResolvedSide | null): string[] {
 function useRulesStatus(factionIds: readonly string[]): { rules: RulesStatus; retry: () => void } {
   const [failed, setFailed] = useState(false)
   const [, redraw] = useState(0)
-  const missing = missingEffects(factionIds).join()
+  const missing = effectsToFetch(factionIds).join()
   usePageEffect(() => {
     if (!missing || failed) return
     let left = false

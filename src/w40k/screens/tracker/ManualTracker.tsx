@@ -15,7 +15,7 @@ import { Approval } from './link/Approval'
 import { EventLog } from './log/EventLog'
 import { ManualTrackerReferences } from './ManualTrackerReferences'
 import { roundIndependentSection } from './roundIndependentSection'
-import { SpokenTurn } from './SpokenTurn'
+import { TurnAndScoreAnnouncer } from './SpokenTurn'
 import { Scoreboards } from './scoreboard/Scoreboards'
 import { ScoreSheet } from './scoreboard/ScoreSheet'
 import { RoundScoring } from './scoring/RoundScoring'
@@ -69,7 +69,7 @@ const Page = memo(function Page({ end }: { end: BattleEnd }) {
       scrollEnabled={!dragging}
       overlays={
         <>
-          <SpokenTurn />
+          <TurnAndScoreAnnouncer />
           <ScoringSheets />
           <Approval />
         </>

@@ -10,7 +10,7 @@ import { turnTitle, useTrackerViewContext } from './view'
  * Announces to screen readers which round is shown and whose turn it is, and each side's victory and command points
  * when they change.
  */
-export function SpokenTurn({ byPhase = false }: { byPhase?: boolean }) {
+export function TurnAndScoreAnnouncer({ byPhase = false }: { byPhase?: boolean }) {
   return (
     <>
       <Turn byPhase={byPhase} />

@@ -6,7 +6,7 @@ import type { BattleSession, ScoringTickCounts } from '@/w40k/battle/records'
 import { cardTurnKey, scoringTicksOfCard } from '@/w40k/battle/rules/cards/scoringWindows'
 import { secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
 import { FREE_SECONDARY } from '@/w40k/battle/rules/cards/secondaryEvents'
-import { roundSecondaries, secondaryCardMax } from '@/w40k/battle/rules/cards/secondaryRounds'
+import { maxPointsForCard, roundSecondaries } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { SECONDARY_MISSIONS } from '@/w40k/data/missions'
 import type { TrackerSheetOf } from './automatic/flow/sheets'
 import { cardScoringForm, pointsOfCard, storeCardScore } from './automatic/scores/cardForm'
@@ -186,7 +186,7 @@ async function enter(table: ScoreTable, card: Card, chance: RandomSource): Promi
   const form = row && secondaryForm(name, secondaryModeFor(session, side))
   if (form) {
     const ticked = scoringTicksOfCard(session, { ...row, ...card })
-    const shown = shownTicks(form, ticked, entry.vp, secondaryCardMax(session, side, round, name))
+    const shown = shownTicks(form, ticked, entry.vp, maxPointsForCard(session, side, round, name))
     if (shown === ticked)
       expect(linePointsOf(form, shown)).toEqual(entry.vp ? countable(form, entry.lines) : {})
     if (chance.oneIn(2)) {

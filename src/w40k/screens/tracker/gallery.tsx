@@ -19,7 +19,7 @@ const LINKS = [
 ]
 
 /** The link state and the approval request that two linked phones show their players. */
-export function BattleLinks() {
+export function LinkedBattleSamples() {
   const [asked, setAsked] = useState(false)
   const [answer, setAnswer] = useState('none')
   const link = { oppName: 'Bo', reconnect: () => setAnswer('reconnect'), goSolo: () => setAnswer('solo') }

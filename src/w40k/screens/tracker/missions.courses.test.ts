@@ -10,7 +10,7 @@ import type { TrackerSheetOf } from './automatic/flow/sheets'
 import { primaryScoringForm, submitPrimaryScore, tickedPoints } from './automatic/scores/primaryForm'
 import { wholeRoundSheet, withoutDueScore } from './automatic/scores/queue'
 import { scoringActions } from './scoring/scoringActions'
-import { primaryForm } from './scoring/scoringForm'
+import { primaryRoundForm } from './scoring/scoringForm'
 import {
   answerOpenSheets,
   hasManualTracker,
@@ -107,7 +107,7 @@ async function enter(table: ScoreTable, side: Side, round: number, chance: Rando
   const { session, engine } = table.windows[0]!
   const key = keyOf(side, round)
   const entry = entryOf(table, side, round)
-  const form = primaryForm(missionOf(session, side), round)
+  const form = primaryRoundForm(missionOf(session, side), round)
   const byHand = scoringActions(engine, side, round)
   const before = primaryTicksInRound(session, side, round)
   if (form) expect(linePointsOf(form, before)).toEqual(entry.lines)

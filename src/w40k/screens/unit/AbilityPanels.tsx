@@ -26,7 +26,7 @@ import {
 import { Faded, useDestroyedMembers } from './destroyedMembers'
 import { enhancementRowPoints, isEnhancementRow } from './enhancementRows'
 import type { SectionProps } from './sheet'
-import { forceRuleRows, isUsedByArmy, ownAbilityRows, type ShownDatasheet } from './sheet'
+import { forceRuleRows, isRuleUsedByArmy, ownAbilityRows, type ShownDatasheet } from './sheet'
 
 /** The unit's own abilities. */
 export function AbilityPanel({ sheet, hold }: SectionProps) {
@@ -99,7 +99,7 @@ function AbilityRowView({ row, sheet }: { row: UnitAbilityRow; sheet: ShownDatas
   const relic = isEnhancementRow(row)
   const core = relic ? undefined : coreAbilityRule(name, sheet.edition)
   const isDestroyed = useDestroyedMembers(sheet)
-  const use = useLimitedUse(sheet, isUsedByArmy(row) ? undefined : row)
+  const use = useLimitedUse(sheet, isRuleUsedByArmy(row) ? undefined : row)
   const faded = use?.used || (row.memberName !== undefined && isDestroyed(row.memberIdx))
   return (
     <View

@@ -12,15 +12,15 @@ import { coreAbilityRule } from '@/w40k/datasheets/coreAbilities'
 import { isSupport } from '@/w40k/lists/rules/attachment/attachClauses'
 import { attachRoleOf, attachVerbFor } from '@/w40k/lists/rules/attachment/attachment'
 import type { SectionProps } from './sheet'
-import { canLeadNames, firstMemberState } from './sheet'
+import { firstMemberSheet, leadableUnitNames } from './sheet'
 
 /**
  * Names the unit that the character is attached to. Only needed if that unit's datasheet isn't known: otherwise the
  * page shows both units together.
  */
-export function LeadingPanel({ sheet, hold }: SectionProps) {
+export function LedUnitPanel({ sheet, hold }: SectionProps) {
   const { list, listUnit } = sheet
-  const { bodyguard, led } = firstMemberState(sheet)
+  const { bodyguard, led } = firstMemberSheet(sheet)
   if (!bodyguard || !led) return null
   const name = tg(bodyguard.name)
   return (
@@ -46,7 +46,7 @@ export function LeadingPanel({ sheet, hold }: SectionProps) {
 
 /** The units that the character may be attached to. */
 export function CanLeadPanel({ sheet, hold }: SectionProps) {
-  const names = canLeadNames(sheet)
+  const names = leadableUnitNames(sheet)
   const { canLeadNote, members } = sheet.view
   const role = members[0] && isSupport(members[0].unit) ? 'Support' : 'Leader'
   return (

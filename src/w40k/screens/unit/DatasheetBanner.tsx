@@ -15,7 +15,7 @@ import { spawnedReferences, spawnSourcesFor } from '@/w40k/datasheets/derived/sp
 import { fromSourcesLabel } from '@/w40k/datasheets/spawnedUnits'
 import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import { attachedCharactersText, memberName, type ShownDatasheet, sheetPhotoKey } from './sheet'
-import { datasheetLink, LINKED_EDITION } from './sheetLinks'
+import { DATASHEET_LINK_EDITION, datasheetLink } from './sheetLinks'
 
 interface DatasheetBannerProps {
   sheet: ShownDatasheet
@@ -31,7 +31,7 @@ export function DatasheetBanner({ sheet, shared, showBack }: DatasheetBannerProp
   const image = shared ? getFactionBanner(factionId) : ownArt
   const photo = useOwnPicture(sheetPhotoKey(sheet))
   const onArt = image !== undefined || photo !== undefined
-  const linked = !reference && !play.own && edition === LINKED_EDITION
+  const linked = !reference && !play.own && edition === DATASHEET_LINK_EDITION
   const link = linked ? datasheetLink(factionId, unit.id) : undefined
   const points = reference ? 0 : (view.totalPoints ?? tr('n/a'))
   const ink = onArt ? faction.accentOnArt : faction.accent

@@ -6,7 +6,7 @@ import { MarkToggle } from '@/ui/MarkToggle'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { lossRows, type ModelsLeft, standing } from '@/w40k/battle/rules/modelLosses'
 import { ModelCount } from '../shared/ModelCount'
-import { canRecordDestruction, DimmedContext, memberMarkOf, useDestroyedMembers } from './destroyedMembers'
+import { canRecordDestruction, DimmedContext, markedUnitOf, useDestroyedMembers } from './destroyedMembers'
 import { memberName, type ShownDatasheet } from './sheet'
 
 interface MemberProps {
@@ -26,7 +26,7 @@ export function useModelsLeft(sheet: ShownDatasheet, at: number): ModelsLeft | u
   const losses = useBattleEngine(({ modelsLost }) => (play.reads ? modelsLost[play.side] : undefined))
   return useMemo(() => {
     if (!sheet.play.reads) return undefined
-    const now = standing(losses, memberMarkOf(sheet, at), rowsOf(sheet, at), sheet.view.members[at]!.dead)
+    const now = standing(losses, markedUnitOf(sheet, at), rowsOf(sheet, at), sheet.view.members[at]!.dead)
     return now.total < 2 ? undefined : now
   }, [sheet, at, losses])
 }
@@ -36,12 +36,12 @@ function useModelSteps(sheet: ShownDatasheet, at: number) {
   const stepModelLoss = useBattleEngine((engine) => engine.stepModelLoss)
   if (!canRecordDestruction(sheet, at)) return () => ({})
   const step = (loadout: string, by: 1 | -1) => () =>
-    stepModelLoss(sheet.play.side, memberMarkOf(sheet, at), rowsOf(sheet, at), loadout, by)
+    stepModelLoss(sheet.play.side, markedUnitOf(sheet, at), rowsOf(sheet, at), loadout, by)
   return (loadout: string) => ({ onLose: step(loadout, 1), onRestore: step(loadout, -1) })
 }
 
 /** Shown below the member's characteristics: the models that are left, and whether it is destroyed. */
-export function MemberMarks(props: MemberProps) {
+export function MemberLosses(props: MemberProps) {
   const { sheet } = props
   return (
     <View style={styles.marks}>
@@ -85,7 +85,7 @@ function DestroyedToggle({ sheet, at }: MemberProps) {
   // The opponent has marked their own unit as destroyed, so the player can't change it.
   const theirMark = play.reads && !play.writes && view.members[at]!.dead
   const press = () => {
-    const { name, uid, list } = memberMarkOf(sheet, at)
+    const { name, uid, list } = markedUnitOf(sheet, at)
     if (canRecordDestruction(sheet, at)) toggleUnitDestroyed(play.side, name, uid, list)
     else toggle(at)
   }

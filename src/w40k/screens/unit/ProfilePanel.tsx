@@ -18,7 +18,7 @@ import { profileInvuln } from '@/w40k/lists/stats/modelSaves'
 import { fnpFromRows, invulnFromRows } from '@/w40k/lists/stats/saves'
 import type { StatBlock } from '@/w40k/lists/stats/statBlocks'
 import { Faded, useDestroyedMembers } from './destroyedMembers'
-import { MemberMarks, useModelsLeft } from './MemberMarks'
+import { MemberLosses, useModelsLeft } from './MemberMarks'
 import type { SectionProps } from './sheet'
 import { memberName, type ShownDatasheet, sheetPhotoKey } from './sheet'
 
@@ -46,7 +46,7 @@ export function ProfilePanel({ sheet, hold }: SectionProps) {
             {view.family && <MemberHead member={member} />}
             <BlocksInPlay sheet={sheet} at={at} />
           </Faded>
-          <MemberMarks sheet={sheet} at={at} />
+          <MemberLosses sheet={sheet} at={at} />
         </View>
       ))}
     </Panel>

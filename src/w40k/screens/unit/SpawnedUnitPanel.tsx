@@ -8,13 +8,13 @@ import { Panel } from '@/ui/Panel'
 import { useGoBack } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
-import { EmbeddedContext } from './embedded'
+import { EmbeddedSheetContext } from './embedded'
 import type { SectionProps } from './sheet'
 
 /** Lets the player remove a unit that a rule has added during the battle. */
 export function SpawnedUnitPanel({ sheet: { onTable }, hold }: SectionProps) {
   const goBack = useGoBack()
-  const embedded = use(EmbeddedContext)
+  const embedded = use(EmbeddedSheetContext)
   const removeSpawnedUnit = useBattleEngine((engine) => engine.removeSpawnedUnit)
   if (!onTable) return null
   const { id, round, fromName } = onTable

@@ -27,7 +27,7 @@ import { keywordsOf } from '@/w40k/datasheets/editionKeywords'
 import { coreNames } from '../shared/sheetPrefs'
 import { DatasheetBanner } from './DatasheetBanner'
 import { DimmedContext, useDimmedMembers } from './destroyedMembers'
-import { EmbeddedContext } from './embedded'
+import { EmbeddedSheetContext } from './embedded'
 import { SECTION_BODIES } from './sectionBodies'
 import { type SectionKey, sectionsWithContent } from './sections'
 import { type SectionProps, type ShownDatasheet, sheetThemeFaction } from './sheet'
@@ -76,12 +76,12 @@ export function UnitDatasheet({ embedded = false, ...params }: UnitDatasheetProp
     <Frame scrollEnabled={!dragging} contentStyle={styles.content}>
       <RulesKeywordsProvider value={keywordsOf(sheet.edition)}>
         <SheetAbilitiesContext value={sheet.view.abilityRows}>
-          <EmbeddedContext value={embedded}>
+          <EmbeddedSheetContext value={embedded}>
             <DimmedContext value={dimmed}>
               <DatasheetBanner sheet={sheet} shared={fromShare} showBack={!embedded} />
               <Sections sheet={sheet} onDragging={setDragging} />
             </DimmedContext>
-          </EmbeddedContext>
+          </EmbeddedSheetContext>
         </SheetAbilitiesContext>
       </RulesKeywordsProvider>
     </Frame>

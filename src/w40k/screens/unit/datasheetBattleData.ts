@@ -13,7 +13,7 @@ import {
   teamSharesRule,
 } from '@/w40k/battle/rules/choices/armyChoices'
 import { forceKindOf } from '@/w40k/battle/rules/formats/doubles'
-import { type SheetRoute, sheetMarkPlan } from '@/w40k/battle/rules/sheetMarks'
+import { type DatasheetRouteParams, sheetMarkPlan } from '@/w40k/battle/rules/sheetMarks'
 import { getFactionData, rosterEdition } from '@/w40k/data/registry'
 import type { BattleChoice } from '@/w40k/datasheets/derived/records'
 import type { Roster } from '@/w40k/lists/records'
@@ -37,10 +37,10 @@ export interface DatasheetBattleData extends DatasheetBattleAccess {
   onTable?: SpawnedUnit
 }
 
-export type BattleRoute = SheetRoute & { spawnedId?: string }
+export type BattleSheetRoute = DatasheetRouteParams & { spawnedId?: string }
 
 export function datasheetBattleData(
-  route: BattleRoute,
+  route: BattleSheetRoute,
   engine: BattleEngine,
   list: Roster | undefined,
 ): DatasheetBattleData {
@@ -64,7 +64,11 @@ export const battleChoicesIn = (choices: string): BattleChoice[] | undefined =>
   choices ? JSON.parse(choices) : undefined
 
 /** The choices that the sheet's player has made for their army rules. */
-function pickedRows(route: SheetRoute, session: BattleSession, list: Roster | undefined): BattleChoice[] {
+function pickedRows(
+  route: DatasheetRouteParams,
+  session: BattleSession,
+  list: Roster | undefined,
+): BattleChoice[] {
   const { edition, myFactionId = '', myDetachments, myPartnerArmy, myPartnerName } = session
   const ownChoices = armyChoicesFor(myFactionId, myDetachments, edition)
   const picks = activePicks(session, 'me')

@@ -31,7 +31,7 @@ export function useDimmedMembers(unit: string): Dimmed {
   )
 }
 
-export const memberMarkOf = ({ view, play }: ShownDatasheet, at: number) =>
+export const markedUnitOf = ({ view, play }: ShownDatasheet, at: number) =>
   memberMarkRef(view.members[at]!, play.list)
 
 /**
@@ -39,7 +39,7 @@ export const memberMarkOf = ({ view, play }: ShownDatasheet, at: number) =>
  * list.
  */
 export const canRecordDestruction = (sheet: ShownDatasheet, at: number): boolean =>
-  sheet.play.writes && memberMarkOf(sheet, at).uid !== undefined
+  sheet.play.writes && markedUnitOf(sheet, at).uid !== undefined
 
 export function useDestroyedMembers(sheet: ShownDatasheet): (at: number) => boolean {
   const { members } = use(DimmedContext)

@@ -1,4 +1,4 @@
 import { createContext } from 'react'
 
 /** Whether the sheet is shown beside a list, and not on a page of its own. */
-export const EmbeddedContext = createContext(false)
+export const EmbeddedSheetContext = createContext(false)

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { AbilityPanel, ForceRulePanel } from './AbilityPanels'
-import { CanLeadPanel, LeadingPanel } from './AttachPanels'
+import { CanLeadPanel, LedUnitPanel } from './AttachPanels'
 import { CrusadeSection } from './CrusadeSection'
 import { KeywordPanel, RulesInPlayPanel } from './KeywordPanels'
 import { BattlegearPanel, LoadoutPanel, PointsPanel } from './KitPanels'
@@ -23,7 +23,7 @@ export const SECTION_BODIES: Readonly<Record<SectionKey, (props: SectionProps) =
   profile: ProfilePanel,
   weaponsByModel: LoadoutPanel,
   points: PointsPanel,
-  leading: LeadingPanel,
+  leading: LedUnitPanel,
   weapons: WeaponPanels,
   battlegear: BattlegearPanel,
   abilities: AbilityPanel,

@@ -4,10 +4,10 @@ import { editionRules } from '@/w40k/lists/playRules'
 import { isCrusadeList } from '@/w40k/lists/rules/openPlay'
 import { unitUpdateLines } from '../update/updateView'
 import {
-  canLeadNames,
-  firstMemberState,
+  firstMemberSheet,
   forceRuleRows,
   isAsPrinted,
+  leadableUnitNames,
   ownAbilityRows,
   ruleRefs,
   type ShownDatasheet,
@@ -22,7 +22,7 @@ interface Section {
 }
 
 const leadsSomeone = (sheet: ShownDatasheet) => {
-  const { bodyguard, led } = firstMemberState(sheet)
+  const { bodyguard, led } = firstMemberSheet(sheet)
   return !sheet.view.family && bodyguard !== undefined && led !== undefined
 }
 
@@ -99,7 +99,10 @@ const SECTIONS = {
   lead: {
     label: trk('Can lead'),
     present: (sheet) =>
-      !sheet.view.family && !sheet.view.settled && !leadsSomeone(sheet) && canLeadNames(sheet).length > 0,
+      !sheet.view.family &&
+      !sheet.view.settled &&
+      !leadsSomeone(sheet) &&
+      leadableUnitNames(sheet).length > 0,
   },
 } satisfies Partial<Record<SheetSection, Section>>
 

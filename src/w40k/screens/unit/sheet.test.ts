@@ -7,7 +7,7 @@ import { deriveUnitView } from '@/w40k/datasheets/derived/unitView'
 import type { RosterUnit } from '@/w40k/lists/records'
 import { battleChoicesIn, datasheetBattleData } from './datasheetBattleData'
 import { figureRoom, fittedFigureSize } from './figures'
-import { forceRuleRows, isUsedByArmy, ruleRefs, type ShownDatasheet } from './sheet'
+import { forceRuleRows, isRuleUsedByArmy, ruleRefs, type ShownDatasheet } from './sheet'
 import { datasheetLink } from './sheetLinks'
 
 test.each([
@@ -58,7 +58,7 @@ test('a Waaagh! is marked as used for the whole army, not for single units', () 
   const text = getFactionData('11e', 'orks')!.armyRules!.find(({ name }) => name === 'Waaagh!')!.description
   const battleChoices = [{ rule: 'Waaagh!', option: 'War Cry', text }]
   const { abilityRows } = deriveUnitView({ edition: '11e', factionId: 'orks', unit, battleChoices })
-  expect(abilityRows.filter(isUsedByArmy).map(({ name }) => name)).toEqual(['Waaagh!', 'War Cry'])
+  expect(abilityRows.filter(isRuleUsedByArmy).map(({ name }) => name)).toEqual(['Waaagh!', 'War Cry'])
 })
 
 test.each([
@@ -69,7 +69,7 @@ test.each([
 ] as const)(
   'a rule’s text tells whether the whole army shares one use of it: %s, %s, %s',
   (tag, band, description, byArmy) => {
-    expect(isUsedByArmy({ key: '', name: '', memberIdx: 0, tag, band, description })).toBe(byArmy)
+    expect(isRuleUsedByArmy({ key: '', name: '', memberIdx: 0, tag, band, description })).toBe(byArmy)
   },
 )
 

@@ -91,7 +91,7 @@ export const memberName = ({ ru, unit }: UnitViewMember): string => tg(ru?.name 
 const FORCE_TAGS: readonly (string | undefined)[] = [trk('Army'), trk('Detachment'), trk('Active')]
 const isForceRuleRow = ({ tag }: UnitAbilityRow) => FORCE_TAGS.includes(tag)
 /** Whether the rule is used once for the whole army: the tracker records that, not each unit's sheet. */
-export const isUsedByArmy = (row: UnitAbilityRow): boolean =>
+export const isRuleUsedByArmy = (row: UnitAbilityRow): boolean =>
   row.band === 'rules' && isForceRuleRow(row) && hasArmyWideLimit(row.description)
 const shownRows = ({ view }: ShownDatasheet) => view.abilityRows.filter((row) => !row.repeatsStat)
 
@@ -102,10 +102,10 @@ export const ownAbilityRows = (sheet: ShownDatasheet): UnitAbilityRow[] =>
   shownRows(sheet).filter((row) => !isForceRuleRow(row))
 
 /** The first member's own sheet, which is the unit's if nobody is attached. */
-export const firstMemberState = ({ view }: ShownDatasheet): DerivedSheet => view.members[0]!.state
+export const firstMemberSheet = ({ view }: ShownDatasheet): DerivedSheet => view.members[0]!.state
 
-export const canLeadNames = (sheet: ShownDatasheet): string[] => {
-  const { names, phrases } = firstMemberState(sheet).canLead
+export const leadableUnitNames = (sheet: ShownDatasheet): string[] => {
+  const { names, phrases } = firstMemberSheet(sheet).canLead
   return [...names, ...phrases]
 }
 

@@ -3,7 +3,7 @@ import { PRESENT_EDITION } from '@/w40k/data/editionIds'
 import type { EditionId } from '@/w40k/data/records'
 
 /** The edition whose datasheets can be linked to, since links don't name an edition. */
-export const LINKED_EDITION: EditionId = PRESENT_EDITION
+export const DATASHEET_LINK_EDITION: EditionId = PRESENT_EDITION
 
 const encodable = (id: string) => id !== '' && !id.includes(':')
 

@@ -13,11 +13,11 @@ import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { viewedArmy } from '@/w40k/screens/shared/viewedArmies'
-import { type BattleRoute, battleChoicesIn, datasheetBattleData } from './datasheetBattleData'
+import { type BattleSheetRoute, battleChoicesIn, datasheetBattleData } from './datasheetBattleData'
 import type { ShownDatasheet } from './sheet'
 
 /** What a datasheet is opened with: the parameters of its route. */
-export type SheetParams = BattleRoute & {
+export type SheetParams = BattleSheetRoute & {
   id?: string
   faction?: string
   /** Defaults to the edition that the app is showing. */

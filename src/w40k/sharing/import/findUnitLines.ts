@@ -138,7 +138,7 @@ const unitAndSize = ({ unit, size }: Pick<Line, 'unit' | 'size'>): string => `${
  * Removes the brackets around other units: "Captain (with 5 Terminators)", "Land Raider (5 Terminators + Captain)".
  * Units with a line of their own stay in brackets.
  */
-export function unitsOutOfBrackets(lines: readonly string[], lexicon: Lexicon): string[] {
+export function withoutUnitBrackets(lines: readonly string[], lexicon: Lexicon): string[] {
   const read = (text: string, inPart = true) => readLine(text, 0, (name) => lexicon.unitNamed(name, inPart))
   let listed: ReadonlySet<string> | undefined
   const isListed = (told: Line): boolean => {

@@ -12,7 +12,7 @@ const limitIn = (line = ''): number | undefined => (isSizeLine(line) ? readSizeL
  * Returns the first list in a text, and the title of the next list, if any. A title is followed by a battle size, and
  * has more than half of that size's points: "Green Tide (1995 points)" above "Strike Force (2000 points)".
  */
-export function firstList(text: string): { list: string; next?: string } {
+export function firstListInText(text: string): { list: string; next?: string } {
   const lines = listLines(text)
   const priced = lines.flatMap((line, at) => (unitLine(line) || limitIn(line) ? { line, at } : []))
   const next = priced.find(({ line }, place) => {
@@ -27,7 +27,7 @@ export function firstList(text: string): { list: string; next?: string } {
 const isHead = (line: string): boolean => /^\s*[+&]/.test(line)
 const FACTION_KEYWORD = /^\s*\+?\s*faction keyword:/i
 
-/** Like `firstList`, for a text from New Recruit, in which each list begins with its own header. */
+/** Like `firstListInText`, for a text from New Recruit, in which each list begins with its own header. */
 export function firstListFromNewRecruit(text: string): { list: string; next?: string } {
   const lines = listLines(text)
   const firstHead = lines.findIndex((line) => FACTION_KEYWORD.test(line))

@@ -4,7 +4,7 @@ import { patrolNameFromLine } from '@/w40k/lists/formats/patrolText'
 import { parseBattleScribe } from './battleScribe'
 import { isDiscordPost, parseDiscord } from './discord'
 import type { LexiconFactory } from './findUnitLines'
-import { firstList, firstListFromNewRecruit } from './firstList'
+import { firstListFromNewRecruit, firstListInText } from './firstList'
 import { linesFromListForgeTitle, listForgeTitle, parseListForge } from './listForge'
 import { listLines, pricedLine } from './listLines'
 import { parseNewRecruit } from './newRecruit'
@@ -87,10 +87,10 @@ export interface ParsedText {
   army: ParsedArmy
 }
 
-function firstOf(text: string): ReturnType<typeof firstList> {
+function firstOf(text: string): ReturnType<typeof firstListInText> {
   const format = labelledFormat(text)
   if (format === 'nr') return firstListFromNewRecruit(text)
-  return format ? { list: text } : firstList(text)
+  return format ? { list: text } : firstListInText(text)
 }
 
 /**

@@ -62,7 +62,7 @@ const isUnit = (line: string): boolean =>
  * Writes points in full: "Necrons 2k" becomes "Necrons 2000 points", and "85p" becomes "85 pts". Leaves the list's name
  * in "2k (1995 points)" as it is.
  */
-export const withWholePoints = (text: string): string =>
+export const withPointsInFull = (text: string): string =>
   text.replace(/(?<=\S\s)([1-3])k\b(?!.*\d)/gi, '$1000 points').replace(/(?<=\b\d{2,4}\s?)p\b/gi, 'pts')
 
 /** Drops punctuation after the number: "Boyz x20.", "Carnifexes (2)," */
@@ -73,7 +73,7 @@ const withoutStop = (line: string): string => line.replace(/[.,;]+\s*$/, '')
  * bullets.
  */
 export function plainLines(text: string): string {
-  const plainText = withWholePoints(text)
+  const plainText = withPointsInFull(text)
     .replace(/\*\*|__/g, '')
     // Adds the missing space in "w/Boyz". If "w/Boyz" has a line of its own, this also joins it to the line above.
     .replace(/\sw\/(?=\S)/gi, ' w/ ')

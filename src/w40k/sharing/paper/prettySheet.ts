@@ -11,7 +11,7 @@ import { attachRoleOf } from '@/w40k/lists/rules/attachment/attachment'
 import { loadoutLine } from '@/w40k/lists/rules/loadoutText'
 import { shareCodeOf } from '../listLinks'
 import { type ListSummary, listedPointsOf, listSummaryOf, modelCountOf } from './listSummary'
-import { prettyCss } from './prettySheetCss'
+import { prettySheetCss } from './prettySheetCss'
 import { type RoleCluster, roleClusters } from './roleClusters'
 
 export interface PrettyOptions {
@@ -41,7 +41,7 @@ export function prettyExportHtml(roster: Roster, options: PrettyOptions): string
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width, initial-scale=1">
 <title>${roster.name} | Quorvel</title>
-<style>${trustedHtml(prettyCss(options))}</style>
+<style>${trustedHtml(prettySheetCss(options))}</style>
 </head>
 <body>
 <div class="page"><div class="stars"></div>

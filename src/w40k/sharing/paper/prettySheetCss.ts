@@ -19,7 +19,7 @@ function starfield(): string {
   return `data:image/svg+xml,${encodeURIComponent(sky)}`
 }
 
-export function prettyCss({ accent, accentBright, fontCss }: Omit<PrettyOptions, 'player'>): string {
+export function prettySheetCss({ accent, accentBright, fontCss }: Omit<PrettyOptions, 'player'>): string {
   const tint = (opacity: number) => hexToRgba(accent, opacity)
   const glow = (opacity: number) => hexToRgba(accentBright, opacity)
   return `${fontCss}

@@ -23,7 +23,7 @@ export async function shareReferencePdf(roster: Roster, choices: ReferenceChoice
 }
 
 /** The list as a single themed page, with its pictures and fonts embedded. */
-export async function prettyDocument(
+export async function prettySheetDocument(
   roster: Roster,
   by: Pick<PrettyOptions, 'player' | 'dateLabel'> = {},
 ): Promise<string> {
@@ -34,6 +34,6 @@ export async function prettyDocument(
 
 export async function sharePrettyPdf(roster: Roster, player?: string): Promise<void> {
   throwIfCannotPrint()
-  const document = await prettyDocument(roster, { player, dateLabel: musteredLabel() })
+  const document = await prettySheetDocument(roster, { player, dateLabel: musteredLabel() })
   await printDocument(document, joinWithColon(roster.name, tr('Pretty sheet')))
 }

@@ -1,14 +1,14 @@
 import type { Distribution } from '../records'
 import type { AttackParameters } from './attackParameters'
-import { ALWAYS_ZERO, compound, convolve, convolveN, mixture, NEGLIGIBLE } from './distributions'
+import { ALWAYS_ZERO, convolve, convolveN, mixture, NEGLIGIBLE, sumOfDraws } from './distributions'
 import { damageAfterFnp } from './rolls'
 import {
   addScaled,
-  type LossChances,
-  lossChances,
   type Vector,
   valuesByWoundState,
+  type WoundLossChances,
   type WoundTrack,
+  woundLossChances,
 } from './track'
 
 // A quick calculation for most weapons: if all wounds of a weapon are alike, their order doesn't matter. So they are
@@ -18,7 +18,7 @@ import {
 const perHit = ({ wound }: AttackParameters): Distribution => [wound.plain.fail, 1 - wound.plain.fail]
 
 const ofAllAttacks = ({ attacks, count }: AttackParameters, ofOne: Distribution): Distribution =>
-  convolveN(compound(attacks, ofOne), count)
+  convolveN(sumOfDraws(attacks, ofOne), count)
 
 function woundCount(figures: AttackParameters): Distribution {
   const one = perHit(figures)
@@ -29,7 +29,7 @@ function woundCount(figures: AttackParameters): Distribution {
     mixture([
       { p: fail, d: ALWAYS_ZERO },
       { p: normal, d: one },
-      { p: crit, d: convolve(critical, compound(figures.sustained, one)) },
+      { p: crit, d: convolve(critical, sumOfDraws(figures.sustained, one)) },
     ]),
   )
 }
@@ -39,7 +39,7 @@ function lethalAndRolled(figures: AttackParameters): Distribution[] {
   const one = perHit(figures)
   const { normal, crit } = figures.hit.plain
   const scoring = crit + normal * one[1]!
-  const extra = compound(figures.sustained, one)
+  const extra = sumOfDraws(figures.sustained, one)
   const table: number[][] = []
   let lethal: Distribution = ALWAYS_ZERO
   ofAllAttacks(figures, [1 - scoring, scoring]).forEach((p, scored) => {
@@ -90,7 +90,7 @@ function waitingAndLanding(figures: AttackParameters): Distribution[] {
 }
 
 /** Applies one wound to `state`, in place. Starts at the last state, since wounds only move chances to later states. */
-function applyWound(state: Vector, rows: readonly LossChances[]): void {
+function applyWound(state: Vector, rows: readonly WoundLossChances[]): void {
   for (let s = rows.length - 1; s >= 0; s--) {
     const p = state[s]!
     if (p < NEGLIGIBLE) continue
@@ -102,8 +102,8 @@ function applyWound(state: Vector, rows: readonly LossChances[]): void {
 
 export interface CountedWounds {
   counts: readonly Distribution[]
-  wounds: readonly LossChances[]
-  mortals: readonly LossChances[]
+  wounds: readonly WoundLossChances[]
+  mortals: readonly WoundLossChances[]
 }
 
 export function countWounds(figures: AttackParameters, track: WoundTrack): CountedWounds {
@@ -112,11 +112,11 @@ export function countWounds(figures: AttackParameters, track: WoundTrack): Count
   return {
     counts: waitingAndLanding(figures),
     wounds: valuesByWoundState(track, figures, ({ fnp, saved, savedOnCrit }, left) =>
-      lossChances(damageAfterFnp(figures.damage, fnp), left, saved + critical * (savedOnCrit - saved)),
+      woundLossChances(damageAfterFnp(figures.damage, fnp), left, saved + critical * (savedOnCrit - saved)),
     ),
     mortals: figures.devastating
       ? valuesByWoundState(track, figures, ({ fnpVsMortals }, left) =>
-          lossChances(damageAfterFnp(figures.damage, fnpVsMortals), left),
+          woundLossChances(damageAfterFnp(figures.damage, fnpVsMortals), left),
         )
       : [],
   }

@@ -50,7 +50,7 @@ export function convolveN(d: Distribution, times: number): Distribution {
 }
 
 /** The sum of a random number of draws from `d`. `times` has the chance of each number of draws. */
-export function compound(times: Distribution, d: Distribution): Distribution {
+export function sumOfDraws(times: Distribution, d: Distribution): Distribution {
   let sum: Distribution = []
   for (let n = times.length - 1; n >= 0; n--) {
     sum = mixture([

@@ -14,7 +14,7 @@ import {
   sameAttackParameters,
 } from './attackParameters'
 import { applyCountedWounds, countWounds } from './counted'
-import { ALWAYS_ZERO, binomial, compound, convolve, convolveN, mean, mixture } from './distributions'
+import { ALWAYS_ZERO, binomial, convolve, convolveN, mean, mixture, sumOfDraws } from './distributions'
 import {
   averageDamageTransitions,
   strikeInOrder,
@@ -45,7 +45,7 @@ export interface TargetState {
 }
 
 /** Cached calculations, one for each state from which they started. */
-export type AttackMemory = TargetState[]
+export type AttackCache = TargetState[]
 
 export const sameWoundTrack = (a: DefenderInput, b: DefenderInput): boolean =>
   sameWoundsPerModel(a.woundTrack, b.woundTrack)
@@ -70,7 +70,7 @@ function anyTokens({ track, state }: TargetState): Vector {
   return sum
 }
 
-function initialTargetState(memory: AttackMemory, wounds: readonly number[], tokens: number): TargetState {
+function initialTargetState(memory: AttackCache, wounds: readonly number[], tokens: number): TargetState {
   const known = memory.find(
     (stand) => stand.unspent.length === 2 ** tokens && sameWoundsPerModel(stand.track.wounds, wounds),
   )
@@ -120,7 +120,7 @@ function rawAttack({ damage, models, ...figures }: AttackParameters): Distributi
     { p: normal, d: unsaved(saved) },
     { p: crit, d: figures.devastating ? damageAfterFnp(damage, fnpVsMortals) : unsaved(savedOnCrit) },
   ])
-  const critical = convolve(figures.lethal ? unsaved(saved) : hit, compound(figures.sustained, hit))
+  const critical = convolve(figures.lethal ? unsaved(saved) : hit, sumOfDraws(figures.sustained, hit))
   return mixture([
     { p: figures.hit.plain.fail, d: ALWAYS_ZERO },
     { p: figures.hit.plain.normal, d: hit },
@@ -187,7 +187,7 @@ function strikeWith(
   const state = ordered
     ? strikeInOrder(figures, stand.state, woundStateTransitions(figures, stand.track)).state
     : strikeEach(stand, figures)
-  const rawDamage = () => convolveN(compound(figures.attacks, rawAttack(figures)), count)
+  const rawDamage = () => convolveN(sumOfDraws(figures.attacks, rawAttack(figures)), count)
   return {
     state,
     unspent: stand.unspent,
@@ -226,7 +226,7 @@ function resultOf({ track, state }: TargetState, perWeapon: WeaponResult[]): Att
 }
 
 /** Several attackers strike one after another. Each has single re-rolls of its own. */
-export function resolveAttackGroups(groups: readonly AttackGroup[], memory: AttackMemory = []): AttackResult {
+export function resolveAttackGroups(groups: readonly AttackGroup[], memory: AttackCache = []): AttackResult {
   const first = groups[0]
   if (!first) throw new Error('resolveAttackGroups: no attacks')
   const perWeapon: WeaponResult[] = []
@@ -250,5 +250,5 @@ export function resolveAttackGroups(groups: readonly AttackGroup[], memory: Atta
 export const resolveAttacks = (
   weapons: readonly WeaponInput[],
   defender: DefenderInput,
-  memory?: AttackMemory,
+  memory?: AttackCache,
 ): AttackResult => resolveAttackGroups([{ weapons, defender }], memory)

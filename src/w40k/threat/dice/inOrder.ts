@@ -4,11 +4,11 @@ import { atLeast, constant, convolveN, mean } from './distributions'
 import { damageAfterFnp, type RollOutcome, type RollOutcomes } from './rolls'
 import {
   addScaled,
-  type LossChances,
-  lossChances,
   type Vector,
   valuesByWoundState,
+  type WoundLossChances,
   type WoundTrack,
+  woundLossChances,
 } from './track'
 
 // A thorough calculation for weapons whose attacks aren't all alike: single re-rolls are gone once spent, and a lethal
@@ -22,7 +22,7 @@ import {
 type Bucket = Vector[]
 
 interface Move {
-  row: LossChances
+  row: WoundLossChances
   /** The average damage, including damage beyond a model's wounds. */
   damage: number
 }
@@ -48,7 +48,7 @@ interface Landings {
  * How damage changes the state of the target. Entry s of `landings` is for state s; in states without an entry, damage
  * does nothing.
  */
-export interface Transitions {
+export interface DamageTransitions {
   size: number
   landings: readonly Landings[]
 }
@@ -64,11 +64,14 @@ function landingOf(damage: Distribution, fnp: number, saved: number, left: numbe
   const second = (1 - saved) * rolledAgain
   const most = constant(damage.reduce((best, p, value) => (p > 0 ? value : best), 0))
   return {
-    plain: { row: lossChances(all, left, saved), damage: average * through },
-    unspent: { row: lossChances(damageAfterFnp(kept, fnp), left, saved), damage: mean(kept) * through },
-    spent: { row: lossChances(all, left).map((p) => p * second), damage: average * through * rolledAgain },
+    plain: { row: woundLossChances(all, left, saved), damage: average * through },
+    unspent: { row: woundLossChances(damageAfterFnp(kept, fnp), left, saved), damage: mean(kept) * through },
+    spent: {
+      row: woundLossChances(all, left).map((p) => p * second),
+      damage: average * through * rolledAgain,
+    },
     six: {
-      row: lossChances(damageAfterFnp(most, fnp), left).map((p) => p * second),
+      row: woundLossChances(damageAfterFnp(most, fnp), left).map((p) => p * second),
       damage: mean(most) * through * rolledAgain,
     },
   }
@@ -82,13 +85,13 @@ const landingsOf = ({ damage }: AttackParameters, models: Models, left: number):
   mortal: landingOf(damage, models.fnpVsMortals, 0, left),
 })
 
-export const woundStateTransitions = (figures: AttackParameters, track: WoundTrack): Transitions => ({
+export const woundStateTransitions = (figures: AttackParameters, track: WoundTrack): DamageTransitions => ({
   size: track.size,
   landings: valuesByWoundState(track, figures, (models, left) => landingsOf(figures, models, left)),
 })
 
 /** Transitions that only add up the damage of a weapon. `most`: the highest possible total. */
-export function totalDamageTransitions(figures: AttackParameters, most: number): Transitions {
+export function totalDamageTransitions(figures: AttackParameters, most: number): DamageTransitions {
   const landings = landingsOf(figures, figures.models[0]!, Number.POSITIVE_INFINITY)
   return { size: most + 1, landings: new Array<Landings>(most + 1).fill(landings) }
 }
@@ -97,7 +100,7 @@ export function totalDamageTransitions(figures: AttackParameters, most: number):
  * How attacks change the target, simplified for a weapon's average damage: the wounds that the target has left don't
  * matter for it, so there is only one state.
  */
-export function averageDamageTransitions(figures: AttackParameters): Transitions {
+export function averageDamageTransitions(figures: AttackParameters): DamageTransitions {
   const total = ({ row, damage }: Move): Move => ({ row: [row.reduce((sum, p) => sum + p, 0)], damage })
   const flat = ({ plain, unspent, spent, six }: Landing): Landing => ({
     plain: total(plain),
@@ -224,7 +227,7 @@ function endsOf({ hit, wound, lethal, devastating, sustained, spending }: Attack
 export function strikeInOrder(
   figures: AttackParameters,
   before: Vector,
-  transitions: Transitions,
+  transitions: DamageTransitions,
 ): SequenceOutcome {
   const { size, landings } = transitions
   const { ofHit, ofAttack, ofCriticalHit } = endsOf(figures, before.length / size)

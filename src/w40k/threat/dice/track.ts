@@ -16,7 +16,7 @@ export interface WoundTrack {
 export type Vector = Float64Array
 
 /** Entry i is the chance that a model loses i wounds; the last entry slays it. */
-export type LossChances = readonly number[]
+export type WoundLossChances = readonly number[]
 
 export function woundTrackOf(wounds: readonly number[]): WoundTrack {
   const model: number[] = []
@@ -62,7 +62,7 @@ export function valuesByWoundState<T>(
  * The chance of each number of wounds that a model with `left` wounds loses. `saved`: the chance that it saves the
  * attack.
  */
-export function lossChances(damage: readonly number[], left: number, saved = 0): LossChances {
+export function woundLossChances(damage: readonly number[], left: number, saved = 0): WoundLossChances {
   const row = new Array<number>(Math.min(left, damage.length - 1) + 1).fill(0)
   damage.forEach((p, value) => {
     row[Math.min(value, left)]! += p * (1 - saved)

@@ -6,7 +6,7 @@ import { effectFile } from '@/w40k/data/packedEffects'
 import type { Datasheet, DatasheetAbility, Enhancement, Stratagem } from '@/w40k/data/records'
 import { getEdition } from '@/w40k/data/registry'
 import { memoByRecord } from '@/w40k/lists/memo'
-import type { AbilityFacts, RuleEffect, StratagemEffect, ThreatPhase } from '../records'
+import type { RuleEffect, ShootingWaivers, StratagemEffect, ThreatPhase } from '../records'
 import { type StoredEffect, type StoredEffects, type StoredRule, textKey } from './stored'
 
 // Finds the effects that a unit's rules have in the simulator. Effects are shared and never changed, so callers can
@@ -77,7 +77,7 @@ interface AbilityEffects {
   written: readonly RuleEffect[]
   read: readonly RuleEffect[]
   lent: readonly RuleEffect[]
-  facts: AbilityFacts
+  facts: ShootingWaivers
 }
 
 type Rule = Pick<DatasheetAbility, 'name' | 'description'>
@@ -139,7 +139,7 @@ export const supportFxFor = (factionId: string, unit: Datasheet): readonly RuleE
   unit.abilities.flatMap((ability) => abilityEffects(factionId, ability).lent)
 
 /** Tells whether an ability lets its unit shoot after it Fell Back, and whether it does so after it Advanced. */
-export const abilityFacts = (factionId: string, ability: Rule): AbilityFacts =>
+export const shootingWaiversOf = (factionId: string, ability: Rule): ShootingWaivers =>
   abilityEffects(factionId, ability).facts
 
 // ---- Enhancements ----

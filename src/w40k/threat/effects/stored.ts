@@ -1,4 +1,4 @@
-import type { AbilityFacts, RuleEffect, StratagemEffect } from '../records'
+import type { RuleEffect, ShootingWaivers, StratagemEffect } from '../records'
 
 // Effects that the data build found in the rules texts, in one file for each faction. They are stored by a hash of the
 // text, so that all units with the same rule share them, even those in boxed forces and characters that players build.
@@ -12,7 +12,7 @@ export interface StoredAbility {
   /** The ability's effects on its own unit; `lent` has those on other units of the list. */
   own?: readonly StoredEffect[]
   lent?: readonly StoredEffect[]
-  facts?: AbilityFacts
+  facts?: ShootingWaivers
   /** Written by hand, not read from the text. */
   written?: true
 }

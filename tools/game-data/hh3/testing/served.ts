@@ -16,7 +16,7 @@ export const units = data.factions.flatMap((faction) => faction.units)
 export const unit = (name: string): HH3Unit => units.find((each) => each.name === name)!
 
 /** A Loyalist force of this list, with the list's own primary detachment. */
-export const ownForce = (legion: string): HH3Roster =>
+export const emptyForceOf = (legion: string): HH3Roster =>
   newHH3Roster(data, { name: 'Test', legion, allegiance: 'loyalist' })
 
 /** Changes the unit in a slot. */
@@ -34,7 +34,7 @@ export const withChangedSlotFill = (
 /** An army of Ultramarines with an allied detachment of another list, led by one of that list's officers. */
 export const ultramarinesWithAllies = (legion: string, leader: string): HH3Roster =>
   withUnits(
-    addDetachment(data, ownForce('ultramarines'), 'allied', { legion }),
+    addDetachment(data, emptyForceOf('ultramarines'), 'allied', { legion }),
     { 'allied-1/Command#0': leader },
     data,
   )

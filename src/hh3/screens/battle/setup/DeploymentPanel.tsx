@@ -7,7 +7,7 @@ import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import type { BothSides } from '../../../battle/records'
 import { dueHH3Reminders } from '../../../battle/reminders'
-import { DEPLOYMENT } from '../../../battle/turns'
+import { DEPLOYMENT_SUB_PHASE } from '../../../battle/turns'
 import { battleUnits } from '../../../battle/units'
 import type { HH3Data } from '../../../data/records'
 import type { HH3Roster } from '../../../lists/records'
@@ -25,7 +25,7 @@ export function DeploymentPanel({ data, forces }: DeploymentPanelProps) {
   const due = ([0, 1] as const).flatMap((side) => {
     const force = forces[side]
     return force
-      ? dueHH3Reminders(battleUnits(data, force, side), DEPLOYMENT, null).map((reminder) => ({
+      ? dueHH3Reminders(battleUnits(data, force, side), DEPLOYMENT_SUB_PHASE, null).map((reminder) => ({
           reminder,
           force,
         }))

@@ -11,7 +11,7 @@ import { TextField } from '@/ui/TextField'
 import { type HH3BattleLink, SHORTEST_ROOM_CODE } from '../../../battle/battleLink'
 import { canBringBattleToRoom } from '../../../battle/battleStore'
 import { hh3Battle, useHH3Battle } from '../../../battle/useHH3Battle'
-import { LinkTags } from '../LinkedBattleSection'
+import { BattleLinkTags } from '../LinkedBattleSection'
 import { askToReplaceBattle } from '../leaving'
 import { Caption } from '../parts'
 import { sideName } from './sideName'
@@ -123,7 +123,11 @@ function Linked({ link, onLeave }: { link: HH3BattleLink; onLeave: () => void })
   }[seat]
   return (
     <>
-      <LinkTags link={link} seat={seat === 'watch' ? tr('Watching') : sideName(seat)} alone={tr('Waiting')} />
+      <BattleLinkTags
+        link={link}
+        seat={seat === 'watch' ? tr('Watching') : sideName(seat)}
+        alone={tr('Waiting')}
+      />
       <Caption>{told()}</Caption>
       <AccentButton
         fullWidth

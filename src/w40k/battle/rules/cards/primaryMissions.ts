@@ -6,7 +6,7 @@ import {
   type PrimaryLine,
   type PrimaryMission,
 } from '@/w40k/data/missions'
-import { deckMission } from '@/w40k/data/primaryMissions'
+import { deckMissionByName } from '@/w40k/data/primaryMissions'
 import { patrolMissionInfo } from '@/w40k/lists/formats/patrols'
 import type { BattleSession, ScoringTickCounts } from '../../records'
 import { LAST_ROUND } from '../positions'
@@ -16,7 +16,7 @@ export const missionOf = (battle: BattleSession, side: Side): string =>
 
 /** How a mission scores; undefined if the app doesn't know it. */
 export const primaryInfo = (name: string): PrimaryMission | undefined =>
-  deckMission(name) ?? patrolMissionInfo(name)
+  deckMissionByName(name) ?? patrolMissionInfo(name)
 
 /** Maximum points per round, not counting what is scored at the end of the battle. */
 export const primaryRoundCap = (mission: PrimaryMission | undefined): number =>

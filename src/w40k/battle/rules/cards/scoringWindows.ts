@@ -87,8 +87,8 @@ export function turnEndPrompts(
 
 // ---- The order in which the app asks the players for scores ----
 
-export const PRIMARY_AT_COMMAND = '__primary_cmd__'
-export const PRIMARY_AT_TURN_END = '__primary_turn__'
+export const PRIMARY_AT_COMMAND_KEY = '__primary_cmd__'
+export const PRIMARY_AT_TURN_END_KEY = '__primary_turn__'
 export const OTHER_SIDE_CARD_PREFIX = 'otherside:'
 
 export interface ScoreQueueEntry {
@@ -135,7 +135,7 @@ export const queueCountLabel = (spot: ScoreQueueSpot | undefined): string =>
 export function endOfTurnQueue({ owner, other }: TurnEndPrompts, viewer: Side) {
   const prefix = other.side === viewer ? '' : OTHER_SIDE_CARD_PREFIX
   const entries: ScoreQueueEntry[] = [
-    ...(owner.primary ? [PRIMARY_AT_TURN_END] : []).map((key) => ({ key, side: owner.side })),
+    ...(owner.primary ? [PRIMARY_AT_TURN_END_KEY] : []).map((key) => ({ key, side: owner.side })),
     ...owner.cards.map((key) => ({ key, side: owner.side })),
     ...other.cards.map((name) => ({ key: prefix + name, side: other.side })),
   ]
@@ -152,7 +152,7 @@ export function commandEndQueue(
   const mission = primaryInfo(missionOf(battle, side))
   const mode = secondaryModeFor(battle, side)
   const queue = [
-    ...(primaryBlocksAt(mission, battle.round, 'command').length ? [PRIMARY_AT_COMMAND] : []),
+    ...(primaryBlocksAt(mission, battle.round, 'command').length ? [PRIMARY_AT_COMMAND_KEY] : []),
     ...openCards(battle, side).filter((name) => isCommandPhaseScored(name, mode)),
   ]
   return queue.length ? { side, queue } : null

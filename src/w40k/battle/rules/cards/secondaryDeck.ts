@@ -123,7 +123,7 @@ export function dealAfterSwitchToAppDeck(before: BattleSession, after: BattleSes
  * Rebuilds the opponent's hand and deck when this phone takes over tracking them. While linked, it only knew what
  * happened to each drawn card.
  */
-export function takeOverCards(battle: BattleSession): SessionPatch {
+export function rebuildOpponentCards(battle: BattleSession): SessionPatch {
   if (battle.oppDeck || secondaryModeFor(battle, 'opponent') === 'fixed') return {}
   const theirs = battle.secondaryEvents.filter(({ side }) => side === 'opponent')
   const isBack = ({ name, discarded, swapId }: SecondaryEvent) =>

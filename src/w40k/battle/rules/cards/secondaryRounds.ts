@@ -73,7 +73,7 @@ export const fixedCardPointsLeft = (
     : Number.POSITIVE_INFINITY
 
 /** The most points that can be entered for the card in the round. */
-export const secondaryCardMax = (battle: BattleSession, side: Side, round: number, name: string): number =>
+export const maxPointsForCard = (battle: BattleSession, side: Side, round: number, name: string): number =>
   Math.min(
     isFreeSecondary(name)
       ? Number.POSITIVE_INFINITY

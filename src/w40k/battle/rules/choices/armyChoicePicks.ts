@@ -5,7 +5,7 @@ import { EDITION_IDS, EDITION_IF_UNNAMED } from '@/w40k/data/editionIds'
 import { PHASE_IDS, type PhaseId } from '@/w40k/data/phases'
 import { getFactionData } from '@/w40k/data/registry'
 import type { ArmyChoicePick, BattleSession } from '../../records'
-import { ARMY_CHOICES, type ArmyChoice, printedChoices, unitChoiceOf } from './armyChoices'
+import { ARMY_CHOICES, type ArmyChoice, datasheetChoiceByRule, printedChoices } from './armyChoices'
 import type { ExtraOptionUses } from './armyChoiceTable'
 import type { RuleOption } from './optionLists'
 
@@ -232,7 +232,7 @@ export function choiceOfPickedOption(
   for (const id of factions) {
     for (const edition of [own, ...EDITION_IDS]) {
       const faction = id && getFactionData(edition, id)
-      const found = faction && unitChoiceOf(faction, rule)
+      const found = faction && datasheetChoiceByRule(faction, rule)
       if (found) return found
     }
   }

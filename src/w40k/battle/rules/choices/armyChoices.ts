@@ -184,7 +184,7 @@ export function preBattleChoicesFor(
 }
 
 /** Finds a choice by the name of its rule on the faction's datasheets. */
-export function unitChoiceOf(faction: Faction, rule: string): ArmyChoice | undefined {
+export function datasheetChoiceByRule(faction: Faction, rule: string): ArmyChoice | undefined {
   const { cards, preBattle } = unitChoices(faction)
   return [...[...cards.values()].flat(), ...preBattle].find(({ choice }) => choice.rule === rule)?.choice
 }

@@ -2,11 +2,11 @@ import { expect, test } from 'vitest'
 import {
   guardianEntries,
   livingChoiceOptions,
-  livingObjectiveGuards,
   markedUnitNames,
   parseUnitChoice,
   unitChoiceFreeText,
   unitChoiceOptions,
+  withoutDestroyedGuards,
 } from './cardChoices'
 
 test.each([
@@ -48,7 +48,7 @@ test('a destroyed unit no longer guards an objective', () => {
   const options = unitChoiceOptions(units)
   const living = options.filter(({ index }) => index !== 1)
   const guards = { home: 1, centre: 0, typed: 'Nobz', unknown: 9 }
-  const left = livingObjectiveGuards(JSON.stringify(guards), options, living)
+  const left = withoutDestroyedGuards(JSON.stringify(guards), options, living)
   expect(JSON.parse(left)).toEqual({ centre: 0, typed: 'Nobz', unknown: 9 })
 })
 

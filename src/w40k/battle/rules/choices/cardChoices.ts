@@ -9,7 +9,7 @@ import { unitChoiceLabels, withNickname } from '../unitLabels'
 // Reads what players pick for a card, as stored in its event: indexes of units in their list as a JSON array, guards of
 // objectives as a JSON object, or plain text if the app doesn't know the units.
 
-export interface ChoiceUnit {
+export interface PickableUnit {
   name: string
   uid?: string
   warlord?: boolean
@@ -55,7 +55,7 @@ export function unitChoiceFreeText(text: string | undefined): string | undefined
 }
 
 /** A leader and the unit it is attached to are one option. */
-export function unitChoiceOptions(units: readonly ChoiceUnit[]): UnitChoiceOption[] {
+export function unitChoiceOptions(units: readonly PickableUnit[]): UnitChoiceOption[] {
   const labels = unitChoiceLabels(units)
   const places = units.map((_, at) => at)
   const ledBy = (at: number) => {
@@ -146,7 +146,7 @@ interface MarkableRow {
 /** Leaves out options whose units are all destroyed, unless they are picked already. */
 export function livingChoiceOptions(
   options: readonly UnitChoiceOption[],
-  units: readonly ChoiceUnit[],
+  units: readonly PickableUnit[],
   rows: readonly MarkableRow[],
   side: Side,
   picked: readonly number[] = [],
@@ -160,7 +160,7 @@ export function livingChoiceOptions(
 }
 
 /** Removes destroyed units from the stored pick of which unit guards which objective. */
-export function livingObjectiveGuards(
+export function withoutDestroyedGuards(
   text: string | undefined,
   options: readonly UnitChoiceOption[],
   living: readonly UnitChoiceOption[],

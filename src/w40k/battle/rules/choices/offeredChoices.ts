@@ -103,7 +103,7 @@ export function keyOfDueChoice(session: BattleSession, offered: Offered): string
   ].join(':')
 }
 
-export type OptionMark = 'picked' | 'free' | 'repeat' | 'rolled' | 'used' | 'full'
+export type OptionStatus = 'picked' | 'free' | 'repeat' | 'rolled' | 'used' | 'full'
 
 /** Whether the pick is from an earlier round and still applies: tapping it picks it again for this round. */
 export const isEarlierPick = (
@@ -117,7 +117,7 @@ export function optionState(
   { choice }: Pick<Offered, 'choice'>,
   { picks, maxPicks, spent, repeat }: Pick<ChoiceState, 'picks' | 'maxPicks' | 'spent' | 'repeat'>,
   { name, covers = [] }: Offered['options'][number],
-): { mark: OptionMark; pick?: ArmyChoicePick } {
+): { mark: OptionStatus; pick?: ArmyChoicePick } {
   const names = [name, ...covers]
   const pick = picks.find(({ option }) => names.includes(option))
   if (pick) return { mark: 'picked', pick }

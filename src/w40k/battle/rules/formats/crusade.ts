@@ -11,7 +11,7 @@ import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { isMarkedDead, markKey, markToken, parseMark, type UnitMark } from '@/w40k/lists/unitMarks'
 import type { BattleCrusade, BattleRecord, CpLogEntry } from '../../records'
 import { pushCp } from '../ledger'
-import { unitNumbers } from '../unitLabels'
+import { unitNumberSuffixes } from '../unitLabels'
 
 // How a Crusade campaign affects a battle, and what the force gains from it.
 
@@ -204,7 +204,7 @@ export function crusadeGameOf(record: BattleRecord, find: FindList): CrusadeGame
   const { army, force } = by
   const marks = finalMarks(record, 'me')
   const fought = unitsFought(record, force, army)
-  const numbers = unitNumbers(fought)
+  const numbers = unitNumberSuffixes(fought)
   return {
     force,
     fielded: fought.map(({ uid, name, nickname }, at) => ({

@@ -96,13 +96,13 @@ export const gameSizeOnSwitch = (current: number, limit: number | undefined, dou
 
 // ---- Phones that return or watch ----
 
-export type BattleEntryAction = 'resume' | 'fix-the-details' | 'watch' | 'begin'
+export type BeginButtonAction = 'resume' | 'fix-the-details' | 'watch' | 'begin'
 
-export function battleEntryAction(seat: {
+export function beginButtonAction(seat: {
   hasSession: boolean
   beginDeclined: boolean
   teamHasTracker: boolean
-}): BattleEntryAction {
+}): BeginButtonAction {
   if (seat.hasSession) return 'resume'
   if (seat.beginDeclined) return 'fix-the-details'
   return seat.teamHasTracker ? 'watch' : 'begin'

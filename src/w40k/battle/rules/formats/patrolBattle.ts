@@ -115,7 +115,7 @@ const reservesOf = (battle: AnyBattle) =>
 const reserveText = ({ unit, fromRound }: Reserve) => tr(PATROL_REMINDERS.reserve, { unit, n: fromRound })
 
 /** The units that start in reserve, with the round from which they may arrive. */
-export const patrolReserveLines = (box: CombatPatrol | undefined): string[] =>
+export const patrolReserveTexts = (box: CombatPatrol | undefined): string[] =>
   reservesIn(box).map(reserveText)
 
 /** Reminders of all reserves in the first round, and of each unit in the round from which it may arrive. */

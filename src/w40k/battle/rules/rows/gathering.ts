@@ -5,7 +5,7 @@ import { type RuleUsageContext, unitRowSpent } from './activations'
 import { type UsableRule, usableAbilitiesOf, usableStratagemsOf } from './usableRules'
 
 /** Conditions that decide which rules a side can use in a phase. */
-export interface GatherOptions {
+export interface UsableRuleFilter {
   /**
    * Whether another turn follows in this round. If so, rules for the start of the round are also due in this turn's
    * Command phase, and rules for the end of the round aren't due yet.
@@ -27,7 +27,7 @@ const isSpent = ({ row, needs, allowance }: UsableRule, spent: RuleUsageContext 
 
 const isOfBattle = (
   { rounds, fromPoints = 0, closesRound }: PhaseTrigger,
-  { pointsLimit, spent, midRound }: GatherOptions,
+  { pointsLimit, spent, midRound }: UsableRuleFilter,
 ): boolean =>
   (!rounds || !spent || rounds.includes(spent.round)) &&
   (!pointsLimit || pointsLimit >= fromPoints) &&
@@ -40,7 +40,7 @@ const isSecondTime = ({ id, phase }: PhaseTrigger, rows: ReadonlyMap<string, unk
 function gather(
   rules: readonly UsableRule[],
   isDue: (row: PhaseTrigger) => boolean,
-  options: GatherOptions,
+  options: UsableRuleFilter,
 ): PhaseTrigger[] {
   const { destroyed, spent } = options
   const lives = (unit: MarkedUnit) => !isMarkedDead(destroyed, unit)
@@ -64,7 +64,7 @@ function gather(
     }))
 }
 
-const opensRound = (phase: PhaseId, { midRound = false }: GatherOptions): boolean =>
+const opensRound = (phase: PhaseId, { midRound = false }: UsableRuleFilter): boolean =>
   midRound && phase === 'command'
 
 const actsIn =
@@ -81,20 +81,20 @@ const reactsIn =
   (row: PhaseTrigger): boolean =>
     row.phase === phase ? row.turn !== 'your' : roundStart && row.phase === 'round-start'
 
-export const activePhaseTriggers = (force: BattleForce, phase: PhaseId, options: GatherOptions = {}) =>
+export const activePhaseTriggers = (force: BattleForce, phase: PhaseId, options: UsableRuleFilter = {}) =>
   gather(usableAbilitiesOf(force), actsIn(phase, opensRound(phase, options)), options)
 
-export const reactiveAbilities = (force: BattleForce, phase: PhaseId, options: GatherOptions = {}) =>
+export const reactiveAbilities = (force: BattleForce, phase: PhaseId, options: UsableRuleFilter = {}) =>
   gather(usableAbilitiesOf(force), reactsIn(phase, opensRound(phase, options)), options)
 
 export const activeStratagems = (
   force: BattleForce,
   phase: PhaseId,
-  { destroyed }: Pick<GatherOptions, 'destroyed'> = {},
+  { destroyed }: Pick<UsableRuleFilter, 'destroyed'> = {},
 ) => gather(usableStratagemsOf(force), actsIn(phase), { destroyed })
 
 export const reactiveStratagems = (
   force: BattleForce,
   phase: PhaseId,
-  { destroyed }: Pick<GatherOptions, 'destroyed'> = {},
+  { destroyed }: Pick<UsableRuleFilter, 'destroyed'> = {},
 ) => gather(usableStratagemsOf(force), reactsIn(phase), { destroyed })

@@ -197,7 +197,7 @@ function roundsOf(ordinals: string | undefined): Pick<RuleTime, 'rounds'> {
 }
 
 /** The battle rounds from `first` on; empty for the first round, since the rule then applies in all of them. */
-export const roundsFrom = (first: number): Pick<RuleTime, 'rounds'> =>
+export const roundsStartingAt = (first: number): Pick<RuleTime, 'rounds'> =>
   first > 1 ? { rounds: ROUNDS.map((_, at) => at + 1).slice(first - 1) } : {}
 
 /** In "At the start of your Shooting phase or of the Fight phase", the start applies to both phases. */
@@ -219,7 +219,7 @@ const stratagemTimes = (sentence: string, stratagems: readonly Stratagem[]): Rul
         .map(stratagemRules)
         .flatMap(({ windows, fromRound }) =>
           windows.flatMap(({ phase, turn }) =>
-            phase ? [{ phase, turn, ...roundsFrom(fromRound) }] : everyPhase(),
+            phase ? [{ phase, turn, ...roundsStartingAt(fromRound) }] : everyPhase(),
           ),
         )
     : []
@@ -236,7 +236,7 @@ function timesIn(text: string, stratagems: readonly Stratagem[]): RuleTime[] {
       turn: turnOf(owner),
       ...(timing && { timing }),
       ...roundsOf(ordinals),
-      ...roundsFrom(ROUNDS.indexOf(firstRound.toLowerCase()) + 1),
+      ...roundsStartingAt(ROUNDS.indexOf(firstRound.toLowerCase()) + 1),
     }
     times.push(...named.map((phase): RuleTime => ({ phase, ...about })))
   }

@@ -26,7 +26,7 @@ import {
   phaseTriggers,
   triggerKey,
 } from './phaseTriggers'
-import { roundsFrom, ruleTimes } from './ruleTimes'
+import { roundsStartingAt, ruleTimes } from './ruleTimes'
 import { firesOnADeath, meets, type StratagemNeed, stratagemNeeds } from './stratagemNeeds'
 import { stratagemRules } from './stratagemVerdicts'
 
@@ -284,7 +284,7 @@ function stratagemRows(
       cost,
       limit,
       ...(appliesTo && { appliesTo }),
-      ...roundsFrom(fromRound),
+      ...roundsStartingAt(fromRound),
     }
     return [{ row, needs, evenDead }]
   })

@@ -10,7 +10,7 @@ import type { PickMap } from '@/w40k/lists/records'
 
 // Finds how many models of a type a unit can field, by trying units out.
 
-export interface ModelBounds {
+export interface ModelCountBounds {
   min: number
   max: number
 }
@@ -23,12 +23,12 @@ export function optionSizes({ pricing, composition }: Pick<Datasheet, 'pricing' 
 
 const triedOn = memoize((_: Composition) => ({
   /** How few and how many models of a type a unit can have, by model type and unit size. */
-  bounds: new Map<string, ModelBounds>(),
+  bounds: new Map<string, ModelCountBounds>(),
   /** Units with as many models of the main type as possible, by unit size. */
   bare: new Map<number, EditedUnit>(),
 }))
 
-export function rowBounds(composition: Composition, model: CompModel, size: number): ModelBounds {
+export function rowBounds(composition: Composition, model: CompModel, size: number): ModelCountBounds {
   if (composition.singleModel) return { min: 1, max: 1 }
   const { bounds } = triedOn(composition)
   const key = `${model.name}|${size}`
@@ -71,7 +71,7 @@ function bareUnit(composition: Composition, size: number): EditedUnit {
   return unit
 }
 
-function tryBounds(composition: Composition, model: CompModel, size: number): ModelBounds {
+function tryBounds(composition: Composition, model: CompModel, size: number): ModelCountBounds {
   const usual = defaultUnit(composition, size)
   const raised = (unit: EditedUnit, type: CompModel) => withModelCount(unit, type, effectiveMax(type, unit))
   const count = (unit: EditedUnit) => countOfModel(unit, model)

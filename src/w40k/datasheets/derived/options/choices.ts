@@ -5,7 +5,7 @@ import { isPickOne } from '@/w40k/lists/loadout/groups'
 import { wargearItemRule, wargearRuleKey } from '@/w40k/lists/loadout/kitRules'
 import { optKey } from '@/w40k/lists/loadout/nameKeys'
 import { capBySize, capsOf, holderLimit, isSlotPool, type OptionInGroup, tightestCap } from './caps'
-import { type ModelKind, type OptionsContext, optionItem, startingPicks } from './kit'
+import { kitItemOf, type ModelKind, type OptionsContext, startingPicks } from './kit'
 import type { KitItem, OptionChoice } from './records'
 import { sharedLimitsOf } from './sharedLimits'
 import { andShown, label, orShown, slotShown } from './wording'
@@ -69,7 +69,7 @@ function reopened({ held }: ModelKind, holder: OptionInGroup): NonNullable<Optio
   return groupsNamed(holder, start.clearsGroups).flatMap((other) => {
     const [first] = other.options
     if (!first || !isPickOne(other) || option.clearsGroups?.includes(other.name)) return []
-    return [{ ...optionItem(first), ...(first.addWounds && { addWounds: first.addWounds }) }]
+    return [{ ...kitItemOf(first), ...(first.addWounds && { addWounds: first.addWounds }) }]
   })
 }
 
@@ -90,7 +90,7 @@ export function optionChoiceOf(card: OptionsContext, kind: ModelKind, holder: Op
   )
   const startsWith = kind.held[optKey(option)] ?? 0
   return {
-    ...optionItem(option),
+    ...kitItemOf(option),
     label: label(option.name),
     isDefault: startsWith > 0,
     startsWith,

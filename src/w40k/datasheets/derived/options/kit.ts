@@ -26,7 +26,7 @@ export interface ModelKind {
 
 export const offersChoice = (group: WeaponGroup) => !isPickOne(group) || group.options.length > 1
 
-export const optionItem = (option: WeaponOption, times = 1): KitItem => ({
+export const kitItemOf = (option: WeaponOption, times = 1): KitItem => ({
   name: label(option.name),
   count: (option.count ?? 1) * times,
   weapons: weaponLabels(option),
@@ -35,7 +35,7 @@ export const optionItem = (option: WeaponOption, times = 1): KitItem => ({
 export const startingPicks = (group: WeaponGroup, held: Readonly<PickMap>): KitItem[] =>
   group.options.flatMap((option) => {
     const times = held[optKey(option)] ?? 0
-    return times > 0 ? [optionItem(option, times)] : []
+    return times > 0 ? [kitItemOf(option, times)] : []
   })
 
 /** What every model of the type carries, whatever it picks. */
@@ -46,7 +46,7 @@ export function fixedKit({ composition }: OptionsContext, model: CompModel): Kit
   })
   const sole = model.weaponGroups.filter((group) => !offersChoice(group)).flatMap((group) => group.options)
   const gear = (model.fixedAbilities ?? []).map(({ name }): KitItem => ({ name, count: 1, weapons: [] }))
-  return distinctBy([...weapons, ...sole.map((option) => optionItem(option)), ...gear], (item) => item.name)
+  return distinctBy([...weapons, ...sole.map((option) => kitItemOf(option)), ...gear], (item) => item.name)
 }
 
 export function alwaysCarried(card: OptionsContext, model: CompModel): OptionModel['always'] {

@@ -1,4 +1,4 @@
-import type { Bans } from '@/w40k/data/records'
+import type { UnitBans } from '@/w40k/data/records'
 
 /** Points caps for Combat Patrol, Incursion, Strike Force and Onslaught. */
 export type SizeCaps = readonly [number, number, number, number]
@@ -19,7 +19,7 @@ export interface AllyRule {
    */
   ownKeywords?: readonly string[]
   /** Datasheets of the army itself that can't be in a list with these allies. */
-  bans?: Bans
+  bans?: UnitBans
   warlordFromOwnFaction?: true
   /** Attached units with this keyword may only have Enhancements from this rule's detachment. */
   enhancementsFromThisDetachmentOnly?: { keyword: string }

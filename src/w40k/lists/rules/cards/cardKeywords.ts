@@ -24,7 +24,9 @@ export const unitKeywords = (card: Card): string[] => [
 ]
 
 /** The keywords normalised with `norm`, for lookups. */
-export const keywordKeys = memoize((card: Card): ReadonlySet<string> => new Set(cardKeywords(card).map(norm)))
+export const normalisedKeywords = memoize(
+  (card: Card): ReadonlySet<string> => new Set(cardKeywords(card).map(norm)),
+)
 
 const isCharacter = (keyword: string) => norm(keyword) === 'character'
 

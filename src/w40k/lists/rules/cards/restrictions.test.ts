@@ -4,9 +4,9 @@ import { sheet } from '../testing'
 import { bareRestrictionClause, restrictionClauses } from './restrictionClauses'
 import {
   clausesReachWhole,
+  type EnhancementOfferContext,
   enhancementOfferableTo,
   isOpenToRestrictedBearer,
-  type OfferContext,
   unitSatisfiesClauses,
 } from './restrictions'
 
@@ -63,7 +63,7 @@ test('an Enhancement is offered to the units that its text names', () => {
   const captain = sheet('Captain', ['Character', 'Captain'])
   const medic = sheet('Medic', ['Character'])
   const hero = sheet('Marneus', ['Character', 'Epic Hero', 'Captain'])
-  const context: OfferContext = {
+  const context: EnhancementOfferContext = {
     isEpicHero: false,
     armyKw: [],
     armyPhrases: [],

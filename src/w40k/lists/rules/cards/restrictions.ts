@@ -179,7 +179,7 @@ function unitNameSatisfies(
   return loose.some((alternative) => !heldWhole(alternative, bearers))
 }
 
-export interface OfferContext {
+export interface EnhancementOfferContext {
   isEpicHero: boolean
   /** Phrases that count as further keywords of the unit: the army's, conferred ones, "Character" when upgraded. */
   armyKw: Phrases
@@ -194,7 +194,7 @@ export interface OfferContext {
 export function enhancementOfferableTo(
   unit: CardBearer | undefined,
   card: RestrictedCard | undefined,
-  context: OfferContext,
+  context: EnhancementOfferContext,
 ): boolean {
   const clauses = cardClauses(card)
   const { armyKw, armyPhrases, resolvers, epicHeroes, carried } = context

@@ -185,7 +185,11 @@ export function fieldedModelKeywords(
 }
 
 /** The datasheet without the keywords of models that the unit doesn't field, such as the BEASTS of Headtakers. */
-export function withFieldedKeywords(datasheet: Datasheet, comp: UnitComp | undefined, tierIndex: number) {
+export function withoutUnfieldedKeywords(
+  datasheet: Datasheet,
+  comp: UnitComp | undefined,
+  tierIndex: number,
+) {
   const fielded = fieldedModelKeywords(datasheet, comp, tierIndex)
   const modelKeywords = datasheet.modelKeywords?.filter(({ keyword }) => fielded.includes(keyword))
   return modelKeywords?.length === datasheet.modelKeywords?.length

@@ -1,7 +1,7 @@
 import { memoizeText } from '@/basics/memoize'
 import { norm } from '@/basics/names'
 import { effectClauses, foldLead, type NormalisedSentence } from './grantClauses'
-import type { Grant, GrantingAbility, GrantingCharacter } from './grantRecords'
+import type { GrantingAbility, GrantingCharacter, LeaderGrantBase } from './grantRecords'
 
 /** Whether the datasheet can lead a unit. Its rules about "this unit" then apply to the whole attached unit. */
 function confersAsUnit(datasheet: GrantingCharacter | null | undefined): boolean {
@@ -59,9 +59,9 @@ const clausesOf = memoizeText((description): GrantClause[] => {
 })
 
 /** A grant as found in a clause, before its source is added. */
-export type FoundGrant<G extends Grant> = Omit<G, 'source' | 'from'>
+export type FoundGrant<G extends LeaderGrantBase> = Omit<G, 'source' | 'from'>
 
-export interface GrantReaderOptions<G extends Grant> {
+export interface GrantReaderOptions<G extends LeaderGrantBase> {
   /** `unitRules` tells whether rules about "this unit" are read. */
   read: (clause: GrantClause, unitRules: boolean, ability: GrantingAbility) => FoundGrant<G>[]
   skipsEnhancements?: boolean
@@ -75,7 +75,7 @@ export interface GrantReaderOptions<G extends Grant> {
  * Makes a reader for the grants of one kind. Results are cached by text, because many datasheets print the same ability
  * and every calculation for a unit asks again.
  */
-export function createGrantReader<G extends Grant>({
+export function createGrantReader<G extends LeaderGrantBase>({
   read,
   skipsEnhancements,
   leavesUnitRules,

@@ -4,7 +4,7 @@ import type { StatKey, WeaponKind, WeaponScope, WeaponStatKey } from '@/w40k/dat
 // those that begin "While this model leads a unit, …", and those about "this unit" on a datasheet that can lead.
 // grantClauses.ts normalises the texts; grantPhrases.ts, savePhrases.ts and statPhrases.ts recognise their wordings.
 
-export interface Grant {
+export interface LeaderGrantBase {
   /** The name of the ability that the grant comes from. */
   source: string
   /** The datasheet that carries the ability. */
@@ -15,16 +15,16 @@ export interface Grant {
   unitScoped?: true
 }
 
-export interface LeaderWeaponGrant extends Grant {
+export interface LeaderWeaponGrant extends LeaderGrantBase {
   keyword: string
   kind?: WeaponKind
 }
 
-export interface LeaderAbilityGrant extends Grant {
+export interface LeaderAbilityGrant extends LeaderGrantBase {
   ability: string
 }
 
-export interface LeaderStatGrant extends Grant {
+export interface LeaderStatGrant extends LeaderGrantBase {
   statDelta?: Partial<Record<StatKey, number>>
   statSet?: Partial<Record<StatKey, number>>
   weaponDelta?: Partial<Record<WeaponStatKey, number>>
@@ -35,7 +35,7 @@ export interface LeaderStatGrant extends Grant {
   bodyguardOnly?: true
 }
 
-export interface LeaderSaveGrant extends Grant {
+export interface LeaderSaveGrant extends LeaderGrantBase {
   save: 'invuln' | 'fnp'
   value: number
   scope?: WeaponKind
@@ -45,7 +45,7 @@ export interface LeaderSaveGrant extends Grant {
   text: string
 }
 
-export interface LeaderKeywordGrant extends Grant {
+export interface LeaderKeywordGrant extends LeaderGrantBase {
   keyword: string
 }
 

@@ -19,7 +19,7 @@ export function enhancementElsewhereText([first]: ReturnType<typeof enhancements
     : tr('{unit} already has the Enhancement {name}, and an attached unit may have only one.', names)
 }
 
-export function allyCardsText(
+export function ownEnhancementsOnlyText(
   roster: Roster,
   unit: RosterUnit,
   rule: { keyword: string; detachment: string },

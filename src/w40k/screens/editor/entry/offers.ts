@@ -13,9 +13,9 @@ import { enhancementDetachments, isOpenPlay } from '@/w40k/lists/rules/openPlay'
 import { rosterBattleSize, UPGRADE_MAX_UNITS } from '@/w40k/lists/rules/sizes'
 import { unitStatusInList } from '@/w40k/lists/rules/unitStatusInList'
 import {
-  allyCardsText,
   enhancementElsewhereText,
   noUpgradesText,
+  ownEnhancementsOnlyText,
   type UnavailableUpgrades,
   unavailableUpgradesText,
 } from './offerTexts'
@@ -242,7 +242,8 @@ export const enhancementOffersOf = memoByUnit((roster, unit): UnitEnhancementOff
     enhancements: enhancements.cards,
     pickedEnhKey: own && enhancementCardKey(own),
     attachedEnhBlock: enhancementElsewhereText(elsewhere),
-    enhBoundNote: bound && keptBack.length ? allyCardsText(roster, unit, bound, keptBack) : undefined,
+    enhBoundNote:
+      bound && keptBack.length ? ownEnhancementsOnlyText(roster, unit, bound, keptBack) : undefined,
     availableUpgrades: upgrades.cards,
     upgradeBlocked: blocked ? noUpgradesText(upgrades.qualifying, upgrades.held, slots.cap) : undefined,
     upgradeHeldNote: upgrades.cards.length

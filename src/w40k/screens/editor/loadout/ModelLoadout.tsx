@@ -6,14 +6,14 @@ import { optKey } from '@/w40k/lists/loadout/nameKeys'
 import type { PickMap } from '@/w40k/lists/records'
 import { modelLoadoutEditor, type OptionPickLimit } from './modelPicks'
 import { OptionChoice } from './OptionChoice'
-import { type LoadoutFacts, OptionRow } from './OptionRow'
+import { type LoadoutLookups, OptionRow } from './OptionRow'
 import { slotClosedShown, slotSharedText } from './optionLabels'
 import { KitSections, rangedLimitText, WargearSlot } from './WargearSlot'
 
 interface ModelLoadoutProps {
   model: CompModel
   picks: Readonly<PickMap>
-  facts: LoadoutFacts
+  facts: LoadoutLookups
   /** Leaves out the wargear that the model always carries. */
   choicesOnly?: boolean
   /** How often an option can be picked, given the rest of the unit. */

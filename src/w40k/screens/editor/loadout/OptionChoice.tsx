@@ -5,14 +5,14 @@ import { Stepper } from '@/ui/Stepper'
 import type { WeaponGroup, WeaponOption } from '@/w40k/data/records'
 import { isPickOne } from '@/w40k/lists/loadout/groups'
 import type { OptionState } from './modelPicks'
-import { type LoadoutFacts, OptionRow } from './OptionRow'
+import { type LoadoutLookups, OptionRow } from './OptionRow'
 import { optionLabelShown } from './optionLabels'
 
 interface OptionChoiceProps {
   group: WeaponGroup
   option: WeaponOption
   state: OptionState
-  facts: LoadoutFacts
+  facts: LoadoutLookups
   sharedText?: string
   cap?: string
   /** Shown before the counter. */

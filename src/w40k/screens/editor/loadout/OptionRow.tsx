@@ -13,7 +13,7 @@ import { countTag, optionLabelShown, optionWeaponLabelShown } from './optionLabe
 import { type WeaponBuff, WeaponStats } from './WeaponStats'
 
 /** Look-ups for the rows of a loadout: prices, counts, rules, and what the list changes about a weapon. */
-export interface LoadoutFacts {
+export interface LoadoutLookups {
   priceOf: (name: string) => number | undefined
   countOf: (weapon: string) => number
   ruleOf: (option: WeaponOption, sharedText: string | undefined) => string | undefined
@@ -22,7 +22,7 @@ export interface LoadoutFacts {
 
 interface OptionRowProps {
   option: WeaponOption
-  facts: LoadoutFacts
+  facts: LoadoutLookups
   sharedText?: string
   on: boolean
   /** Text beside the name that says how many models may take the option at most. */

@@ -10,7 +10,7 @@ import { Labelled } from '@/ui/Labelled'
 import { Text } from '@/ui/Text'
 import type { CompModel, WeaponGroup, WeaponProfile } from '@/w40k/data/records'
 import { fixedCountOf } from '@/w40k/lists/loadout/carriedWeapons'
-import type { LoadoutFacts } from './OptionRow'
+import type { LoadoutLookups } from './OptionRow'
 import { countTag } from './optionLabels'
 import { WeaponStats } from './WeaponStats'
 
@@ -57,7 +57,7 @@ export function WargearSlot({ name, count, over = false, warning, captions = [],
 
 interface KitSectionsProps {
   model: CompModel
-  facts: LoadoutFacts
+  facts: LoadoutLookups
   /** Leaves out the wargear that every model always carries. */
   choicesOnly?: boolean
   /** Renders a slot of the model. */
@@ -112,7 +112,7 @@ export function KitSections({ model, facts, choicesOnly = false, slot }: KitSect
 interface FixedWeaponProps {
   weapon: WeaponProfile
   model: CompModel
-  facts: LoadoutFacts
+  facts: LoadoutLookups
 }
 
 function FixedWeapon({ weapon, model, facts }: FixedWeaponProps) {

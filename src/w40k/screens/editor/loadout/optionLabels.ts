@@ -5,7 +5,7 @@ import { cleanWeaponName, optionProfileLabel, titleCaseWeapon } from '@/i18n/nam
 import { joinWithColon, tr } from '@/i18n/tr'
 import type { CompModel, Datasheet, WeaponGroup, WeaponOption, WeaponProfile } from '@/w40k/data/records'
 import { label, orShown, slotShown } from '@/w40k/datasheets/derived/options/wording'
-import { includesNumber, optionWeaponCount } from '@/w40k/lists/loadout/carriedWeapons'
+import { nameIncludesCount, optionWeaponCount } from '@/w40k/lists/loadout/carriedWeapons'
 import { effOptMax } from '@/w40k/lists/loadout/groups'
 import { wargearItemRule, wargearRuleKey } from '@/w40k/lists/loadout/kitRules'
 import { optKey } from '@/w40k/lists/loadout/nameKeys'
@@ -90,6 +90,6 @@ export function slotClosedShown(
 
 /** Suffix such as " ×2" for what a model carries several of, unless the name already says it. */
 export function countTag(name: string, own: number | undefined, countOf?: (name: string) => number): string {
-  const n = includesNumber(name) ? 1 : (own ?? countOf?.(name) ?? 1)
+  const n = nameIncludesCount(name) ? 1 : (own ?? countOf?.(name) ?? 1)
   return n > 1 ? ` ×${n}` : ''
 }

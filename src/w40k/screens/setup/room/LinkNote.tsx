@@ -5,14 +5,14 @@ import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Text } from '@/ui/Text'
 import { useSetup } from '../SetupProvider'
-import { isOwnListMissing, useBeginState, useLinkedSetup, useRoom } from './RoomProvider'
+import { isOwnListMissing, useBattleProposalState, useLinkedSetup, useRoom } from './RoomProvider'
 
 /** Shown while the setup is linked to a room but not connected, with buttons to reconnect or to play unlinked. */
 export function LinkNote() {
   const { rejoin, rejoining, unlink } = useLinkedSetup()
   const code = useSetup(({ choices, battle }) => (battle ? undefined : choices.linkedCode))
   const isForMe = useSetup(isOwnListMissing)
-  const isTracked = useBeginState(({ trackedIn }) => trackedIn !== undefined)
+  const isTracked = useBattleProposalState(({ trackedIn }) => trackedIn !== undefined)
   const phase = useRoom((room) => room.phase)
   // In doubles, one connected opponent is enough to play on.
   const hasOpponent = useRoom(({ seats, myTeam }) => seats.some(({ team, army }) => army && team !== myTeam))

@@ -3,12 +3,12 @@ import { tr } from '@/i18n/tr'
 import { Spacing } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Text } from '@/ui/Text'
-import { useBeginState, useLinkedSetup } from './RoomProvider'
+import { useBattleProposalState, useLinkedSetup } from './RoomProvider'
 
 /** Button back to a proposal that the player has put aside to fill in something that was missing. */
 export function PostponedProposal() {
   const { beginnings } = useLinkedSetup()
-  const { isAside, name } = useBeginState(({ aside, incoming }) => ({
+  const { isAside, name } = useBattleProposalState(({ aside, incoming }) => ({
     isAside: incoming !== undefined && aside !== undefined,
     name: incoming?.name,
   }))

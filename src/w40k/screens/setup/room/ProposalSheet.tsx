@@ -20,18 +20,18 @@ import {
   type PreBattleMove,
   withMoveTicked,
 } from '@/w40k/battle/setup/moves'
-import { MoveRow } from '../MoveRow'
+import { PreBattleMoveRow } from '../MoveRow'
 import { useChangeSetup, useSetup } from '../SetupProvider'
 import { useSideColours } from '../SideColours'
 import { CrusadeSection } from '../sections/CrusadeSection'
-import { useBeginState, useLinkedSetup } from './RoomProvider'
+import { useBattleProposalState, useLinkedSetup } from './RoomProvider'
 
 const NOTHING = () => {}
 
 /** Asks the player to confirm the game that the other player wants to begin. */
 export function ProposalSheet() {
   const { beginnings } = useLinkedSetup()
-  const { incoming, aside } = useBeginState((beginning) => beginning)
+  const { incoming, aside } = useBattleProposalState((beginning) => beginning)
   // biome-ignore lint/correctness/useExhaustiveDependencies: a newer proposal may come from another phone
   usePageEffect(() => beginnings.holdIncoming(), [beginnings, incoming])
   return (
@@ -144,7 +144,7 @@ function OwnMoves({ moves, isLeft }: { moves: readonly PreBattleMove[]; isLeft: 
         {tr('Tick off your moves before the first turn, then confirm.')}
       </Text>
       {moves.map((move) => (
-        <MoveRow
+        <PreBattleMoveRow
           key={move.id}
           move={move}
           whose={tr('You')}

@@ -80,7 +80,7 @@ export const useLinkedSetup = (): LinkedSetup => useRoomContext().linked
 export const useRoom = <T,>(select: (room: RoomState) => T): T =>
   useStore(useLinkedSetup().room.data, useShallow(select))
 
-export const useBeginState = <T,>(select: (beginning: BeginState) => T): T =>
+export const useBattleProposalState = <T,>(select: (beginning: BeginState) => T): T =>
   useStore(useLinkedSetup().beginnings.data, useShallow(select))
 
 export function useRoomSheet() {

@@ -28,7 +28,7 @@ import { useChangeSetup, useSetup, useSetupStore } from '../SetupProvider'
 import { FormatClash } from './FormatClash'
 import { RoomCodeEntry } from './RoomCodeEntry'
 import { type ScanTarget, useRoom, useRoomSheet } from './RoomProvider'
-import { Waiting } from './Waiting'
+import { SpinnerWithText } from './Waiting'
 
 const SLOW_MS = 8000
 
@@ -127,7 +127,7 @@ function Scan({ target }: { target: ScanTarget }) {
       </View>
       <View style={styles.bar}>
         {isReading ? (
-          <Waiting text={tr('Opening the list…')} />
+          <SpinnerWithText text={tr('Opening the list…')} />
         ) : (
           <Text variant="bodySm" style={styles.centred}>
             {tr('Point at your opponent’s Quorvel QR code')}
@@ -165,7 +165,7 @@ function Joining() {
     )
   return (
     <View style={styles.middle}>
-      <Waiting
+      <SpinnerWithText
         text={
           failing
             ? tr('Not connected to room {code} right now.', { code })

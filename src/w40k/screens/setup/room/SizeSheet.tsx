@@ -21,7 +21,7 @@ interface SizeSheetProps {
 }
 
 /** Warns that the phones in the room are set to different game sizes. */
-export const SizeSheet = ({ visible, ...sheet }: SizeSheetProps) => (
+export const GameSizeClashSheet = ({ visible, ...sheet }: SizeSheetProps) => (
   <Overlay visible={visible} onRequestClose={sheet.onClose}>
     <Sheet {...sheet} />
   </Overlay>

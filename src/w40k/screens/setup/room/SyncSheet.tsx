@@ -19,7 +19,7 @@ import { useChangeSetup, useSetup } from '../SetupProvider'
 import { FormatClash } from './FormatClash'
 import { RoomCodeEntry } from './RoomCodeEntry'
 import { useRoom, useRoomSheet } from './RoomProvider'
-import { Waiting } from './Waiting'
+import { SpinnerWithText } from './Waiting'
 
 const CODE_SIZE = 216
 /** Share of the screen's height that the code may take, so that it fits above the button in landscape. */
@@ -87,7 +87,7 @@ function TheirCode() {
 function Scan() {
   const hasList = useSetup(({ list }) => list !== undefined)
   return (
-    <Waiting
+    <SpinnerWithText
       text={
         hasList
           ? tr('Opponent scans this to sync, or types the code.')

@@ -10,7 +10,7 @@ import { SettingClash } from './SettingClash'
  * Says which settings for the table differ between the linked phones. Shown on every step, so that they are settled
  * before anybody deploys.
  */
-export const TableNotes = memo(function TableNotes() {
+export const BattlefieldNotes = memo(function TableNotes() {
   const change = useChangeSetup()
   const notes = battlefieldNotes(useSetup((setup) => setup))
   if (!notes.length) return null

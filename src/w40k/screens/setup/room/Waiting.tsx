@@ -4,7 +4,7 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
 
 /** A spinner, and what the player is waiting for. */
-export function Waiting({ text }: { text: string }) {
+export function SpinnerWithText({ text }: { text: string }) {
   const { accent } = useFactionTheme().faction
   return (
     <View style={styles.row}>

@@ -9,20 +9,20 @@ import { ANSWER_WAIT_MS, beginAnywayOffered, SEEN_FRESH_MS } from '@/w40k/battle
 import { movesInOrder } from '@/w40k/battle/setup/moves'
 import { moveLabel } from '../MoveRow'
 import { useSetup } from '../SetupProvider'
-import { useBeginState, useLinkedSetup, useRoom } from './RoomProvider'
-import { Waiting } from './Waiting'
+import { useBattleProposalState, useLinkedSetup, useRoom } from './RoomProvider'
+import { SpinnerWithText } from './Waiting'
 
 const NOTHING = () => {}
 
 /** Shown while the other player checks the proposed game. */
 export function WaitingSheet() {
   const { beginnings } = useLinkedSetup()
-  const askedAt = useBeginState(({ incoming, askedAt: at }) => (incoming ? undefined : at))
+  const askedAt = useBattleProposalState(({ incoming, askedAt: at }) => (incoming ? undefined : at))
   const opponent = useSetup(({ choices }) => choices.opponentName.trim())
   return (
     <Dialog visible={askedAt !== undefined} onClose={NOTHING} testID="begin-waiting">
       <SheetHeader eyebrow={tr('LINKED BATTLE')} title={tr('Begin Battle')} />
-      <Waiting
+      <SpinnerWithText
         text={tr('Waiting for {v} to confirm the game details…', { v: opponent || tr('your opponent') })}
       />
       {askedAt !== undefined && <Progress askedAt={askedAt} name={opponent || tr('Your opponent')} />}

@@ -6,7 +6,7 @@ import { Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import { KOTC_SETUP_LINES } from '@/w40k/battle/rules/formats/kotcBattle'
-import { patrolReserveLines } from '@/w40k/battle/rules/formats/patrolBattle'
+import { patrolReserveTexts } from '@/w40k/battle/rules/formats/patrolBattle'
 import { opponentPatrolBox } from '@/w40k/battle/setup/opponent'
 import { playedGameType } from '@/w40k/battle/setup/setup'
 import { BEFORE_FIRST_TURN } from '@/w40k/battle/setup/steps'
@@ -21,7 +21,7 @@ export function BeforeFirstTurn() {
   const reserves = useSetup((setup) =>
     playedGameType(setup) === 'combat-patrol'
       ? [...new Set([setup.list && rosterPatrol(setup.list), opponentPatrolBox(setup)])].flatMap(
-          patrolReserveLines,
+          patrolReserveTexts,
         )
       : [],
   )

@@ -11,7 +11,7 @@ import {
   withMoveTicked,
 } from '@/w40k/battle/setup/moves'
 import { playRulesOfSetup } from '@/w40k/battle/setup/setup'
-import { MoveRow } from '../MoveRow'
+import { PreBattleMoveRow } from '../MoveRow'
 import { useChangeSetup, useSetup } from '../SetupProvider'
 import { useSideColours } from '../SideColours'
 import { sectionStyle } from './sectionStyle'
@@ -105,7 +105,7 @@ function Moves({ title, caption, moves }: MovesProps) {
           {caption}
         </Text>
         {moves.map((move) => (
-          <MoveRow
+          <PreBattleMoveRow
             key={move.id}
             move={move}
             whose={move.owner ?? (move.side === 'me' ? tr('You') : opponent)}

@@ -29,7 +29,7 @@ import { missingOpponentDetails } from '@/w40k/battle/setup/readiness'
 import { playedGameType } from '@/w40k/battle/setup/setup'
 import { rosterEdition } from '@/w40k/data/registry'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
-import { SharedArmyOpener } from '../../army/ArmyOpener'
+import { SharedArmySheetButton } from '../../army/ArmyOpener'
 import { BattleReadyRow } from '../../shared/BattleReadyRow'
 import { PasteListSheet } from '../../shared/PasteListSheet'
 import { PatrolBoxPicker } from '../../shared/PatrolBoxPicker'
@@ -164,7 +164,7 @@ function TheirArmy({ army }: { army: SharedArmy }) {
   const { opponent } = useSideColours()
   const typed = useSetup(({ choices }) => choices.opponentName.trim())
   const playerName = typed || army.displayName || tr('Opponent')
-  return <SharedArmyOpener army={army} colours={opponent} playerName={playerName} />
+  return <SharedArmySheetButton army={army} colours={opponent} playerName={playerName} />
 }
 
 function TypedOpponent({ wayToLists }: { wayToLists: PressHandlers }) {

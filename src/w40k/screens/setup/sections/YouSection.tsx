@@ -18,7 +18,7 @@ import { isBattleReady } from '@/w40k/data/missions'
 import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
-import { MyArmyOpener } from '../../army/ArmyOpener'
+import { MyArmySheetButton } from '../../army/ArmyOpener'
 import { BattleReadyRow } from '../../shared/BattleReadyRow'
 import { LegalityNote } from '../LegalityNote'
 import { PartnerBlock } from '../PartnerBlock'
@@ -138,5 +138,5 @@ function MyBattleReady({ list }: { list: Roster }) {
 function MyArmy({ list }: { list: Roster }) {
   const { me } = useSideColours()
   const { profile } = useAuth()
-  return <MyArmyOpener list={list} colours={me} playerName={profile?.displayName || tr('Your Army')} />
+  return <MyArmySheetButton list={list} colours={me} playerName={profile?.displayName || tr('Your Army')} />
 }

@@ -13,16 +13,16 @@ import { BattleArmies } from '../../army/BattleArmies'
 import { DeferredSections } from '../deferredSections'
 import { HeaderTools } from '../HeaderTools'
 import { Approval } from '../link/Approval'
-import { SpokenTurn } from '../SpokenTurn'
+import { TurnAndScoreAnnouncer } from '../SpokenTurn'
 import type { BattleEnd } from '../useBattleEnd'
 import { useBattleSession } from '../useSession'
 import { useTrackerView, useTrackerViewContext, ViewContext } from '../view'
 import { useViewedRound } from '../viewedRound'
 import { TrackerFlow, useFlowActions } from './flow/TrackerFlow'
 import { EndOfBattle } from './scores/EndOfBattle'
-import { withBattleEndStarted, withPlayEnded } from './scores/endRun'
+import { withBattleEndStarted, withLastPhaseEnded } from './scores/endRun'
 import { CURRENT_ROUND_SECTIONS, TRACKER_SECTIONS, useAbsentSections } from './sections'
-import { OpenSheet } from './trackerSheets'
+import { CurrentTrackerSheet } from './trackerSheets'
 
 /** The tracker that leads players through a battle phase by phase. */
 export function AutomaticTracker({ end }: { end: BattleEnd }) {
@@ -53,7 +53,10 @@ const Viewed = memo(function Viewed({ end, viewed, showRound }: ViewedProps) {
       ),
     [end, change],
   )
-  const askEndOfPlay = useCallback(() => end.askEndOfPlayAfter(() => change(withPlayEnded)), [end, change])
+  const askEndOfPlay = useCallback(
+    () => end.askEndOfPlayAfter(() => change(withLastPhaseEnded)),
+    [end, change],
+  )
   const askAbandon = useCallback(() => end.askAbandon(askEnd), [end, askEnd])
   const [dragging, setDragging] = useState(false)
   return (
@@ -76,7 +79,7 @@ const Page = memo(function Page({ scrolls, askEnd, askAbandon }: PageProps) {
       scrollEnabled={scrolls}
       overlays={
         <>
-          <SpokenTurn byPhase />
+          <TurnAndScoreAnnouncer byPhase />
           <Sheets />
           <Approval />
         </>
@@ -110,7 +113,7 @@ function Header({ askAbandon }: Pick<PageProps, 'askAbandon'>) {
   )
 }
 
-const Sheets = () => <OpenSheet view={useTrackerViewContext()} />
+const Sheets = () => <CurrentTrackerSheet view={useTrackerViewContext()} />
 
 function Sections() {
   const view = useTrackerViewContext()

@@ -5,7 +5,7 @@ import { ArmyChoiceSheet } from './choices/ArmyChoiceSheet'
 import { CardChoiceSheet } from './choices/CardChoiceSheet'
 import { RemindersSheet } from './choices/RemindersSheet'
 import type { TrackerSheet, TrackerSheetOf } from './flow/sheets'
-import { useFlow, useFlowActions } from './flow/TrackerFlow'
+import { useFlowActions, useTrackerFlow } from './flow/TrackerFlow'
 import { MissedStratagemSheet } from './references/MissedStratagemSheet'
 import { CardScoreSheet } from './scores/CardScoreSheet'
 import {
@@ -45,8 +45,12 @@ const LAYERS: Layers = {
 }
 
 /** The sheet that is open over the tracker, or the one being rendered in advance, out of sight. */
-export function OpenSheet({ view }: { view: TrackerView }) {
-  const { sheet, ahead, aheadKey } = useFlow(({ sheet, ahead, aheadKey }) => ({ sheet, ahead, aheadKey }))
+export function CurrentTrackerSheet({ view }: { view: TrackerView }) {
+  const { sheet, ahead, aheadKey } = useTrackerFlow(({ sheet, ahead, aheadKey }) => ({
+    sheet,
+    ahead,
+    aheadKey,
+  }))
   const { close } = useFlowActions()
   const drawn = sheet ?? ahead
   // Memoised, so that a sheet that was rendered in advance opens without rendering again.

@@ -12,9 +12,9 @@ import { secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
 import { FREE_SECONDARY, freePointsIn } from '@/w40k/battle/rules/cards/secondaryEvents'
 import { canRemoveFixedMission } from '@/w40k/battle/rules/cards/secondaryHand'
 import {
+  maxPointsForCard,
   maxPointsWithoutCard,
   type SecondaryRow,
-  secondaryCardMax,
 } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { hasMissionCards } from '@/w40k/battle/rules/formats/gameTypes'
 import { SECONDARY_ROUND_MAX } from '@/w40k/data/missions'
@@ -52,7 +52,7 @@ export function CardSheet({ side, view, row, onClose, onNewOrders }: CardSheetPr
   const canGo = canRemoveFixedMission(battle, side, name, engine.linked)
   const kept = useBattleSession((session) => scoringTicksOfCard(session, { ...row, side, round }))
   const scoring = useScoringActions(side, round)
-  const most = secondaryCardMax(battle, side, round, name)
+  const most = maxPointsForCard(battle, side, round, name)
   const form = secondaryForm(name, mode)
   const { whenDrawn, note, action } = secondaryInfo(name) ?? {}
   const max = activeVariant(secondaryInfo(name), mode)?.max

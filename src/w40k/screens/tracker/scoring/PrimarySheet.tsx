@@ -10,7 +10,7 @@ import { LAST_ROUND } from '@/w40k/battle/rules/positions'
 import { useBattleSession } from '../useSession'
 import { FormLines } from './FormLines'
 import { PointsSheet } from './PointsSheet'
-import { primaryForm } from './scoringForm'
+import { primaryRoundForm } from './scoringForm'
 import { useScoringActions } from './useScoringActions'
 
 interface InRound {
@@ -29,7 +29,7 @@ export function usePrimaryMission({ side, round }: InRound) {
     // battle.
     roundMost: round === LAST_ROUND ? missionLimits(session).primary : primaryRoundMax(session, side),
   }))
-  const form = useMemo(() => primaryForm(mission, round), [mission, round])
+  const form = useMemo(() => primaryRoundForm(mission, round), [mission, round])
   return { name: tg(mission) || tr('Primary Mission'), ...points, form }
 }
 

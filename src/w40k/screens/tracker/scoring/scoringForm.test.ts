@@ -3,7 +3,7 @@ import {
   effectiveTicks,
   pickLine,
   pointsOfForm,
-  primaryForm,
+  primaryRoundForm,
   secondaryForm,
   shownTicks,
   tickLine,
@@ -29,7 +29,7 @@ test('on a mission card, a line with extra points can’t count more often than 
   expect(pointsOfForm(form('Assassination', 'fixed'), { '0-0': 1, '0-1': 2 })).toBe(4)
   const stronghold = (home: number) => pointsOfForm(form('Defend Stronghold'), { '0-0': home, '0-1': 1 })
   expect([stronghold(1), stronghold(0)]).toEqual([5, 0])
-  const dominance = primaryForm('Battlefield Dominance', 3)!
+  const dominance = primaryRoundForm('Battlefield Dominance', 3)!
   const points = (held: number, others: number) => pointsOfForm(dominance, { '0-0': held, '0-1': others })
   expect([points(1, 3), points(3, 2), points(0, 3)]).toEqual([3, 13, 0])
 })
@@ -51,7 +51,7 @@ test('a card shows its stored ticks if they match its score, and otherwise what 
 })
 
 test('only one of several alternatives can be ticked, and a second tap clears it', () => {
-  const mission = primaryForm('Purge and Secure', 2)!
+  const mission = primaryRoundForm('Purge and Secure', 2)!
   const first = pickLine(mission, { '1-0': 2 }, 0, 0)
   expect(first).toEqual({ '0-0': 1, '0-1': 0, '1-0': 2 })
   expect(pickLine(mission, first, 0, 1)).toEqual({ '0-0': 0, '0-1': 1, '1-0': 2 })
@@ -60,24 +60,24 @@ test('only one of several alternatives can be ticked, and a second tap clears it
 })
 
 test('only points for the end of the battle can go beyond a round’s cap', () => {
-  const caps = [4, 5].map((round) => primaryForm('Inescapable Dominion', round)?.cap)
-  expect([...caps, primaryForm('Immovable Object', 5)?.cap]).toEqual([15, 45, 15])
-  expect(pointsOfForm(primaryForm('Gather Intel', 5)!, { '0-0': 1, '1-0': 2, '2-0': 1 })).toBe(15 + 5)
-  expect([primaryForm('', 1), primaryForm('constructor', 1), secondaryForm('Nothing', 'fixed')]).toEqual([
-    undefined,
-    undefined,
-    undefined,
-  ])
+  const caps = [4, 5].map((round) => primaryRoundForm('Inescapable Dominion', round)?.cap)
+  expect([...caps, primaryRoundForm('Immovable Object', 5)?.cap]).toEqual([15, 45, 15])
+  expect(pointsOfForm(primaryRoundForm('Gather Intel', 5)!, { '0-0': 1, '1-0': 2, '2-0': 1 })).toBe(15 + 5)
+  expect([
+    primaryRoundForm('', 1),
+    primaryRoundForm('constructor', 1),
+    secondaryForm('Nothing', 'fixed'),
+  ]).toEqual([undefined, undefined, undefined])
 })
 
 test('ticking the line for two objectives also ticks the line for one', () => {
-  const mission = primaryForm('Prepare the Way', 2)!
+  const mission = primaryRoundForm('Prepare the Way', 2)!
   const [home, one, two] = ['0-0', '1-0', '1-1']
   const both = tickLine(mission, { [home]: 1 }, 1, 1)
   expect([both, pointsOfForm(mission, both)]).toEqual([{ [home]: 1, [one]: 1, [two]: 1 }, 15])
   expect(tickLine(mission, both, 1, 1)).toEqual({ [home]: 1, [one]: 1, [two]: 0 })
   expect(tickLine(mission, both, 1, 0)).toEqual({ [home]: 1, [one]: 0, [two]: 0 })
 
-  const campaign = primaryForm('Expansionary Campaign', 3)!
+  const campaign = primaryRoundForm('Expansionary Campaign', 3)!
   expect(pointsOfForm(campaign, tickLine(campaign, {}, 0, 1))).toBe(10)
 })

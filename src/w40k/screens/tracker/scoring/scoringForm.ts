@@ -39,7 +39,7 @@ export function secondaryForm(name: string, mode: SecondaryMode, ended?: TurnEnd
   return { blocks: [{ round: '', alt, lines }], cap: secondaryPerTurnCap(name, mode) }
 }
 
-export function primaryForm(mission: string, round: number): ScoringForm | undefined {
+export function primaryRoundForm(mission: string, round: number): ScoringForm | undefined {
   const info = primaryInfo(mission)
   const blocks = primaryBlocksAt(info, round, 'all')
   if (!blocks.length) return undefined

@@ -4,7 +4,7 @@ import { tr } from '@/i18n/tr'
 import type { OptionModel, WargearOptionsView } from '@/w40k/datasheets/derived/options/records'
 import { boundsAt, sharedLimitText } from './choices'
 import { type KitGroup, type LineupRow, modelLineupOf, startingKitOf } from './modelLineup'
-import { captionedStatements, foldStatement, type OptionStatement } from './statements'
+import { foldStatement, type OptionStatement, optionStatementsOf } from './statements'
 
 /** The wargear options of a datasheet at one unit size, in the words of a printed datasheet. */
 export interface OptionsSheet {
@@ -45,7 +45,7 @@ export function optionsSheet(view: WargearOptionsView, size: number): OptionsShe
   const blocks = shown.flatMap((model) => {
     const folds = model === fill ? view.models.filter(isFolded) : []
     const statements = [
-      ...captionedStatements(model, size),
+      ...optionStatementsOf(model, size),
       ...folds.map((variant) => foldStatement(view, variant, size, model)),
     ]
     const details = model.shared.map((limit) => capital(sharedLimitText(limit, size, false)))

@@ -6,7 +6,7 @@ export type SentenceSubject = { kind: 'one' | 'any' | 'none' } | { kind: 'upTo';
 export const upTo = (n: number): SentenceSubject => (n === 1 ? { kind: 'one' } : { kind: 'upTo', n })
 
 /** Beginning of a sentence about a swap: "Any model can swap Boltgun for", or "… for one of" before several choices. */
-export function swapSentenceStart(subject: SentenceSubject, items: string, several: boolean): string {
+export function startOfSwapSentence(subject: SentenceSubject, items: string, several: boolean): string {
   switch (subject.kind) {
     case 'one':
       return several
@@ -32,7 +32,7 @@ export function swapSentenceStart(subject: SentenceSubject, items: string, sever
   }
 }
 
-export function addSentenceStart(subject: SentenceSubject, several: boolean): string {
+export function startOfAddSentence(subject: SentenceSubject, several: boolean): string {
   switch (subject.kind) {
     case 'one':
       return several ? tr('1 model can add one of') : tr('1 model can add')
@@ -51,7 +51,7 @@ export function addSentenceStart(subject: SentenceSubject, several: boolean): st
  * Beginning of a sentence about optional wargear, if a model already starts with one of the choices: "1 model can carry
  * one of". Otherwise, such a sentence says "can add".
  */
-export function carrySentenceStart(subject: SentenceSubject, several: boolean): string {
+export function startOfCarrySentence(subject: SentenceSubject, several: boolean): string {
   switch (subject.kind) {
     case 'one':
       return several ? tr('1 model can carry one of') : tr('1 model can carry')
@@ -67,7 +67,11 @@ export function carrySentenceStart(subject: SentenceSubject, several: boolean): 
 }
 
 /** Beginning of a sentence about a swap for some fixed items and one of several choices. */
-export function swapAndPickSentenceStart(subject: SentenceSubject, removed: string, gained: string): string {
+export function startOfSwapAndPickSentence(
+  subject: SentenceSubject,
+  removed: string,
+  gained: string,
+): string {
   const values = { removed, gained }
   switch (subject.kind) {
     case 'one':
@@ -84,7 +88,7 @@ export function swapAndPickSentenceStart(subject: SentenceSubject, removed: stri
   }
 }
 
-export function addAndPickSentenceStart(subject: SentenceSubject, gained: string): string {
+export function startOfAddAndPickSentence(subject: SentenceSubject, gained: string): string {
   switch (subject.kind) {
     case 'one':
       return tr('1 model can add {gained} and one of', { gained })

@@ -27,12 +27,12 @@ import {
   translatedRule,
 } from './choices'
 import {
-  addAndPickSentenceStart,
-  addSentenceStart,
-  carrySentenceStart,
   type SentenceSubject,
-  swapAndPickSentenceStart,
-  swapSentenceStart,
+  startOfAddAndPickSentence,
+  startOfAddSentence,
+  startOfCarrySentence,
+  startOfSwapAndPickSentence,
+  startOfSwapSentence,
   upTo,
 } from './sentenceStarts'
 
@@ -49,7 +49,7 @@ export interface OptionStatement {
  * Describes a model's wargear options in sentences, such as "Any model can swap Boltgun for one of". A group of options
  * gets a title if another group refers to it.
  */
-export function captionedStatements(model: OptionModel, size: number): OptionStatement[] {
+export function optionStatementsOf(model: OptionModel, size: number): OptionStatement[] {
   if (model.sameAs) return []
   const named = new Set(
     model.slots.flatMap(({ opensWith, choices }) => [
@@ -95,7 +95,7 @@ function takeStatement(slot: OptionSlot, size: number, holders: number): OptionS
         ? tr('Each model takes {range} of', { range })
         : tr('Takes {range} of', { range })
       : max === 1
-        ? addSentenceStart({ kind: many ? 'any' : 'none' }, choices.length > 1)
+        ? startOfAddSentence({ kind: many ? 'any' : 'none' }, choices.length > 1)
         : many
           ? tr('Each model can add {range} of', { range })
           : tr('Can add {range} of', { range })
@@ -167,8 +167,8 @@ function swapStatement({ slot, start, group, size, holders, first }: SwapArgs): 
   const items = andShown(given.map(pricedShown))
   const carry = optional && slot.choices.some(({ isDefault }) => isDefault)
   const lead = items
-    ? swapSentenceStart(subject, items, several)
-    : (carry ? carrySentenceStart : addSentenceStart)(subject, several)
+    ? startOfSwapSentence(subject, items, several)
+    : (carry ? startOfCarrySentence : startOfAddSentence)(subject, several)
 
   const ruledOut = [...new Set(group.flatMap(({ rulesOut }) => rulesOut))]
   const comesWith = reopens.filter(
@@ -251,11 +251,11 @@ export function foldStatement(
   const both = slot !== undefined && gained !== ''
   const lead = lost
     ? both
-      ? swapAndPickSentenceStart(subject, lost, gained)
-      : swapSentenceStart(subject, lost, slot !== undefined)
+      ? startOfSwapAndPickSentence(subject, lost, gained)
+      : startOfSwapSentence(subject, lost, slot !== undefined)
     : both
-      ? addAndPickSentenceStart(subject, gained)
-      : addSentenceStart(subject, slot !== undefined)
+      ? startOfAddAndPickSentence(subject, gained)
+      : startOfAddSentence(subject, slot !== undefined)
   return {
     ...((slot || isNamed(view, variant)) && { caption: tgModel(variant.model) }),
     lead: capital(

@@ -6,10 +6,10 @@ import { costKey, optKey } from '@/w40k/lists/loadout/nameKeys'
 import type { UnitComp } from '@/w40k/lists/records'
 import type { ParsedUnit, WeaponToken } from '../parsedArmy'
 import { type KnownGear, loadoutNamesOf } from './carried'
-import { type FoundLoadoutFit, fitLoadout, missingFromLoadout, withUsualItemCounts } from './fitLoadout'
+import { type BestLoadoutFit, fitLoadout, missingFromLoadout, withUsualItemCounts } from './fitLoadout'
 import { singularKey, weaponKey, withoutNumber } from './keys'
 import { listedGear } from './listedGear'
-import { shownModels } from './shownModels'
+import { modelCountsByWeapons } from './shownModels'
 
 export interface BuiltLoadout {
   comp: UnitComp
@@ -92,9 +92,9 @@ function describedLoadout(
   usual = defaultComp(composition, size),
 ): Described {
   const { byOption, byWeapon, gear } = loadoutNamesOf(composition)
-  const shown = shownModels(composition, tokens)
+  const shown = modelCountsByWeapons(composition, tokens)
   const guesses = [...(shown ? [{ ...usual, counts: { ...usual.counts, ...shown } }] : []), usual]
-  let best: FoundLoadoutFit | undefined
+  let best: BestLoadoutFit | undefined
   const ways = [tokens, ...spelledOut(tokens)].flatMap((said) =>
     readings(said, gear).map((reading) => ({ said, reading })),
   )

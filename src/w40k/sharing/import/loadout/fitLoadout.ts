@@ -326,7 +326,7 @@ export function fitLoadout(
 }
 
 /** The loadout that fits a unit's listed wargear best, and how the list was read to find it. */
-export interface FoundLoadoutFit extends LoadoutFit, ListedGear {
+export interface BestLoadoutFit extends LoadoutFit, ListedGear {
   wording: LoadoutNames
   guess: UnitComp
 }
@@ -338,7 +338,7 @@ export interface FoundLoadoutFit extends LoadoutFit, ListedGear {
 export function withUsualItemCounts(
   composition: Composition,
   size: number,
-  { listed, counted, wording, guess, comp }: FoundLoadoutFit,
+  { listed, counted, wording, guess, comp }: BestLoadoutFit,
 ): UnitComp {
   const task = taskOf(composition, size, listed, wording)
   const [start, found] = [stateOf(task, guess), stateOf(task, comp)]

@@ -29,7 +29,7 @@ const hasKit = (model: CompModel, kit: ReadonlySet<string>, withGear: boolean): 
  * Counts the models of each type by their weapons, if the list shows which models have which: "2x Berzerker: Plasma
  * pistol, Chainblade". Totals of all weapons don't show that.
  */
-export function shownModels(
+export function modelCountsByWeapons(
   { models }: Composition,
   tokens: readonly WeaponToken[],
 ): Record<string, number> | undefined {

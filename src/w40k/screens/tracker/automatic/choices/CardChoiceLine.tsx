@@ -13,7 +13,7 @@ import type { SecondaryRow } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { markedUnitNames, unitChoiceOptions } from '@/w40k/battle/rules/choices/cardChoices'
 import { unitChoiceLabels } from '@/w40k/battle/rules/unitLabels'
 import type { TrackerView } from '../../view'
-import { currentCardChoice, isChoiceEnteredHere } from './cardChoiceAutomation'
+import { currentCardChoice, isChoiceMadeOnThisPhone } from './cardChoiceAutomation'
 import { useGuardedObjectives } from './ObjectiveGuardPicker'
 import { ObjectiveChoiceMap } from './objectives/ObjectiveChoiceMap'
 
@@ -36,7 +36,7 @@ export function CardChoiceLine({ row, side, view, wayToChoice }: CardChoiceLineP
   const { accent } = view.sides[side]
   const label = tg(choice.label)
   // A choice entered on the other phone can't be changed here: that phone's next update would overwrite the change.
-  const isHere = isChoiceEnteredHere(engine, side, choice)
+  const isHere = isChoiceMadeOnThisPhone(engine, side, choice)
   const mayChange = isHere && !view.isPast
   if (!value) {
     if (!isHere && side === 'me')

@@ -10,7 +10,7 @@ import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { secondaryInfo } from '@/w40k/battle/rules/cards/secondaryCards'
 import { roundSecondaries } from '@/w40k/battle/rules/cards/secondaryRounds'
 import type { TrackerSheetProps } from '../trackerSheets'
-import { currentCardChoice, isChoiceEnteredHere } from './cardChoiceAutomation'
+import { currentCardChoice, isChoiceMadeOnThisPhone } from './cardChoiceAutomation'
 import { ObjectiveGuardPicker } from './ObjectiveGuardPicker'
 import { ObjectiveChoiceMap } from './objectives/ObjectiveChoiceMap'
 import { type CardChoiceBodyProps, UnitBody } from './UnitBody'
@@ -24,7 +24,7 @@ export function CardChoiceSheet({ sheet, view, onClose }: TrackerSheetProps<'car
   if (!choice || !session) return null
   const rows = roundSecondaries(session, session.round, side).filter((row) => row.name === name)
   const row = rows.find(({ active }) => active) ?? rows[0]
-  const isHere = isChoiceEnteredHere(engine, side, choice)
+  const isHere = isChoiceMadeOnThisPhone(engine, side, choice)
   const { accent, name: owner } = view.sides[side]
   const label = tg(choice.label).toUpperCase()
   const Body = BODIES[choice.kind]

@@ -12,21 +12,21 @@ import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import {
   guardianEntries,
-  livingObjectiveGuards,
   parseGuardianChoice,
+  withoutDestroyedGuards,
 } from '@/w40k/battle/rules/choices/cardChoices'
 import { unitChoiceLabels } from '@/w40k/battle/rules/unitLabels'
 import type { TrackerView } from '../../view'
-import { ObjectiveChoiceMap, useChoiceBoard } from './objectives/ObjectiveChoiceMap'
+import { ObjectiveChoiceMap, useFlippableBoard } from './objectives/ObjectiveChoiceMap'
 import { guardianObjectiveLabel } from './objectives/objectives'
 import { type CardChoiceBodyProps, sideToChooseFrom, UnitNameField, usePickableUnits } from './UnitBody'
 
 /** The guarded objectives with their numbers on the map. */
 export function useGuardedObjectives(value: string | undefined, listed: Side, view: TrackerView) {
   const { units, options, living } = usePickableUnits(listed)
-  const { board } = useChoiceBoard(view)
+  const { board } = useFlippableBoard(view)
   const entries = guardianEntries(
-    livingObjectiveGuards(value, options, living),
+    withoutDestroyedGuards(value, options, living),
     unitChoiceLabels(units),
     options,
   )
@@ -51,10 +51,10 @@ export function ObjectiveGuardPicker(props: CardChoiceBodyProps) {
    * ignored.
    */
   const decided = useRef(false)
-  const { board } = useChoiceBoard(view)
+  const { board } = useFlippableBoard(view)
   const listed = sideToChooseFrom(props)
   const { options, living } = usePickableUnits(listed)
-  const guards = parseGuardianChoice(livingObjectiveGuards(value, options, living))
+  const guards = parseGuardianChoice(withoutDestroyedGuards(value, options, living))
   const places = [...guards.values()].filter((guard) => typeof guard === 'number')
   const shown = useGuardedObjectives(value, listed, view)
   const edit = (id: string) => {

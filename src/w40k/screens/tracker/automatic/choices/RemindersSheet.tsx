@@ -3,7 +3,7 @@ import { RulesText } from '@/datasheets/RulesText'
 import { tg, tgRule } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { singleTap } from '@/platform/doubleTap'
-import { wordWidth } from '@/platform/wordWidth'
+import { wordWidthStyle } from '@/platform/wordWidth'
 import { Spacing } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { BottomSheet } from '@/ui/BottomSheet'
@@ -129,7 +129,7 @@ const ROW = { gap: Spacing.one }
 const HEAD = { flexDirection: 'row', alignItems: 'center', gap: Spacing.two } as const
 /** Lets the buttons wrap to a line of their own when large text leaves no room beside a long word. */
 const WRAPS = { flexWrap: 'wrap' } as const
-const NAME = { flex: 1, ...wordWidth }
+const NAME = { flex: 1, ...wordWidthStyle }
 const AT_END = { marginLeft: 'auto' } as const
 const ACTIONS = { flexDirection: 'row', alignItems: 'center', gap: Spacing.three } as const
 const WIDE = { flex: 1 }

@@ -26,7 +26,7 @@ export const currentCardChoice = (
  * Whether the choice is entered on this phone: by its own player, or on behalf of an opponent whose phone tracks by
  * hand and doesn't ask for it.
  */
-export const isChoiceEnteredHere = (
+export const isChoiceMadeOnThisPhone = (
   { linked, session }: Pick<BattleEngine, 'linked' | 'session'>,
   side: Side,
   { by }: CardChoice,
@@ -40,7 +40,7 @@ function isDue({ engine, session }: TrackerFlowInputs, side: Side, row: Secondar
   if (!choice || row.scored !== undefined || row.discarded) return false
   const { linked } = engine
   const isOwnTurn = session.activeTurn === side
-  if (linked ? !isChoiceEnteredHere(engine, side, choice) : !isOwnTurn || session.phase === 'end')
+  if (linked ? !isChoiceMadeOnThisPhone(engine, side, choice) : !isOwnTurn || session.phase === 'end')
     return false
   if (!currentCardChoice(engine, side, row)) return true
   const event = { roundDrawn: row.roundDrawn ?? 1 }

@@ -60,6 +60,6 @@ export function useWayToTrackerSheet(): (sheet: TrackerSheet) => PressHandlers {
   })
 }
 
-export function useFlow<T>(select: (flow: TrackerFlowState) => T): T {
+export function useTrackerFlow<T>(select: (flow: TrackerFlowState) => T): T {
   return useStore(useFlowStore().data, useShallow(select))
 }

@@ -26,7 +26,7 @@ export interface TrackerFlowState extends ScoresFlow {
   remindedAt?: string
 }
 
-export const INITIAL_FLOW: TrackerFlowState = {
+export const INITIAL_TRACKER_FLOW: TrackerFlowState = {
   sheet: null,
   ahead: null,
   aheadKey: 0,

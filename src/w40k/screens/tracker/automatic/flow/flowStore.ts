@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla'
 import {
-  INITIAL_FLOW,
+  INITIAL_TRACKER_FLOW,
   type TrackerAutomation,
   type TrackerFlowInputs,
   type TrackerFlowState,
@@ -15,7 +15,7 @@ export type TrackerFlowStore = ReturnType<typeof createFlowStore>
 
 /** Holds the automatic tracker's state, and lets its parts open their sheets one at a time. */
 export function createFlowStore(parts: readonly TrackerAutomation[]) {
-  const data = createStore<TrackerFlowState>(() => INITIAL_FLOW)
+  const data = createStore<TrackerFlowState>(() => INITIAL_TRACKER_FLOW)
   let scene: TrackerFlowInputs | null = null
   let timer: ReturnType<typeof setTimeout> | undefined
 

@@ -17,7 +17,7 @@ import { triggerUseLimit, unitRowOffersUse } from '@/w40k/battle/rules/rows/acti
 import type { PriorityRow } from '@/w40k/battle/rules/rows/rowPriorities'
 import type { TrackerView } from '../../view'
 import { RemindMe } from '../choices/RemindMe'
-import { useFlow, useFlowActions } from '../flow/TrackerFlow'
+import { useFlowActions, useTrackerFlow } from '../flow/TrackerFlow'
 import { NewOrdersRow } from '../scores/NewOrdersRow'
 import { CommandReroll } from './CommandReroll'
 import type { RowItem, TurnRole } from './rowItems'
@@ -70,7 +70,7 @@ export const PhaseRow = memo(function PhaseRow(props: PhaseRowProps) {
 function RuleRow(props: PhaseRowProps & { row: PhaseTrigger; hide: ReactNode }) {
   const { row, seat, side, readOnly, hold, hide } = props
   const { accent } = useFactionTheme().faction
-  const open = useFlow((flow) => flow.openRow === row.id)
+  const open = useTrackerFlow((flow) => flow.openRow === row.id)
   const { change } = useFlowActions()
   const reactive = seat === 'reacting'
   const isShock = row.id === BATTLE_SHOCK_ID

@@ -119,7 +119,12 @@ export function reactionRows(engine: Engine, offered: boolean): RowItem[] {
 }
 
 /** The Stratagems that the opponent can use now, shown for reference on a linked phone. */
-export const opponentItems = ({ opponentStratagems, priorityList, priorityOrder, prioritiesOn }: Engine) => {
+export const opponentStratagemRows = ({
+  opponentStratagems,
+  priorityList,
+  priorityOrder,
+  prioritiesOn,
+}: Engine) => {
   const items = ofTriggers('trigger', opponentStratagems)
   return prioritiesOn ? ranked(items, priorityOrder, priorityList.theirs) : items
 }

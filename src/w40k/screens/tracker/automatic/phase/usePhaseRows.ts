@@ -9,7 +9,7 @@ import {
   activePlayerRows,
   type HiddenItem,
   hiddenItems,
-  opponentItems,
+  opponentStratagemRows,
   type RowItem,
   reactionRows,
   type TurnRole,
@@ -31,7 +31,7 @@ const reactions = memoize((engine: BattleEngine) => reactionRows(engine, reroll)
 /** What can be used in response to the current turn. On a linked phone, `theirs` lists what the opponent can use. */
 export const useReactingPlayerRows = () => ({
   items: useBattleEngine(reactions),
-  theirs: useBattleEngine(opponentItems),
+  theirs: useBattleEngine(opponentStratagemRows),
 })
 
 /** Computed outside `useBattleEngine`'s selector, which must not return new rows on every call. */
@@ -45,7 +45,7 @@ export function useHiddenRows(seat: TurnRole): HiddenItem[] {
 export const hasReactions = memoize((engine: BattleEngine): boolean =>
   [
     reactions(engine),
-    opponentItems(engine),
+    opponentStratagemRows(engine),
     hiddenItems(engine, 'reacting', { newOrders: false, reroll }),
   ].some(({ length }) => length > 0),
 )

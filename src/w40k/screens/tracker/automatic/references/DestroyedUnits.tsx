@@ -4,7 +4,7 @@ import { usePanelCollapsed } from '@/battle/usePanelCollapsed'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { singleTap } from '@/platform/doubleTap'
-import { lazyRow } from '@/platform/longPage'
+import { lazyRowStyle } from '@/platform/longPage'
 import { Pressable } from '@/platform/Pressable'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
@@ -100,7 +100,7 @@ const UnitRow = memo(function UnitRow({ unit, accent, lost, onToggle }: UnitRowP
       accessibilityState={{ selected: dead }}
       // Ignore a double tap: its second tap would bring the unit back.
       onPress={singleTap(() => onToggle(side, name, uid, list))}
-      style={({ pressed }) => [styles.row, lazyRow, pressed && styles.pressed]}
+      style={({ pressed }) => [styles.row, lazyRowStyle, pressed && styles.pressed]}
       testID="destroyed-row"
     >
       <Mark colour={accent} label={whose} />

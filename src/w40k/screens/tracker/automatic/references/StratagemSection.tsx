@@ -22,7 +22,7 @@ import { StratagemGroups, StratagemsPanel } from '../../stratagems/StratagemsPan
 import { groupsSpanBothSides, type StratagemGroup, stratagemGroups } from '../../stratagems/stratagemGroups'
 import { useBattleSession } from '../../useSession'
 import { type TrackerView, useTrackerViewContext } from '../../view'
-import { useFlow, useFlowActions, useWayToTrackerSheet } from '../flow/TrackerFlow'
+import { useFlowActions, useTrackerFlow, useWayToTrackerSheet } from '../flow/TrackerFlow'
 import { TriggerRow } from '../phase/TriggerRow'
 import { useArmiesInBattle } from './ArmyRulesSection'
 
@@ -35,7 +35,7 @@ export const StratagemSection = ({ hold }: RoundIndependentSectionProps) => (
 
 /** The earlier phase for which the player is recording a missed Stratagem. Undefined while another round is shown. */
 const useLatePosition = (view: TrackerView): BattlePosition | undefined =>
-  useFlow(({ lateAt }) => (lateAt?.round === view.viewed ? lateAt : undefined))
+  useTrackerFlow(({ lateAt }) => (lateAt?.round === view.viewed ? lateAt : undefined))
 
 function Stratagems() {
   const view = useTrackerViewContext()
@@ -183,7 +183,7 @@ interface LateRowsProps {
 
 /** Both sides' Stratagems of an earlier phase, so that the player can record one that was used but not entered. */
 function LateRows({ view, engine, late }: LateRowsProps) {
-  const openRow = useFlow((flow) => flow.openRow)
+  const openRow = useTrackerFlow((flow) => flow.openRow)
   const { change } = useFlowActions()
   const { active, reactive } = engine.stratagemsAt(late)
   const rows = [

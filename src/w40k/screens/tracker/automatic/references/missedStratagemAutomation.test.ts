@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { battle } from '@/w40k/battle/testing'
 import type { PhaseId } from '@/w40k/data/phases'
-import { INITIAL_FLOW, type TrackerFlowInputs } from '../flow/flow'
+import { INITIAL_TRACKER_FLOW, type TrackerFlowInputs } from '../flow/flow'
 import { missedStratagemAutomation } from './missedStratagemAutomation'
 
 test.each<[PhaseId, boolean]>([
@@ -13,7 +13,7 @@ test.each<[PhaseId, boolean]>([
   (phase, stays) => {
     const lateAt = { round: 2, activeTurn: 'me', phase: 'shooting' } as const
     const now = { session: battle({ round: 2, phase }) } as TrackerFlowInputs
-    expect(missedStratagemAutomation.moved?.({ ...INITIAL_FLOW, lateAt }, now, now).lateAt).toEqual(
+    expect(missedStratagemAutomation.moved?.({ ...INITIAL_TRACKER_FLOW, lateAt }, now, now).lateAt).toEqual(
       stays ? lateAt : null,
     )
   },

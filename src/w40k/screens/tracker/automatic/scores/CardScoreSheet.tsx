@@ -14,13 +14,13 @@ import { scoringLineKey } from '@/w40k/battle/rules/cards/primaryMissions'
 import { cardTurnKey, queueCountLabel, secondaryWindowOpen } from '@/w40k/battle/rules/cards/scoringWindows'
 import { cardWhenText, secondaryInfo } from '@/w40k/battle/rules/cards/secondaryCards'
 import { secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
-import { secondaryCardMax } from '@/w40k/battle/rules/cards/secondaryRounds'
+import { maxPointsForCard } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { ActionBlock } from '../../../missions/ActionBlock'
 import { FormLines } from '../../scoring/FormLines'
 import { PointsLeft } from '../../scoring/PointsLeft'
 import { effectiveTicks, pointsOfForm } from '../../scoring/scoringForm'
 import { useBattleSession } from '../../useSession'
-import { useFlow } from '../flow/TrackerFlow'
+import { useTrackerFlow } from '../flow/TrackerFlow'
 import type { TrackerSheetProps } from '../trackerSheets'
 import { cardScoringForm, pointsOfCard, storeCardScore } from './cardForm'
 import { DueCardActions } from './DueCardActions'
@@ -34,7 +34,7 @@ import { SheetInSideColours } from './SheetInSideColours'
  */
 export function CardScoreSheet({ sheet, view, onClose }: TrackerSheetProps<'card'>) {
   const { side, name, round, due } = sheet
-  const asked = useFlow(({ dueScores }) => dueScores.find(({ id }) => id === due))
+  const asked = useTrackerFlow(({ dueScores }) => dueScores.find(({ id }) => id === due))
   const { linked, noteAnswer, ...engine } = useBattleEngine((engine) => ({
     linked: engine.linked,
     scoreSecondary: engine.scoreSecondary,
@@ -43,7 +43,7 @@ export function CardScoreSheet({ sheet, view, onClose }: TrackerSheetProps<'card
   }))
   const battle = useBattleSession((session) => session)
   const mode = secondaryModeFor(battle, side)
-  const most = secondaryCardMax(battle, side, round, name)
+  const most = maxPointsForCard(battle, side, round, name)
   const form = cardScoringForm(battle, sheet, asked?.ended)
   const base = form?.base ?? 0
   const scored = pointsOfCard(battle, sheet)

@@ -1,11 +1,11 @@
 import type { Side } from '@/battle/sides'
 import { usePageEffect } from '@/ui/pageOpening'
-import { useFlow, useFlowActions } from '../flow/TrackerFlow'
+import { useFlowActions, useTrackerFlow } from '../flow/TrackerFlow'
 
 /** Ends the battle once all final score sheets have been answered. Renders nothing. */
 export function EndOfBattle({ onEnd }: { onEnd: (conceded?: Side) => void }) {
   const { change } = useFlowActions()
-  const { isOver, conceded } = useFlow(({ endRun }) => ({
+  const { isOver, conceded } = useTrackerFlow(({ endRun }) => ({
     isOver: endRun?.isOver === true,
     conceded: endRun?.conceded,
   }))

@@ -17,11 +17,11 @@ import { FormLines } from '../../scoring/FormLines'
 import { pointsOfForm } from '../../scoring/scoringForm'
 import { useBattleSession } from '../../useSession'
 import type { PrimaryScoringMoment } from '../flow/sheets'
-import { useFlow, useFlowActions } from '../flow/TrackerFlow'
+import { useFlowActions, useTrackerFlow } from '../flow/TrackerFlow'
 import type { TrackerSheetProps } from '../trackerSheets'
 import { PhoneHandoverNote } from './PhoneHandoverNote'
 import { PointsPad, PointsTotal } from './PointsPad'
-import { type PrimaryForm, primaryScoringForm, submitPrimaryScore, tickedPoints } from './primaryForm'
+import { type PrimaryScoringForm, primaryScoringForm, submitPrimaryScore, tickedPoints } from './primaryForm'
 import { wholeRoundSheet, withoutDueScore } from './queue'
 import { SheetInSideColours } from './SheetInSideColours'
 
@@ -38,7 +38,7 @@ function Sheet({ sheet, view, onClose }: Props) {
   const { side, round, window, adjust = false, due } = sheet
   const flow = useFlowActions()
   const { open } = flow
-  const spot = useFlow(({ dueScores }) => dueScores.find(({ id }) => id === due)?.spot)
+  const spot = useTrackerFlow(({ dueScores }) => dueScores.find(({ id }) => id === due)?.spot)
   const engine = useBattleEngine(({ scorePrimary, scoreWindow }) => ({ scorePrimary, scoreWindow }))
   const battle = useBattleSession((session) => session)
   const form = primaryScoringForm(battle, sheet)
@@ -142,7 +142,13 @@ function windowName(window: PrimaryScoringMoment): string {
   return window === 'all' ? tr('Whole round') : tr('End of turn')
 }
 
-const Full = ({ window, form: { roundCap, base } }: { window: PrimaryScoringMoment; form: PrimaryForm }) => (
+const Full = ({
+  window,
+  form: { roundCap, base },
+}: {
+  window: PrimaryScoringMoment
+  form: PrimaryScoringForm
+}) => (
   <View style={styles.content}>
     <Text variant="label" tone="accent">
       {tr('{v} · THIS ROUND IS ALREADY FULL', { v: windowName(window) })}

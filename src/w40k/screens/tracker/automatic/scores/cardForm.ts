@@ -7,7 +7,7 @@ import {
   scoringTicksOutsideTurn,
 } from '@/w40k/battle/rules/cards/scoringWindows'
 import { secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
-import { roundSecondaries, secondaryCardMax } from '@/w40k/battle/rules/cards/secondaryRounds'
+import { maxPointsForCard, roundSecondaries } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { pointsOfForm, type ScoringForm, secondaryForm } from '../../scoring/scoringForm'
 import type { TrackerSheetOf } from '../flow/sheets'
 
@@ -57,7 +57,7 @@ export function cardScoringForm(battle: BattleSession, card: Card, ended?: Side)
     ended && (ended === side ? 'own' : 'opponent'),
   )
   if (!printed) return undefined
-  const most = secondaryCardMax(battle, side, round, name)
+  const most = maxPointsForCard(battle, side, round, name)
   const ticked = (ended && battle.ticks?.[cardTurnKey(card, ended)]) || {}
   const base = ended ? baseOf(battle, card, printed, ticked, ended) : 0
   return { ...printed, cap: Math.max(0, most - base), countCap: printed.cap, base, ticked }

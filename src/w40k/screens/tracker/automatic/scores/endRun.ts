@@ -9,7 +9,7 @@ import {
 } from '@/w40k/battle/rules/cards/primaryWindows'
 import type { TrackerAutomation, TrackerFlowInputs, TrackerFlowState } from '../flow/flow'
 import { withUnansweredScores } from './queue'
-import type { FinalSheetsState } from './records'
+import type { FinalScoresState } from './records'
 
 // The final sheets, which ask for each primary mission's points at the end of the battle.
 
@@ -21,8 +21,10 @@ export const withBattleEndStarted = (flow: TrackerFlowState, conceded?: Side): T
   flow.endRun ? flow : { ...flow, endRun: { conceded, scored: [] } }
 
 /** Ends a battle whose last phase is over, after asking for the scores that are still unanswered. */
-export const withPlayEnded = (flow: TrackerFlowState, scene: TrackerFlowInputs | null): TrackerFlowState =>
-  withBattleEndStarted(scene ? withUnansweredScores(flow, scene) : flow)
+export const withLastPhaseEnded = (
+  flow: TrackerFlowState,
+  scene: TrackerFlowInputs | null,
+): TrackerFlowState => withBattleEndStarted(scene ? withUnansweredScores(flow, scene) : flow)
 
 /**
  * Marks the side's final sheet as answered. Must be called before the sheet closes, or closing it counts as dismissing
@@ -31,7 +33,7 @@ export const withPlayEnded = (flow: TrackerFlowState, scene: TrackerFlowInputs |
 export const withFinalScoreSubmitted = (flow: TrackerFlowState, side: Side): TrackerFlowState =>
   flow.endRun ? { ...flow, endRun: { ...flow.endRun, scored: [...flow.endRun.scored, side] } } : flow
 
-function nextSide(battle: BattleSession, { scored }: FinalSheetsState): Side | undefined {
+function nextSide(battle: BattleSession, { scored }: FinalScoresState): Side | undefined {
   const { round } = battle
   const sides: readonly Side[] = isLinked(battle) ? ['me'] : ['me', 'opponent']
   return sides.find((side) => {

@@ -17,7 +17,7 @@ import { withoutDueScore } from './queue'
 
 type PrimarySheet = TrackerSheetOf<'primary'>
 
-export interface PrimaryForm extends ScoringForm {
+export interface PrimaryScoringForm extends ScoringForm {
   mission: string
   /** The most points that the mission can give in the whole round. The battle's limit may leave room for fewer. */
   countCap: number
@@ -30,7 +30,7 @@ export interface PrimaryForm extends ScoringForm {
 export function primaryScoringForm(
   battle: BattleSession,
   { side, round, window }: PrimarySheet,
-): PrimaryForm {
+): PrimaryScoringForm {
   const mission = missionOf(battle, side)
   const countCap = primaryRoundLimit(battle, { round, side, window })
   const roundCap = primaryPointsLeftForRound(battle, { round, side, window })
@@ -51,7 +51,7 @@ export function primaryScoringForm(
  * Points for all ticked lines, even above the battle's limit: the surplus counts if the score of another round is
  * lowered later.
  */
-export const tickedPoints = (form: PrimaryForm, ticks: ScoringTickCounts): number =>
+export const tickedPoints = (form: PrimaryScoringForm, ticks: ScoringTickCounts): number =>
   pointsOfForm({ ...form, cap: Math.max(0, form.countCap - form.base) }, ticks)
 
 interface Answer {

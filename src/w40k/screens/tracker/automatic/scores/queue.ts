@@ -15,8 +15,8 @@ import {
   commandEndQueue,
   endOfTurnQueue,
   OTHER_SIDE_CARD_PREFIX,
-  PRIMARY_AT_COMMAND,
-  PRIMARY_AT_TURN_END,
+  PRIMARY_AT_COMMAND_KEY,
+  PRIMARY_AT_TURN_END_KEY,
   queueSpots,
   type ScoreQueueSpot,
   turnEndPrompts,
@@ -49,7 +49,7 @@ function dueScores(
 ): DueScore[] {
   const { round, activeTurn: ended } = battle
   return [...spots].map(([key, spot]) => {
-    const isPrimary = key === PRIMARY_AT_COMMAND || key === PRIMARY_AT_TURN_END
+    const isPrimary = key === PRIMARY_AT_COMMAND_KEY || key === PRIMARY_AT_TURN_END_KEY
     const card = isPrimary ? undefined : key.replace(OTHER_SIDE_CARD_PREFIX, '')
     // The id must stay the same when the link to the other phone ends. Otherwise, this phone would ask for the same
     // score again.
@@ -67,7 +67,7 @@ function commandEndScores(battle: BattleSession): DueScore[] {
   if (!due) return []
   const { side } = due
   const queue = due.queue.filter(
-    (key) => key !== PRIMARY_AT_COMMAND || hasPrimaryRoom(battle, side, 'command'),
+    (key) => key !== PRIMARY_AT_COMMAND_KEY || hasPrimaryRoom(battle, side, 'command'),
   )
   return dueScores(battle, 'command', queueSpots(queue.map((key) => ({ key, side }))))
 }

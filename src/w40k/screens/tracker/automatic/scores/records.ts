@@ -15,7 +15,7 @@ export interface DueScore {
 }
 
 /** State of the final score sheets, while the battle is being ended. */
-export interface FinalSheetsState {
+export interface FinalScoresState {
   conceded?: Side
   /** Sides whose points for the end of the battle have been entered. */
   scored: readonly Side[]
@@ -31,7 +31,7 @@ export interface ScoresFlow {
   putAway: readonly DueScore[]
   /** Pending phase change. `asked`: it waits until all due scores are answered; `left`: it is under way. */
   leaving: 'asked' | 'left' | null
-  endRun: FinalSheetsState | null
+  endRun: FinalScoresState | null
   /** The turn in which a player has already been asked for the cards drawn at the table. */
   drawAsked: string | null
   /** The card drawn with New Orders, until the player has been shown it. */

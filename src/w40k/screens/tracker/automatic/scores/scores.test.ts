@@ -11,13 +11,13 @@ import type { BattlePosition, BattleSession, ScoringTickCounts } from '@/w40k/ba
 import { primaryTicksInRound } from '@/w40k/battle/rules/cards/primaryWindows'
 import { cardTurnKey } from '@/w40k/battle/rules/cards/scoringWindows'
 import { deckOf, heldBy, newSecondaryEvent, secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
-import { roundSecondaries, secondaryCardMax } from '@/w40k/battle/rules/cards/secondaryRounds'
+import { maxPointsForCard, roundSecondaries } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { SECONDARY_MISSIONS } from '@/w40k/data/missions'
 import { pointsOfForm } from '../../scoring/scoringForm'
 import type { TrackerSheet } from '../flow/sheets'
 import { openTracker } from '../testing'
 import { cardScoringForm, storeCardScore } from './cardForm'
-import { withBattleEndStarted, withPlayEnded } from './endRun'
+import { withBattleEndStarted, withLastPhaseEnded } from './endRun'
 import { primaryScoringForm, submitPrimaryScore } from './primaryForm'
 import { advanceAfterScoring, undoLastAction, wholeRoundSheet } from './queue'
 
@@ -239,7 +239,7 @@ test('the automatic tracker asks for a mission’s points even if its boxes were
       }),
     )
   await game.tap(() => game.engine.setTracking('automatic'))
-  await game.tap(() => game.flow.change((flow) => withPlayEnded(flow, null)))
+  await game.tap(() => game.flow.change((flow) => withLastPhaseEnded(flow, null)))
   for (const window of ['turn', 'endgame']) {
     expect(await game.sheet()).toMatchObject({ kind: 'primary', side: 'me', window })
     await game.score(5)
@@ -794,7 +794,7 @@ test('a score that the player undoes in the last turn is asked for again before 
   await game.sheet()
   await game.score(5)
   await game.tap(() => game.engine.undoLast())
-  await game.tap(() => game.flow.change(withPlayEnded))
+  await game.tap(() => game.flow.change(withLastPhaseEnded))
   expect(asked(game)).toEqual(['5 turn'])
 })
 
@@ -954,7 +954,7 @@ test.each<[string, Partial<BattleSession>]>([
       const { side, name, round } = sheet
       const row = roundSecondaries(game.session, round, side).find((card) => card.name === name)
       const before = row?.scored ?? 0
-      const points = Math.min(before + 2, secondaryCardMax(game.session, side, round, name))
+      const points = Math.min(before + 2, maxPointsForCard(game.session, side, round, name))
       said[side] += points - before
       await game.tap(() => game.engine.scoreSecondary(name, points, round, side))
     }

@@ -15,7 +15,7 @@ import { advanceAfterScoring } from '../scores/queue'
  * Button that moves the battle to the next phase, or ends it after the last one. While an earlier round is on screen,
  * it shows the next round.
  */
-export function AdvanceButton({ view, tint }: { view: TrackerView; tint: string }) {
+export function NextPhaseButton({ view, tint }: { view: TrackerView; tint: string }) {
   const flow = useFlowActions()
   const { canAdvance, advancePhase, isOver } = useBattleEngine((engine) => ({
     canAdvance: engine.canAdvance,

@@ -21,7 +21,7 @@ import { type SectionProps, type TrackerView, turnTitle } from '../../view'
 import { showDiagnostics } from '../diagnostics'
 import { useFlowActions } from '../flow/TrackerFlow'
 import { undoLastAction } from '../scores/queue'
-import { AdvanceButton } from './AdvanceButton'
+import { NextPhaseButton } from './AdvanceButton'
 import { PhaseStrip } from './PhaseStrip'
 
 /** The current turn and phase, with the button that moves the battle on. */
@@ -48,7 +48,7 @@ export function TurnSection({ view, hold }: SectionProps) {
         </View>
         {!isPast && <Link view={view} />}
         <View style={[styles.row, isLarge && styles.buttons]}>
-          <AdvanceButton view={view} tint={tint} />
+          <NextPhaseButton view={view} tint={tint} />
           {!isPast && (
             <>
               <Undo />

@@ -7,7 +7,7 @@ import { FlipRow, ObjectiveMap, type ObjectivePicks, TerrainObjectivePicker } fr
 import type { ObjectiveScope } from './objectives'
 
 /** The board as the tracker's maps show it; flipping one map flips them all. */
-export function useChoiceBoard({ sides }: Pick<TrackerView, 'sides'>) {
+export function useFlippableBoard({ sides }: Pick<TrackerView, 'sides'>) {
   const [flipped, flip] = usePanelCollapsed('mapFlip')
   return { board: useBattleBoard(sides, flipped), flipped, flip }
 }
@@ -23,7 +23,7 @@ interface ChoiceMapProps extends ObjectivePicks {
  * Map on which objectives are picked, or only shown if there is no `onPick`. An outline stands in for an unknown board.
  */
 export function ObjectiveChoiceMap({ view, scope, all, ...picks }: ChoiceMapProps) {
-  const { board, flipped, flip } = useChoiceBoard(view)
+  const { board, flipped, flip } = useFlippableBoard(view)
   // The map can be flipped while picking, unless it is the arena, which looks the same from both ends.
   const turns = picks.onPick && board?.kind !== 'arena'
   const top = board?.kind === 'layout' ? board.top : undefined
