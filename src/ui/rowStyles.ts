@@ -1,4 +1,4 @@
-import { wordWidthStyle } from '@/platform/wordWidth'
+import { wordWidthStyle } from '@/platform/wordWidthStyle'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 
 /** Shared styles of panels that consist of rows, each with a name and a control. */

@@ -15,7 +15,7 @@ import { blockTitle, configuredLoadout } from '../../lists/loadout'
 import { modelMaxCount, modelMinCount } from '../../lists/modelCounts'
 import { optionsHeading } from '../../lists/optionGroups'
 import type { HH3FillConfig } from '../../lists/records'
-import { GradualColumn } from './Gradually'
+import { GradualColumn } from './GradualColumn'
 import { OptionBox, OptionTags, PrintedOption, WeaponBlock } from './WeaponBlock'
 
 /** "2" or "2-5". */

@@ -1,4 +1,4 @@
-import { type ReachMomentOf, type ReminderPopup, useReminderSheet } from '@/battle/useMomentSheet'
+import { type ReachMomentOf, type ReminderPopup, useReminderSheet } from '@/battle/useReminderSheet'
 import { type BattleMoment, reach } from '../../battle/moments'
 import type { KTReminder } from '../../battle/reminders'
 import type { KTBattle } from '../../lists/records'

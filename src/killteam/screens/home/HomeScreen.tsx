@@ -1,7 +1,7 @@
 import { DataLossWarning } from '@/app-services/install/Deletion'
 import { tallyOf, tallyText } from '@/battle/tally'
 import { tr, trn } from '@/i18n/tr'
-import { SmallGameHome } from '@/lists/SystemHome'
+import { SmallGameHome } from '@/lists/SmallGameHome'
 import { ktTeams } from '../../data/teams'
 import { useKillTeam } from '../../lists/rosters'
 import { UnfinishedBattles } from '../UnfinishedBattles'

@@ -1,4 +1,4 @@
-import { type ReachMomentOf, type ReminderPopup, useReminderSheet } from '@/battle/useMomentSheet'
+import { type ReachMomentOf, type ReminderPopup, useReminderSheet } from '@/battle/useReminderSheet'
 import { fightersById } from '../../battle/crew'
 import { reach } from '../../battle/moments'
 import type { NecroBattleMoment, NecroReminder } from '../../battle/reminders'

@@ -1,7 +1,7 @@
 import { useLocalSearchParams } from 'expo-router'
 import { View } from 'react-native'
 import { joinWithColon, tr } from '@/i18n/tr'
-import { RosterOrGangActions } from '@/lists/ItemActions'
+import { RosterOrGangActions } from '@/lists/RosterOrGangActions'
 import { UnreadableListsNotice } from '@/lists/UnreadableListsNotice'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'

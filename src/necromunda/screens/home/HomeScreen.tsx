@@ -1,7 +1,7 @@
 import { DataLossWarning } from '@/app-services/install/Deletion'
 import { tallyText } from '@/battle/tally'
 import { tr, trn } from '@/i18n/tr'
-import { SmallGameHome } from '@/lists/SystemHome'
+import { SmallGameHome } from '@/lists/SmallGameHome'
 import { battleRecord, gangRating } from '../../lists/gang'
 import { useNecromunda } from '../../lists/gangs'
 import type { NecroGang } from '../../lists/records'

@@ -18,7 +18,7 @@ import { compositionAndSizeAtTier, unitSizeAtTier } from '@/w40k/lists/loadout/u
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { profileInvuln } from '@/w40k/lists/stats/modelSaves'
 import { defensiveSave, INVULN_NAME } from '@/w40k/lists/stats/saves'
-import { datasheetRulesInList } from './cardRules'
+import { datasheetRulesInList } from './datasheetRules'
 
 interface CardBodyProps {
   rosterId: string

@@ -8,7 +8,7 @@ import { buildCatalog, type CatalogView } from './addCatalog'
 import { catalogRowContent } from './addHead'
 import { catalogRows, reuseEqualRows } from './addRows'
 import { detachmentDoorLine, detachmentDoors } from './allyCatalog'
-import { datasheetRulesInList } from './cardRules'
+import { datasheetRulesInList } from './datasheetRules'
 import { detachmentRulesForSome, synergyCards, unitSynergy } from './synergy'
 
 const character = ['Character', 'Infantry']

@@ -15,7 +15,7 @@ import {
   allyRuleOfDetachment,
 } from '@/w40k/lists/rules/allies/listAllies'
 import { unitMatch } from '@/w40k/lists/unitSearch'
-import type { ListRuleFields } from './cardRules'
+import type { ListRuleFields } from './datasheetRules'
 
 /** A datasheet that the list may take as an ally. */
 export interface AllyOffer {

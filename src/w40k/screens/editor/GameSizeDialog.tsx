@@ -21,7 +21,7 @@ import type { Roster } from '@/w40k/lists/records'
 import { battleSizeFor, enhancementCapFor, pointsLimitsFor } from '@/w40k/lists/rules/sizes'
 import { kotcFormat } from '../shared/gameFormats'
 import { correctedGameSizeDraft, type GameSizeDraft, gameSizeChanges, gameSizeDraftOf } from './gameSizeDraft'
-import { PatrolBoxName } from './PatrolHead'
+import { PatrolBoxName } from './PatrolBoxName'
 
 interface GameSizeProps {
   roster: Roster

@@ -23,7 +23,7 @@ import type { Roster } from '@/w40k/lists/records'
 import { isOpenPlay } from '@/w40k/lists/rules/openPlay'
 import type { ShareDialog } from '../share/ShareDialogs'
 import type { EditorDialog } from './EditorDialogs'
-import { PatrolBoxName } from './PatrolHead'
+import { PatrolBoxName } from './PatrolBoxName'
 import { ValidationSummary } from './ValidationSummary'
 
 /** Column width, at normal text size, below which the actions are shown without their icons. */

@@ -13,7 +13,7 @@ import { snapshotOf } from '@/w40k/lists/crusade/snapshot'
 import { editionRules } from '@/w40k/lists/playRules'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { MyTournamentsPanel } from '../tournaments/MyTournamentsPanel'
-import { applyRulingsToLog, applyTypedScoresToLog } from './followRulings'
+import { applyRulingsToLog, applyTypedScoresToLog } from './applyRulingsToLog'
 import { trackGame } from './trackGame'
 
 const game: EventGameAdapter = {

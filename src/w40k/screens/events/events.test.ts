@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Event, EventPlayer, Pairing } from '@/events/records'
 import type { BattleRecord } from '@/w40k/battle/records'
 import { initialChoices, withoutOpponent } from '@/w40k/battle/setup/choices'
-import { rulingCorrections, typedScoreCorrections } from './followRulings'
+import { rulingCorrections, typedScoreCorrections } from './applyRulingsToLog'
 import { eventSetupDraft } from './trackGame'
 
 const event = { id: 'e', name: 'GT', kind: 'tournament', pairing: 'swiss', pointsLimit: 1500 } as Event

@@ -21,7 +21,7 @@ import { type CourseMove, playRandomCourses, type RandomSource } from '@/platfor
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 import { createOutbox } from '@/w40k/battle/public/outbox'
 import type { BattleRecord } from '@/w40k/battle/records'
-import { rulingCorrections, typedScoreCorrections } from './followRulings'
+import { rulingCorrections, typedScoreCorrections } from './applyRulingsToLog'
 
 vi.mock('@/backend/client', async () => (await import('@/events/service/testing')).backendClientMock)
 

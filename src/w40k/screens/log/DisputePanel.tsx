@@ -11,7 +11,7 @@ import { gameClaims, useDisputedResult } from '@/w40k/battle/BattlesProvider'
 import type { BattleRecord } from '@/w40k/battle/records'
 import { playerNames } from '@/w40k/battle/report/facts'
 import { RESULT_META } from '@/w40k/battle/rules/results'
-import { applyRulingsForBattle } from '../events/followRulings'
+import { applyRulingsForBattle } from '../events/applyRulingsToLog'
 
 /**
  * Shown if the other phone reports a different result for a linked game. One of the players can accept the other's

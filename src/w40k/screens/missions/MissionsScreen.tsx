@@ -15,7 +15,7 @@ import { useRosters } from '@/w40k/lists/RostersProvider'
 import { Battlefields } from './Battlefields'
 import { DispositionPicker } from './DispositionPicker'
 import { MissionScoring } from './MissionScoring'
-import { MissionsByDisposition } from './MissionsAgainstEach'
+import { MissionsByDisposition } from './MissionsByDisposition'
 import { missionPairing } from './missionPairing'
 import { SecondaryMissions } from './SecondaryMissions'
 

@@ -1,6 +1,6 @@
 import { tr, trk } from '@/i18n/tr'
 import type { SearchableKinds, SearchHit, SearchResults } from './globalSearch'
-import { HIT_TEXTS, type SearchHitTexts } from './hitTexts'
+import { HIT_TEXTS, type SearchHitTexts } from './searchHitTexts'
 
 type Kind = keyof SearchableKinds
 

@@ -28,7 +28,7 @@ import {
 } from '@/w40k/battle/setup/pairs'
 import { playRulesOfSetup } from '@/w40k/battle/setup/setup'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
-import { SharedArmySheetButton } from '../army/ArmyOpener'
+import { SharedArmySheetButton } from '../army/ArmySheetButton'
 import { ClearButton } from './ClearButton'
 import { FriendButton, FriendSheet } from './FriendSheet'
 import { ManualArmySheet } from './ManualArmySheet'

@@ -30,7 +30,7 @@ import { MatchupView } from './MatchupView'
 import { StatTile } from './rows'
 import { framedAsPanels, ScrollingPills, type StatsListItem } from './statsListItems'
 import { detachmentStatsItems, factionStatsItems, missionStatsItems } from './statsTableItems'
-import { useBattleArchive } from './useArchive'
+import { useBattleArchive } from './useBattleArchive'
 import { useFilteredStats, useStatsData } from './useStatistics'
 
 type StatsView = 'factions' | 'matchups' | 'detachments' | 'missions' | 'battles'

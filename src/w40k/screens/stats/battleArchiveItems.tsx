@@ -16,7 +16,7 @@ import type { ArchivedListOfPlayer } from './ArchivedListSheet'
 import { ArchiveRow } from './ArchiveRow'
 import { EmptyNote } from './rows'
 import { ScrollingPills, type StatsListItem, titleListItem } from './statsListItems'
-import type { useBattleArchive } from './useArchive'
+import type { useBattleArchive } from './useBattleArchive'
 
 const SOURCES = [
   ['', trk('All play')],

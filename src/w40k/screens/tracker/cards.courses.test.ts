@@ -10,7 +10,7 @@ import { maxPointsForCard, roundSecondaries } from '@/w40k/battle/rules/cards/se
 import { SECONDARY_MISSIONS } from '@/w40k/data/missions'
 import type { TrackerSheetOf } from './automatic/flow/sheets'
 import { cardScoringForm, pointsOfCard, storeCardScore } from './automatic/scores/cardForm'
-import { submitPrimaryScore } from './automatic/scores/primaryForm'
+import { submitPrimaryScore } from './automatic/scores/primaryScoringForm'
 import { scoringActions } from './scoring/scoringActions'
 import {
   effectiveTicks,

@@ -14,7 +14,7 @@ import type { ModelLoadout } from '@/w40k/lists/loadout/instances'
 import { tierOrder } from '@/w40k/lists/loadout/unitSizes'
 import { gearAbility, LimitedUse, useLimitedUse } from './AbilityActions'
 import { Faded, useDestroyedMembers } from './destroyedMembers'
-import { LoadoutCount } from './MemberMarks'
+import { LoadoutCount } from './MemberLosses'
 import type { SectionProps, ShownDatasheet } from './sheet'
 
 /** What each group of models carries, if there are several groups. */

@@ -18,7 +18,7 @@ import { profileInvuln } from '@/w40k/lists/stats/modelSaves'
 import { fnpFromRows, invulnFromRows } from '@/w40k/lists/stats/saves'
 import type { StatBlock } from '@/w40k/lists/stats/statBlocks'
 import { Faded, useDestroyedMembers } from './destroyedMembers'
-import { MemberLosses, useModelsLeft } from './MemberMarks'
+import { MemberLosses, useModelsLeft } from './MemberLosses'
 import type { SectionProps } from './sheet'
 import { memberName, type ShownDatasheet, sheetPhotoKey } from './sheet'
 

@@ -15,7 +15,7 @@ import { isCombatPatrolType } from '@/w40k/battle/rules/formats/gameTypes'
 import { BATTLE_READY_VP, isBattleReady } from '@/w40k/data/missions'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { useRosters } from '@/w40k/lists/RostersProvider'
-import { ArmySheetButton } from '../army/ArmyOpener'
+import { ArmySheetButton } from '../army/ArmySheetButton'
 import { holdWatchedArmy } from '../shared/viewedArmies'
 
 const CARDS_SHOWN = 4

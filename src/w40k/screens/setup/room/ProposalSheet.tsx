@@ -20,7 +20,7 @@ import {
   type PreBattleMove,
   withMoveTicked,
 } from '@/w40k/battle/setup/moves'
-import { PreBattleMoveRow } from '../MoveRow'
+import { PreBattleMoveRow } from '../PreBattleMoveRow'
 import { useChangeSetup, useSetup } from '../SetupProvider'
 import { useSideColours } from '../SideColours'
 import { CrusadeSection } from '../sections/CrusadeSection'

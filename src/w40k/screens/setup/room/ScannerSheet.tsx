@@ -28,7 +28,7 @@ import { useChangeSetup, useSetup, useSetupStore } from '../SetupProvider'
 import { FormatClash } from './FormatClash'
 import { RoomCodeEntry } from './RoomCodeEntry'
 import { type ScanTarget, useRoom, useRoomSheet } from './RoomProvider'
-import { SpinnerWithText } from './Waiting'
+import { SpinnerWithText } from './SpinnerWithText'
 
 const SLOW_MS = 8000
 

@@ -19,7 +19,7 @@ import { useChangeSetup, useSetup } from '../SetupProvider'
 import { FormatClash } from './FormatClash'
 import { RoomCodeEntry } from './RoomCodeEntry'
 import { useRoom, useRoomSheet } from './RoomProvider'
-import { SpinnerWithText } from './Waiting'
+import { SpinnerWithText } from './SpinnerWithText'
 
 const CODE_SIZE = 216
 /** Share of the screen's height that the code may take, so that it fits above the button in landscape. */

@@ -7,10 +7,10 @@ import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
 import { ANSWER_WAIT_MS, beginAnywayOffered, SEEN_FRESH_MS } from '@/w40k/battle/room/proposals'
 import { movesInOrder } from '@/w40k/battle/setup/moves'
-import { moveLabel } from '../MoveRow'
+import { moveLabel } from '../PreBattleMoveRow'
 import { useSetup } from '../SetupProvider'
 import { useBattleProposalState, useLinkedSetup, useRoom } from './RoomProvider'
-import { SpinnerWithText } from './Waiting'
+import { SpinnerWithText } from './SpinnerWithText'
 
 const NOTHING = () => {}
 

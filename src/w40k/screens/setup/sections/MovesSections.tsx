@@ -11,7 +11,7 @@ import {
   withMoveTicked,
 } from '@/w40k/battle/setup/moves'
 import { playRulesOfSetup } from '@/w40k/battle/setup/setup'
-import { PreBattleMoveRow } from '../MoveRow'
+import { PreBattleMoveRow } from '../PreBattleMoveRow'
 import { useChangeSetup, useSetup } from '../SetupProvider'
 import { useSideColours } from '../SideColours'
 import { sectionStyle } from './sectionStyle'

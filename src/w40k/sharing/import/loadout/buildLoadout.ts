@@ -9,7 +9,7 @@ import { type KnownGear, loadoutNamesOf } from './carried'
 import { type BestLoadoutFit, fitLoadout, missingFromLoadout, withUsualItemCounts } from './fitLoadout'
 import { singularKey, weaponKey, withoutNumber } from './keys'
 import { listedGear } from './listedGear'
-import { modelCountsByWeapons } from './shownModels'
+import { modelCountsByWeapons } from './modelCountsByWeapons'
 
 export interface BuiltLoadout {
   comp: UnitComp

@@ -21,7 +21,12 @@ import { useFlowActions, useTrackerFlow } from '../flow/TrackerFlow'
 import type { TrackerSheetProps } from '../trackerSheets'
 import { PhoneHandoverNote } from './PhoneHandoverNote'
 import { PointsPad, PointsTotal } from './PointsPad'
-import { type PrimaryScoringForm, primaryScoringForm, submitPrimaryScore, tickedPoints } from './primaryForm'
+import {
+  type PrimaryScoringForm,
+  primaryScoringForm,
+  submitPrimaryScore,
+  tickedPoints,
+} from './primaryScoringForm'
 import { wholeRoundSheet, withoutDueScore } from './queue'
 import { SheetInSideColours } from './SheetInSideColours'
 

@@ -18,7 +18,7 @@ import type { TrackerSheet } from '../flow/sheets'
 import { openTracker } from '../testing'
 import { cardScoringForm, storeCardScore } from './cardForm'
 import { withBattleEndStarted, withLastPhaseEnded } from './endRun'
-import { primaryScoringForm, submitPrimaryScore } from './primaryForm'
+import { primaryScoringForm, submitPrimaryScore } from './primaryScoringForm'
 import { advanceAfterScoring, undoLastAction, wholeRoundSheet } from './queue'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))

@@ -21,7 +21,7 @@ import { type SectionProps, type TrackerView, turnTitle } from '../../view'
 import { showDiagnostics } from '../diagnostics'
 import { useFlowActions } from '../flow/TrackerFlow'
 import { undoLastAction } from '../scores/queue'
-import { NextPhaseButton } from './AdvanceButton'
+import { NextPhaseButton } from './NextPhaseButton'
 import { PhaseStrip } from './PhaseStrip'
 
 /** The current turn and phase, with the button that moves the battle on. */

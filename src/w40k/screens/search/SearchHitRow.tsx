@@ -7,7 +7,7 @@ import { Icon } from '@/ui/Icon'
 import { Text } from '@/ui/Text'
 import type { PressHandlers } from '@/ui/wayTo'
 import { useLayout } from '@/ui/windowLayout'
-import type { SearchHitTexts } from './hitTexts'
+import type { SearchHitTexts } from './searchHitTexts'
 import { searchRowStyle } from './searchRowStyle'
 import type { SearchHitRowData } from './searchRows'
 
