@@ -31,7 +31,7 @@ const QUIET = [
 export const SAVED_LISTS_KEY = 'quorvel.rosters.v1:anon'
 export const RUNNING_BATTLE_KEY = 'quorvel.battleSession.v1:anon'
 
-/** Stored texts of a device that is past the first start and has these lists and, if given, this running battle. */
+/** What the app has stored on a device with these lists. `battle` is the running battle. */
 export const deviceStorageWithLists = (
   lists: readonly unknown[],
   battle?: unknown,

@@ -386,8 +386,7 @@ test('a force that Side Two chooses stays chosen on her phone, and shows its QR 
   await button(one.page, 'Back').last().click()
   await button(one.page, /^Machines, .*, Chosen, Side Two$/).waitFor()
   await button(two.page, 'Quorvel QR code: Machines').waitFor({ state: 'detached' })
-  // Side Two's phone also shows a QR code for the teammate's force, “Fourth”, even after “Machines” was deselected on
-  // that phone.
+  // Side Two now chooses “Fourth” instead of “Machines”. Side One hasn't chosen it yet, so its QR code appears.
   await button(two.page, /^Machines, .*, Chosen, Side Two$/).click()
   await button(two.page, /^Fourth, .*, Side Two$/).click()
   await button(two.page, 'Quorvel QR code: Fourth').waitFor()

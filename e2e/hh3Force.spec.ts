@@ -40,7 +40,7 @@ test('a player forges a force, fills slots and adds the detachments that its uni
   await page.getByText('2 aux · 0 apex earned').waitFor()
   await shot('hh3/editor')
 
-  // Wait until the browser has gone back: doing so later would close the sheet.
+  // Wait until the closed sheet has left the browser's history. If that happened later, it would close the next sheet.
   await page.waitForURL(/force\/hh3-[^?]*$/)
   await button(page, 'Add Detachment').click()
   await page.getByText('Officer Cadre · needs 1 apex').waitFor()

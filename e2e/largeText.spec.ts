@@ -143,7 +143,7 @@ test('the headings of the manual tracker aren’t cut off in German and French',
 test('if the browser doubles the size of all text, figures and tabs aren’t cut off, and “Next Phase” has room for its label', async () => {
   const { page, context, seed, open, shot } = await product.device(NARROW, { isMobile: true })
   await context.addInitScript(() => {
-    // This script runs before the page has a root element.
+    // Doubles the text size as soon as the page has a root element.
     new MutationObserver(() =>
       document.documentElement?.style.setProperty('text-size-adjust', '200%'),
     ).observe(document, { childList: true })

@@ -217,7 +217,7 @@ test('sections can be dragged to another place after a long press, unless the la
   await holdAndDrag(page, 'Profile', 100, 50)
   await expect.poll(places).toEqual(settled)
 
-  // The sections are now in the order that the first successful move left.
+  // “Weapons” is still third, where the first drag has moved it.
   await holdAndDrag(page, 'Weapons', -100)
   await expect.poll(() => order.innerText()).toMatch(/^(usual|profile weapons abilities keywords points)$/)
 

@@ -7,7 +7,7 @@ const PUT_OFF = {
   'card-choice': 'Done',
   'army-choice': 'Done',
   reminders: 'LATER',
-  // Offers to swap a card that was drawn.
+  // Asks whether to swap a card that was just drawn.
   'side-sheet': 'KEEP CARD',
 }
 

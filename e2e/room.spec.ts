@@ -426,7 +426,7 @@ test('three phones in doubles: two track, and the third watches and plays its st
   const bravery = (state: string) => ash.page.getByRole('button', { name: `Insane Bravery: ${state}` })
   await bravery('1 CP').click()
   await bravery('SPENT').waitFor()
-  // After a restart, the phone still knows whose armies it follows, and that the others play on.
+  // After a restart, the phone goes on watching the battle.
   await restart(ash.page)
   await ash.page.getByText('Your pair: Da Red Wave & Da Green Wave').waitFor()
   await bravery('SPENT').waitFor()

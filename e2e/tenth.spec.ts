@@ -101,7 +101,7 @@ test('the 10th edition is downloaded once; a list of 2000 points can be built wi
   await shot('tenth/datasheet')
 })
 
-/** Each screen gets a device of its own, since two windows would take turns with the download. */
+/** Each screen gets its own device, since windows of one device share the downloaded data. */
 test.each(['datasheet', 'editor'])(
   'if a data update drops a unit, the open %s doesn’t crash',
   async (screen) => {

@@ -34,7 +34,7 @@ test.each([
   // Eight wounds left: the last of the nine columns stands for every result that incapacitates.
   await expect.poll(() => page.getByTestId('spread-column').count()).toBe(9)
   await page.getByText('8+', { exact: true }).waitFor()
-  // With so many columns, only every second has a number, yet all must share one baseline.
+  // The chart now gets 16 columns, some of them without a number. All must stand on the same baseline.
   for (let wound = 8; wound < 15; wound++) await button(page, 'More Wounds').click()
   await page.getByText('15+', { exact: true }).waitFor()
   const feet = await page

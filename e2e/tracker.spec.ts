@@ -281,8 +281,8 @@ test('a screen reader hears both players’ names, totals and command points', a
   expect(await row(page, 1).getAttribute('aria-label')).toMatch(/^Round 1\. Ana, Primary .+ Bo, Primary /)
   for (const name of ['Ana', 'Bo']) await button(page, `${name}, CP Gained up`).waitFor()
   const heard = await page.getByTestId('score-me').elementHandle()
-  // The undo button that appears after the first tap must not move this button. The log has only these two CP, so the
-  // total is 2.
+  // The undo button that appears after the first click must not move this one. CP are then counted from the log, which
+  // has only these two.
   await button(page, 'Ana, CP Gained up').dblclick()
   await button(page, 'Ana, 17 VP, Primary 12, Secondary 5, CP 2').waitFor()
   expect(await heard?.textContent()).toBe('Ana, 17 VP, CP 2')

@@ -154,7 +154,7 @@ export function createAccountService(db: Database, secret: string, send: SendMai
     return {
       access_token: signToken(claims, secret),
       token_type: 'bearer',
-      // No `expires_at`: the client works it out by its own clock, which may be hours off.
+      // Don't send `expires_at`: it would go by this server's clock, and the phone's may be hours off.
       expires_in: TOKEN_LIFETIME_S,
       refresh_token,
       user: userRecord(user),
@@ -238,8 +238,8 @@ export function createAccountService(db: Database, secret: string, send: SendMai
           [digest(token), digest(next)],
         )
         if (!session) {
-          // An older token has probably been copied, so end the session, unless it was renewed within the last minute:
-          // then the request may just have been slow.
+          // Somebody may have copied this old token, so end the session. Right after a refresh, it may only be a slow
+          // request.
           await db.query(
             `delete from auth.sessions where id::text = $1 and renewed_at < now() - interval '1 minute'`,
             [sessionIdIn(token)],
@@ -266,8 +266,8 @@ export function createAccountService(db: Database, secret: string, send: SendMai
   ])
 
   /**
-   * Confirms the address. The first time, this also sets the password and the metadata: those that came with the code,
-   * or none.
+   * Confirms the email address. The first time, the password is replaced, too: a stranger may have signed up with this
+   * address.
    */
   const confirm = (email: string, { password, metadata } = NO_CHOICE) =>
     one(

@@ -1,7 +1,7 @@
 import type { ServerResponse } from 'node:http'
 import { Refusal } from './database.ts'
 
-/** Requests of a network address that are handled at a time: more than a browser has under way. */
+/** How many requests from a network address are handled at once. A browser sends fewer. */
 const AT_ONCE = 8
 
 export const clientDisconnected = () => new Refusal(408, 'gone', 'Nobody waits for this answer any more')

@@ -31,7 +31,7 @@ export interface TokenClaims {
   exp?: number
 }
 
-/** Thrown to refuse a request. The client library reads it as its error record. */
+/** Thrown to refuse a request. The client receives these fields in the answer. */
 export class Refusal extends Error {
   constructor(
     readonly status: number,
@@ -219,7 +219,7 @@ export async function migrate(db: Database, wanted?: Set<string>): Promise<void>
       await tx.query('insert into local.migrations values ($1)', [name])
     })
   }
-  // The hosted service reads the change feed from the publication; here triggers fill it.
+  // Add triggers that report changes in the publication's tables. The hosted service reports them without triggers.
   await db.exec(`do $$ declare t record; begin
     for t in select * from pg_publication_tables where pubname = 'supabase_realtime' loop
       execute format('create or replace trigger changed after insert or update or delete on %I.%I

@@ -14,9 +14,8 @@ interface Line {
 }
 
 /**
- * Lets network addresses take turns with the database, which handles one request at a time, or a few from different
- * addresses. No address gets a larger share by sending more or slower requests. The pause after a turn depends only on
- * how long the turn took: if it grew with the crowd, one slow answer would shut a phone out.
+ * Lets network addresses take turns with the database. No address gets a larger share by sending more or slower
+ * requests.
  */
 export class FairQueue {
   private readonly lines = new Map<string, Line>()

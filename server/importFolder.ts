@@ -65,9 +65,8 @@ async function copyRows(from: Transaction, to: Transaction): Promise<number> {
 }
 
 /**
- * At the first start with a database, copies everything from a folder, which stays as it is except for a marker file.
- * Returns the secret that signs the access tokens. It is stored with the rows, and shows that the database has been set
- * up.
+ * Copies the data from `folder` into a database that is used for the first time. Returns the secret that signs the
+ * access tokens.
  */
 export async function importFolder(db: Database, folder?: string): Promise<string> {
   await migrationsOf(db)

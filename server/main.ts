@@ -78,8 +78,8 @@ function mailerOf(url: string | undefined, from: string | undefined) {
 const mailer = mailerOf(env.SMTP_URL, env.MAIL_FROM)
 
 /**
- * Further host names of this server; from a whole URL, only the host name is taken. An empty name would allow every
- * page that hides its origin.
+ * Other host names of this server, perhaps given as URLs. Empty names are left out: they would let in pages whose
+ * origin is "null".
  */
 const hostNames = (env.HOST_NAMES?.toLowerCase().match(/[^\s,]+/g) ?? [])
   .map((name) => name.replace(/^.*:\/\/|[:/].*$/g, ''))

@@ -5,7 +5,7 @@ import { parseArgs } from 'node:util'
 import { type Database, openDatabase } from './database.ts'
 import { openPostgres } from './postgres.ts'
 
-// Imports tournament results from elsewhere, for those who have their sources' permission.
+// Imports tournament results that others have collected. Ask them for permission first.
 
 /** Events come before their placings, which refer to them. */
 const TABLES = [

@@ -17,10 +17,7 @@ const CONNECTIONS = 8
 const CONNECT_MS = 10_000
 const IDLE_MS = 20_000
 const TRY_AGAIN_MS = 1000
-/**
- * How often the connection is checked. If it breaks silently, the server notices by this, and the database by the
- * timeouts below.
- */
+/** How often to check that the database still answers. Must be shorter than `idle_session_timeout` below. */
 const BEAT_MS = 10_000
 
 /**
@@ -78,9 +75,8 @@ function configOf(url: string): pg.PoolConfig {
 }
 
 /**
- * Opens a pool of connections for requests, and one more that locks out other servers, receives notices, and shows
- * whether the database can be reached. While that one is lost, requests fail at once: otherwise each would wait for an
- * answer that never comes, and hold up all others.
+ * Opens a pool of connections for requests, and one more connection for notices. If that one is lost, requests fail at
+ * once until it is back.
  */
 async function connect(url: string): Promise<OpenedDatabase> {
   const config = configOf(url)

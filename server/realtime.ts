@@ -74,10 +74,7 @@ const MOST_SOCKETS = 200
  */
 const CHANNELS_PER_CALLER = 1000
 
-/**
- * How much of ten seconds the server may spend on the messages of one network address, since each can go to many
- * receivers. Further messages wait.
- */
+/** How long the server may work on the messages of one network address in ten seconds. Further messages wait. */
 const MOST_WORK_MS = 1000
 const WORK_WINDOW_MS = 10_000
 

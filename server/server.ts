@@ -63,8 +63,7 @@ const MAX_BODY = {
 /** Nearly all request bodies are this small. A network address can send only a few larger ones at a time. */
 const SMALL_BODY = 64 << 10
 /**
- * How many KB an account and a network address may send in a day; their phones need far less. Each rewritten row fills
- * the disk until the next clean-up.
+ * Upload limits in KB per day, for an account and for a network address. Without them, one sender could fill the disk.
  */
 const MOST_SENT = { account: 1 << 20, caller: 5 << 20 }
 /** A connection counts as dead if the client stops sending its request, or stops reading the answer, for this long. */
@@ -77,14 +76,10 @@ const PACKED_FROM = 2000
  */
 const AT_ONCE = 6
 /**
- * How many sign-in codes the page /outbox keeps. A few callers can't request enough codes to push out another player's
- * before it expires.
+ * How many sign-in codes the page /outbox keeps: far more than the 300 that one network address can request in a day.
  */
 const OUTBOX_LENGTH = 10_000
-/**
- * The procedure and the table with which anybody can store lists: behind a link, or beside a game in the public
- * statistics.
- */
+/** A procedure and a table through which anybody can store army lists. `MOST_LISTS` limits how many. */
 const STORED_LISTS = new Set(['create_list_link', 'army_lists'])
 /**
  * Lists that may be stored in 15 minutes, per account, or per network address if signed out: after a round, each phone
@@ -97,8 +92,8 @@ const MOST_LISTS = 300
  */
 const MOST_GAMES = 3000
 /**
- * Requests in 15 minutes for other phones' reports on linked games. Each phone makes some ten; trying all codes would
- * take weeks.
+ * How often a network address may fetch the results of linked games in 15 minutes. A phone does so about ten times;
+ * trying all room codes would take weeks.
  */
 const CLAIMS_PER_CALLER = 3000
 /** Procedures that report usage. A phone calls them three or four times in 15 minutes. */

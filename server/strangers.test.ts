@@ -348,8 +348,7 @@ test('an unreachable device soon stops holding up messages between the player’
   const clock = vi.spyOn(performance, 'now')
   onTestFinished(() => clock.mockRestore())
   let now = performance.now()
-  // Moves the clock on by 20 seconds and sends another message: by then, the server no longer waits for the paused
-  // device. This can take several tries, since on a busy machine the device's connection fills up late.
+  // Sends a message 20 seconds later, when the server no longer waits for the paused device.
   const answerLater = () => {
     now += 20_000
     clock.mockReturnValue(now)
@@ -444,8 +443,7 @@ test.each<
   const socket = new WebSocket(`${server.url}/realtime/v1/websocket`, newCaller())
   socket.on('error', () => {})
   await new Promise((resolve) => socket.on('open', resolve))
-  // How long each attempt leaves the socket unread, in ms, until the server should have closed it. The time doubles,
-  // since a busy server needs longer, and reading between attempts empties its buffer.
+  // How many milliseconds the server gets to close the socket. Doubled for each try, since a busy server needs longer.
   let patience = 500
   const isCutOff = async () => {
     patience *= 2

@@ -231,8 +231,8 @@ class Statement {
           ? ' nulls last'
           : ''
       const { columns, key } = this.table
-      // Sorts texts as people do: by default, this database puts "Zoo" before "banana". Keys stay in that order, which
-      // their indexes use.
+      // Sort texts as people do: by default, "Zoo" comes before "banana". Keys keep the default order, for which they
+      // have an index.
       const likePeople = columns[name] === 'text' && !key?.includes(name) ? ' collate "unicode"' : ''
       return `t.${this.column(name)}${likePeople}${ways.includes('desc') ? ' desc' : ''}${nulls}`
     })

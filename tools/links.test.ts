@@ -12,7 +12,7 @@ const filesIn = (folder: string): string[] =>
 
 /** The address of a file in `app`, such as "/hh3/unit/[id]": names of route groups aren't part of it. */
 const plain = (address: string): string => address.replace(/\/\([^()]+\)|\/index$/g, '') || '/'
-/** The pages, also in the form in which a template string links to them: `/unit/${id}` matches "/unit/[]". */
+/** All pages. "/unit/[id]" is also listed as "/unit/[]", to match links such as `/unit/${id}`. */
 const PAGES = new Set(
   filesIn('app').flatMap((file) => {
     const page = plain(`/${file.replace(/\.tsx$/, '')}`)

@@ -62,7 +62,7 @@ export function AuthProvider({ children }: { children: ReactNode }) {
     if (userId && profile && latestOwner.current === userId) setRead({ userId, profile })
   }, [userId])
 
-  // A new access token may have rights that the old one had lost.
+  // Fetch the profile again with each new access token: with the old one, this may have failed.
   // biome-ignore lint/correctness/useExhaustiveDependencies: read again with each token
   useEffect(() => {
     void refreshProfile()

@@ -73,8 +73,8 @@ export async function resendSignupCode(email: string, password?: string): Promis
 }
 
 /**
- * A code can be used only once. If it was accepted but the answer got lost, the `password` of the confirmed sign-up
- * signs the player in.
+ * Signs in with an emailed code. If the code is refused, tries `password`: the code may have been accepted before, and
+ * the answer lost.
  */
 export async function verifyCode(
   email: string,

@@ -43,9 +43,8 @@ function joined(account: string, anon: string | null): string {
 }
 
 /**
- * Moves the data that the device keeps for an account to the signed-out user, so that it outlives the account. Covers
- * every store whose keys end in ":" and the identity, perhaps followed by "@" and an edition. The stored sign-in is
- * removed in the same write: otherwise, the app could start with the account again and take everything back.
+ * Moves an account's data on this device to the signed-out user. `signInKeys` are removed in the same write, so that
+ * the app can't start with the emptied account.
  */
 export async function moveDataToSignedOut(userId: string, signInKeys: readonly string[]): Promise<void> {
   const owned = `:${userId}`

@@ -162,7 +162,7 @@ test('if another window has moved a deleted account’s data to the signed-out u
   fake.hear(handedOver)
   expect(fake.restart).toHaveBeenCalledOnce()
   signIn('bob')
-  // Bob's session can't be refreshed until the network is back.
+  // Refreshing Bob's session fails, as without a network. He is still the user of this device.
   fake.event('TOKEN_REFRESHED', null)
   fake.hear(handedOver)
   expect(fake.restart).toHaveBeenCalledOnce()

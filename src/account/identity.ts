@@ -51,8 +51,8 @@ export const signedOutAccountKey = 'quorvel.left.v1'
 const deletedAccountKey = 'quorvel.ended.v1'
 
 /**
- * Storage key for the last account created on this device, that is, less than 10 minutes before signing in. Such an
- * account takes over signed-out data without asking.
+ * Storage key for the last account that was new when the player signed in here. Such an account takes over signed-out
+ * data without asking.
  */
 const createdHereKey = 'quorvel.began.v1'
 let began: string | null = null
@@ -98,10 +98,7 @@ export async function isSignedOutAccountDeleted(): Promise<boolean> {
   return true
 }
 
-/**
- * How long an account counts as new after its first sign-in. If the clock is fast, the player only gets an unnecessary
- * question.
- */
+/** An account counts as new for this long after its email address was confirmed. */
 const NEW_MS = 10 * 60_000
 
 /** Notes whether the account was created on this device or was already in use. */
@@ -121,7 +118,9 @@ export function watchAccount(): () => void {
   let reread: ReturnType<typeof setTimeout> | undefined
   let kept: string | undefined
 
-  /** Stores the user as the last one, once per sign-in: a late write would undo a sign-out in another window. */
+  /**
+   * Stores the id of the last user. Only once per sign-in: later, another window may have signed out and removed it.
+   */
   function keep(id: string): void {
     if (id === kept) return
     kept = id

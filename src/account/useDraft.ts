@@ -26,10 +26,9 @@ const restored = (draft: object) =>
 const entered = (form: object) => JSON.stringify(form, (_, value) => (value === '' ? undefined : value))
 
 /**
- * The state of a form that a button saves. If the player leaves before that, it is restored when they come back, for
- * two weeks. `place` names the form and what it is about; `first` is shown as long as nothing is entered. A form that
- * edits a saved record passes that as `over`: if somebody else has changed it since, the draft is dropped. The app's
- * next version opens the same drafts, so a field that changes its type needs another name.
+ * The state of a form. Unsaved entries are kept for two weeks, even through app updates: a field that changes its type
+ * needs a new name.
+ * `place` names the form and its subject, such as "club 7". `over` is the saved record that the form edits, if any.
  */
 export function useDraft<T extends object>(
   place: string,
@@ -64,7 +63,7 @@ export function useDraft<T extends object>(
       setTyped(next)
       // Only if the keys differ, to avoid a second write for each letter.
       if (from !== own) forgetDraft(from)
-      // Compare the whole record: some forms contain only the changes, and an emptied field is a change, too.
+      // Include the saved record. In a form that holds only changes, an emptied field would otherwise look unchanged.
       if (entered({ ...over, ...next }) === entered({ ...over, ...first })) forgetDraft(own)
       else if (!isForgotten.current) keepDraft(own, stored(next), over)
     },

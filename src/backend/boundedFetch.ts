@@ -61,7 +61,10 @@ function onlyWhole(response: Response, method = 'GET'): Response {
   return response
 }
 
-/** Removes what the service can't store. Passwords, though, are sent as they were typed. */
+/**
+ * Removes characters that the service can't store, such as NULs. Account requests are left alone: a password is sent as
+ * it was typed.
+ */
 const withStorable = (url: string, init?: RequestInit): RequestInit | undefined =>
   typeof init?.body === 'string' && /\/(rest|functions)\/v1\//.test(url)
     ? { ...init, body: toStorableJson(init.body) }

@@ -10,7 +10,7 @@ import { sessionKey } from './storedSession'
 
 const HEARTBEAT_MS = 15_000
 
-/** A public key: it identifies the project, and gives no rights. The web app's own server needs none. */
+/** Public key of a hosted project; it gives no rights. The server in this repository accepts any text. */
 const accessKey = process.env.EXPO_PUBLIC_BACKEND_KEY || 'quorvel'
 
 /** Replaces `WebSocket` where there is none; the client then works without live channels. */

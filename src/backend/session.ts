@@ -34,8 +34,8 @@ export function isStaleSession(error: unknown): boolean {
 const FAILURE_KEPT_MS = 60_000
 
 /**
- * Makes the library forget a failed refresh if the clock has been set back since: it goes by the clock, and wouldn't
- * try again for hours.
+ * Lets the library refresh the session again if the clock was set back after a failure. Otherwise it might wait for
+ * hours.
  */
 function forgetFarFailure({ auth }: Client): void {
   const held = auth as unknown as { lastRefreshFailure?: { expiresAt: number } | null }

@@ -5,7 +5,7 @@ const BANNER_SCOPES = ['list', 'art', 'system', 'feature']
 /** The Horus Heresy's army list that all legions share; each legion has its own pictures for it. */
 const LEGIONS_SHARED_LIST = 'legiones-astartes'
 
-/** With a faction as `scope`: the key of a datasheet's picture, which all units with that datasheet share. */
+/** Key of a picture, such as "orks:boyz" for a datasheet or "art:orks" for a faction. */
 export const photoKey = (scope: string, id: string): string => `${scope}:${id}`
 
 /** Key of the picture of a single unit in a list. */

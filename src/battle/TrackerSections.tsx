@@ -141,10 +141,7 @@ export function TrackerSections<Key extends string, View>(props: TrackerSections
 
 interface SectionsSheetProps
   extends Pick<ArrangeSheetProps, 'open' | 'onClose' | 'rows' | 'keys' | 'switches' | 'accent'> {
-  /**
-   * Whose turn the page shows, “mine” or “theirs”: each can have its own order of sections. The sheet opens with the
-   * order for that turn.
-   */
+  /** The turn whose order of sections the sheet shows first: the player's own or the opponent's. */
   page: Layout
   layoutOf: (layout: Layout) => { arrangement: Arrangement; save: (next: Arrangement) => void }
   turns?: { split: boolean; onSplit: (split: boolean) => void }

@@ -13,8 +13,8 @@ interface Activations {
   /** Activations in order: the ids of our models, and "" for each enemy. */
   acted?: string[]
   /**
-   * For each enemy that fell this round, in order: whether it had already activated. If some enemies activate twice,
-   * this can be a number: how many activations the fallen enemy adds to those of the enemies still standing.
+   * For each enemy that fell this round: whether it had activated. If some enemies activate twice, it can be a number
+   * to add to the round's enemy activations.
    */
   theirFallen?: (boolean | number)[]
 }
@@ -30,8 +30,8 @@ export const theirReadyCount = (battle: Activations, theirs: number): number =>
   theirs - theirActivatedCount(battle, theirs)
 
 /**
- * `ready`: our models that can still activate. `theirs`: how many activations the enemy has in the whole round, or, for
- * `currentTurn` only, how many are left.
+ * `ready`: our models that can still activate. `theirs`: all enemy activations of the round, but in `currentTurn` only
+ * those left.
  */
 interface Models {
   ready: readonly unknown[]
@@ -126,8 +126,8 @@ export const theirActivationsInRound = ({ theirFallen = [] }: Activations, stand
 export function hadActivated(battle: Activations, standing: number, turn: ActingSide): boolean | undefined {
   const ready = theirReadyCount(battle, theirActivationsInRound(battle, standing))
   if (!ready) return true
-  // In our turn, if no enemy on the table has activated, the fallen one hadn't either. Otherwise, only the player can
-  // tell: in its own turn, an enemy may even fall while activating.
+  // If every enemy on the table can still activate, the fallen one hadn't activated. In the enemy's turn, though, it
+  // may have fallen during its activation.
   return turn === 'us' && ready === standing ? false : undefined
 }
 
@@ -145,10 +145,7 @@ export const withLastFallenActivated = <T extends Activations>(
   activated: boolean | number = true,
 ): T => withFallenEnemy(withoutLastFallen(battle), activated)
 
-/**
- * For resuming a round after the next one was begun too early. Records the enemies that fell in the next round as
- * fallen, and as activated in the resumed round.
- */
+/** For going back to the previous round. Enemies that fell since then stay fallen, and count as activated. */
 export const withLaterFallenEnemies = <T extends Activations>(
   battle: T,
   { theirFallen = [] }: Activations,

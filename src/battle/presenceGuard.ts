@@ -11,7 +11,7 @@ let pausedUntil = 0
 
 export const presenceTrackAllowed = (now = Date.now()): boolean => now >= pausedUntil
 
-/** Records a channel failure. Returns true if it came so soon after presence tracking that tracking is paused. */
+/** If the channel fails soon after presence tracking, pauses the tracking and returns true. */
 export function noteChannelFailure(lastTrack: number | undefined, now = Date.now()): boolean {
   const isToBlame = lastTrack !== undefined && now - lastTrack <= TRACK_KILL_WINDOW_MS
   if (isToBlame) pausedUntil = now + TRACK_PAUSE_MS

@@ -60,10 +60,7 @@ export interface RoomProtocol {
   onHere?(about: UnknownRecord, from: string): void
   /** Called when the number of other phones changes. */
   onPeers?(count: number): void
-  /**
-   * Called instead of joining if another part of the app is already in the room, so that this link can give way: a
-   * client has one channel per name.
-   */
+  /** Called if another part of the app is already in the room. This link then doesn't join. */
   onReplaced?(): void
 }
 
@@ -109,7 +106,7 @@ export function createRoomLink(client: ChannelClient, protocol: RoomProtocol) {
    */
   let frontAt = 0
   let othersFrontAt = 0
-  /** Timer that runs while another window of this browser shows the same battle and was in front more recently. */
+  /** Timer that runs if the player last used another window for this battle. It ends once that window is closed. */
   let shared: ReturnType<typeof setTimeout> | undefined
   let failures = 0
   let retry: ReturnType<typeof setTimeout> | undefined
@@ -398,9 +395,8 @@ export function createRoomLink(client: ChannelClient, protocol: RoomProtocol) {
     },
     hear,
     /**
-     * Whether another window was in front more recently. If so, this window ignores incoming changes to the battle,
-     * which would overwrite what the player has just tapped in the other. Once it is in front again, it asks for the
-     * whole state; once the other windows are closed, it accepts changes again.
+     * Whether the player last used another window for this battle. This window then ignores incoming changes, which
+     * could overwrite the player's latest taps.
      */
     isBehind,
     /**

@@ -12,10 +12,7 @@ type Store = ReturnType<typeof createCollectionStore>
 
 interface Counted extends TestAccount<Store> {
   made: number
-  /**
-   * For each unit, which counts of its models may remain in the end: those that no later count has replaced. The test
-   * gives each count a unique name, stored as the entry's `name`.
-   */
+  /** For each unit, the names of the counts that no later count has replaced. One of them has to remain in the end. */
   wanted: Map<string, Set<string>>
 }
 
@@ -57,8 +54,8 @@ const counts = moveOnRandomDevice<Store, Counted>(({ store, device }, table, cha
   const target = { factionId: 'orks', unitId }
   const timeIn = (stored: unknown) => entryFor(readCollection(stored) ?? EMPTY_COLLECTION, target)?.updatedAt
   const ofAccount = JSON.parse(device.storage.texts.get('quorvel.collection.v1:ann') ?? 'null')
-  // Whether the account's last count of this unit hasn't reached the cloud yet. The test then doesn't count the unit
-  // while signed out: when the account takes over such a count, the cloud's older count may win.
+  // Don't count the unit while signed out if the account's last count hasn't reached the cloud yet: the cloud's older
+  // count could win.
   const isUnsent = instantOf(timeIn(ofAccount)) > instantOf(timeIn(table.rows.get(ROW)?.data))
   if (device.identity === 'anon' && isUnsent) return
   const { collection } = store.data.getState()

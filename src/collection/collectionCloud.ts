@@ -30,8 +30,7 @@ export const collectionCloud: CollectionCloud = {
 
   async push(userId, collection, over) {
     const { updatedAt } = collection
-    // The row's time has to increase with every write, but a merged collection may be no newer than the row that it
-    // replaces.
+    // Each write needs a later time than the row has. A merged collection can have an older one.
     const isLater = instantOf(updatedAt) > instantOf(over)
     const row = {
       user_id: userId,

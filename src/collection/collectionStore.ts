@@ -27,10 +27,7 @@ const NAME = 'quorvel.collection'
 const PUSH_TRIES = 3
 
 const keyOf = (identity: string) => `${NAME}.v1:${identity}`
-/**
- * Storage key for a time. Entries made while signed out, and last edited no later than this, aren't offered to the
- * account again.
- */
+/** Storage key for a time: signed-out entries edited until then aren't offered to the account again. */
 const declinedKeyOf = (identity: string) => `${NAME}.declined.v1:${identity}`
 /** Key for the signed-out entries that the account has taken over, kept until they have reached the cloud. */
 const takenKeyOf = (identity: string) => `${NAME}.taken.v1:${identity}`
@@ -76,7 +73,7 @@ interface WindowMessage {
   store: typeof NAME
   identity: string | null
   changed: CollectionEntry[]
-  /** When the message was sent. */
+  /** When this message to the other windows was sent. */
   at?: number
 }
 
@@ -201,12 +198,11 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     changes.push(...anon.changes)
     const { all, news, rest } = joinedWith(collection, anon.collection, textAt.get(declinedKeyOf(identity)))
     const offer = ownedModelCount(all) - ownedModelCount(collection)
-    // If the account already has all models that were entered while signed out, record those as declined. Otherwise
-    // they would be offered once the account has fewer.
+    // If the account already has all models that were entered while signed out, mark them as declined, so that they
+    // aren't offered once it has fewer.
     if (!offer && ownedModelCount(anon.collection))
       changes.push([declinedKeyOf(identity), anon.collection.updatedAt])
-    // Leave the signed-out entries where they are if they add no models to the account (wishes alone add none), or if
-    // the player has to be asked first.
+    // Don't merge if this would add no models, or if the player has to be asked first.
     if (!offer || !autoAdoptsSignedOutData(identity, ownedModelCount(collection)))
       return { collection, changes, offer, taken }
     changes.push([keyOf(ANON), rest], [keyOf(identity), serializeCollection(all)])
@@ -333,8 +329,8 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     const known = taken.filter((entry) => entryFor(collection, entry)?.updatedAt === entry.updatedAt)
     if (!known.length) change(mergeCollections(collection, pulled.collection))
     else {
-      // `known` are entries made while signed out, which the account has taken over. For these, keep the greater of
-      // this phone's and the cloud's count: the newer one may be too low.
+      // `known` entries were made while signed out. Keep the greater of their count and the cloud's: the newer one may
+      // be too low.
       const keys = new Set(known.map(entryKey))
       const own = collection.entries.filter((entry) => !keys.has(entryKey(entry)))
       const all = mergeCollections({ ...collection, entries: own }, pulled.collection)

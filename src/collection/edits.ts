@@ -74,7 +74,7 @@ function recountedHobby(models: number, before: Partial<CollectionEntry> = {}, n
   return { hobby, hobbyBefore: whole && !isWhole ? { ...whole, cutAt: now } : undefined }
 }
 
-/** The entry with another count, without the fields that only described the old one. */
+/** The entry with a new count. Fields that describe the old count, such as `units`, are dropped. */
 const recounted = (
   target: CollectionTarget,
   before: CollectionEntry | undefined,

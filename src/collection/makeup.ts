@@ -25,7 +25,7 @@ const sizesOf = ({ pricing = [] }: CountableUnit) => pricing
 
 export const soldByMakeup = (unit: CountableUnit): boolean => sizesOf(unit).some(({ counts }) => counts)
 
-/** Names of the unit's models, each once. Models of the unit size with the most kinds of model come first. */
+/** Names of the unit's models, beginning with the unit size that has the most different ones. */
 export function makeupRowsOf(unit: CountableUnit | undefined): string[] {
   const sizes = unit ? sizesOf(unit).map((size) => tierMakeupParts(unit, size)) : []
   const ordered = sizes.sort((a, b) => b.length - a.length)
@@ -78,7 +78,7 @@ export function storedMakeup(unit: CountableUnit, { models, makeup }: Counted): 
 export const entryMakeup = (unit: CountableUnit, entry: Counted): UnitMakeup =>
   storedMakeup(unit, entry) ?? readBareCount(unit, entry.models)
 
-/** How many of each model are likely painted. Only the total is known, so whole units are assumed first. */
+/** Guesses which models are painted, since only their number is known: whole units first, then the rest. */
 function paintedMakeup(unit: CountableUnit, entry: CollectionEntry): UnitMakeup {
   const all = entryMakeup(unit, entry)
   let left = hobbyOf(entry)?.painted ?? 0

@@ -36,8 +36,8 @@ export interface CollectionEntry {
   /** Missing for 40k. */
   edition?: typeof HH3
   /**
-   * Number of models, or of whole units if the datasheet is counted in units. An entry with 0 records a wish or a
-   * removal.
+   * Number of models, or of units if the datasheet is counted in units. It is 0 if the player only wishes for them, or
+   * has removed them.
    */
   models: number
   /** Number of units by their size. */

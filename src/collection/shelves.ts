@@ -120,8 +120,8 @@ export function moveEntry(
 }
 
 /**
- * Whether a shelf can be removed: always if the player has added it. A faction's own shelf stays: removing it only
- * clears its name, and it has to be empty.
+ * Shelves that the player has added can always be removed. A faction's own shelf has to be empty, and only loses its
+ * name.
  */
 export const canRemoveShelf = ({ entries }: Collection, shelf: string): boolean =>
   isExtraShelf(shelf) ||

@@ -6,8 +6,8 @@ import { mergeCollections } from './savedCollection'
 // How an account takes over models that were entered while signed out.
 
 /**
- * Splits the entries made while signed out. `left` are those last edited by the time `upTo`, which the user has
- * declined to add to the account; `open` are all others, which can still be offered.
+ * Entries last edited by the time `upTo` are `left`: the player has declined to add them to the account. Later ones are
+ * `open`, and can still be offered.
  */
 export function splitSignedOutEntries(anon: Collection, upTo: string | null | undefined) {
   const isLeft = ({ updatedAt }: CollectionEntry) => Boolean(upTo) && instantOf(updatedAt) <= instantOf(upTo)

@@ -22,10 +22,7 @@ export const atAdminCap = (running: number): boolean => running >= CLUB_ADMIN_CA
 
 export type MemberAction = 'makeAdmin' | 'makeMember' | 'handOver' | 'stepDown' | 'remove'
 
-/**
- * What the reader may do with a member, in the order shown. `supportsClubAdmins`: the service supports admins and
- * handing a club over.
- */
+/** What the user (`me`) may do with a member, in the order shown. */
 export function memberActions(
   me: ClubMember | undefined,
   target: ClubMember,

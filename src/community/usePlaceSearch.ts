@@ -29,10 +29,7 @@ export function usePlaceSearch() {
   return {
     center,
     setCenter,
-    /**
-     * The player's position, if the search is centred on it. Missing if they have chosen a venue instead, which may be
-     * their home.
-     */
+    /** The player's position. Undefined if the search is centred on a venue instead. */
     here: center === own ? center : undefined,
     radius,
     setRadius,

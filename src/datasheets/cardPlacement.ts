@@ -31,7 +31,7 @@ const MAX_WIDTH = 300
 const GAP = 6
 const LEAST_ROOM = 120
 
-/** Places a card within the layer: below its anchor by `top`, or above it by `bottom`. */
+/** Places a card below what was tapped, or above it if there is more room. */
 export function placeCard(anchor: Rect | null, layer: CardLayer): Placement {
   const { height, windowWidth } = layer
   const topMargin = MARGIN + Math.max(0, layer.insetTop - layer.top)

@@ -25,7 +25,7 @@ export interface KeywordRun {
 export interface FormatOptions {
   /** Names of rules to find in the text and mark as keywords, such as "Lethal Hits". */
   names?: readonly string[]
-  /** Cuts a text into runs instead of looking for `names`. */
+  /** Splits a text into keywords and plain text. If set, `names` is ignored. */
   runs?: (text: string) => KeywordRun[]
   /**
    * Only for a translated text: the names to find in it, since other languages capitalise names differently from

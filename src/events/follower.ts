@@ -22,7 +22,7 @@ export interface FollowedEvent extends EventBundle {
 
 export interface EventFollower {
   store: StoreApi<FollowedEvent>
-  /** Fetches the event again. All calls made during a fetch share a single new one, which starts after it. */
+  /** Fetches the event again. Calls during a fetch lead to one more fetch after it. */
   reload: () => Promise<void>
   /** Keeps the event up to date until the returned function is called. */
   follow: () => () => void
@@ -66,7 +66,7 @@ export function followEvent(code: string): EventFollower {
     knownId = event.id
     // One request for everything, since all who watch a tournament fetch it at the same moment.
     const bundle = await getEventBundle(event.id, event.code)
-    // Without its entries the page can't tell who takes part, so it doesn't show the event yet.
+    // Don't show the event until its players have loaded.
     if (bundle.error !== null && !store.getState().event)
       return store.setState({ problem: bundle.error, loading: false })
     const entries = bundle.data ?? {}

@@ -70,8 +70,8 @@ export const awaitsConfirmation = (game: Pairing, player: string): boolean =>
   !reportBy(game, player, 'mine')
 
 /**
- * A key that changes with each new round, and whenever the opponent reports or the organizer rules. Messages about the
- * player's own report are then out of date.
+ * Changes with a new round, an opponent's report or an organizer's ruling. The notice about the player's own report
+ * then disappears.
  */
 export const opponentReportsKey = (pairings: readonly Pairing[], player: string): string =>
   JSON.stringify([
@@ -93,7 +93,7 @@ export function isReportedFromBattle(
   id: string,
 ): boolean {
   const [own, other] = player === p1 ? [p1Report, p2Report] : [p2Report, p1Report]
-  // Older reports don't name their battle. Use the one stored with the game then, unless it is the opponent's.
+  // Older reports have no battle id. Use the game's, unless it comes from the opponent's report.
   const first = own && other?.battleId !== battleId ? battleId : undefined
   return id === (own?.battleId ?? first)
 }
@@ -134,10 +134,6 @@ export function reportHint(effect: ReportEffect | undefined, name: string, their
 
 type Scored = readonly [name: string, score: number]
 
-/**
- * Text of a player's report, with a name for each score: players report their own score first, but lists begin with the
- * first seat.
- */
 export const reportedText = (name: string, [first, v]: Scored, [second, v2]: Scored): string =>
   tr('{name} reported: {first} {v}, {second} {v2}.', { name, first, v, second, v2 })
 

@@ -54,9 +54,8 @@ type Game = Pick<Pairing, 'id' | 'p1' | 'p2' | 'p1Score' | 'p2Score' | 'result' 
 const sideKey = (game: string, player: string): string => `${game}|${player}`
 
 /**
- * Finds the games that count for the standings, some of them for only one of their players. `counts` has a key for each
- * game and player for whom it counts, `counted` the games that count for anybody, `recorded` all games that were
- * played.
+ * Finds the games that count for the standings (`counted`), and the players for whom they count (`counts`). A game
+ * doesn't count for a player who has already reached `maxGames`.
  */
 export function countingGames(pairings: readonly Game[], settings: Settings) {
   const recorded = pairings
@@ -283,10 +282,7 @@ const plays = ({ p1, p2 }: Pick<Pairing, 'p1' | 'p2'>, player: string): boolean 
 
 const hasOpponentIn = (row: Row, player: string): boolean => row.p2 !== null && plays(row, player)
 
-/**
- * The player's unfinished game, or the one of the latest round if there are several. A bye never counts as finished, so
- * it is only returned while its round is the latest.
- */
+/** The player's unfinished game, from the latest round if there are several. Byes of earlier rounds are ignored. */
 export function currentGameFor<T extends Row & Pick<Pairing, 'status'>>(
   mode: Event['pairing'],
   pairings: readonly T[],
@@ -384,8 +380,8 @@ export interface LeagueRoundPlan {
 const MOST_CANDIDATES = 12
 
 /**
- * Pairs the next round of a league. If the number of players is odd, one of those who have sat out least sits out,
- * preferably one whose absence avoids a rematch.
+ * Pairs the next round of a league. If a player has to sit out, it is one of those who have done so least often.
+ * Rematches are avoided if possible.
  */
 export function pairLeagueRound(
   players: readonly Entrant[],

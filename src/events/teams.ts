@@ -157,9 +157,8 @@ function note(row: TeamStanding, outcome: GameResult, points = POINTS_BY_RESULT[
 type Team = Pick<EventTeam, 'id' | 'dropped'>
 
 /**
- * Returns the standings, best team first. Battle points come from a match's games if all have a result or the match has
- * no score of its own, else from that score. `ofPairs`: each match is a single game, so its score is converted to
- * battle points first.
+ * Returns the standings, best team first. Battle points come from a match's games, or from its own score as long as
+ * game results are missing. `ofPairs` is set for doubles, whose scores still have to be converted.
  */
 export function computeTeamStandings(
   teams: readonly Team[],

@@ -243,7 +243,10 @@ function sentencedText(text: string): string | null {
  */
 const localLabel = (label: string) => inItsCase(label, entryApart('label', label) ?? tgRule(label))
 
-/** Puts a translation in capitals, except for its parentheses, if the English text is: "DEATHLY TERROR (Aura)". */
+/**
+ * Puts a translation in capitals if the English text is in capitals. Parentheses stay as they are, as in "DEATHLY
+ * TERROR (Aura)".
+ */
 function inItsCase(english: string, local: string): string {
   const [name = ''] = english.split('(', 1)
   return name === name.toUpperCase() ? local.replace(/^[^(]+/, (start) => start.toUpperCase()) : local
@@ -266,8 +269,8 @@ function linedText(text: string): string | null {
 }
 
 /**
- * Translates a rule's name. Sources print names in any case, so an untranslated one is title-cased. If it means
- * something else as the name of a unit or of a battle size, it has an entry of its own: "rule::Overlord".
+ * Translates a rule's name, or returns it in title case. If the name also means something else, it has its own entry,
+ * such as "rule::Overlord".
  */
 export function tgRule(name: string): string {
   const apart = entryApart('rule', name)
@@ -354,7 +357,7 @@ export function nameInPack(
   return lookup(name) ?? fromParts(name, lookup) ?? plainEntry(catalog, name)
 }
 
-/** The translation of a name, even if the player reads names in English; null with English data. */
+/** The translation of a name, even if the player has chosen to see names in English. Null if there is none. */
 export function shownName(name: string): string | null {
   return languageState.dataLanguage === 'en' ? null : nameInPack(content.pack, name, languageState.catalog)
 }

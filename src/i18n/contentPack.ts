@@ -86,8 +86,8 @@ export const loadContentPack = async (language: string): Promise<ContentPack | n
   language === 'en' ? null : getPack(language, WAITED_FOR).catch(() => null)
 
 /**
- * The texts of rules are a separate pack: they are most of the texts, and the first screen shows none of them. Both
- * packs find a text by its English words, so one may be newer than the other until the next start.
+ * Name of the pack with a language's rules. They are separate because they are large, and the first screen doesn't need
+ * them.
  */
 const rulesOf = (language: string) => `${language}-rules`
 

@@ -16,9 +16,7 @@ export const madeBeforeSignInText = () =>
 
 interface SignedOutOfferPanelProps {
   offer: SignedOutItemsOffer | null
-  /**
-   * Hides the offer unless it matters for playing: it includes a battle, or the account has nothing here to play with.
-   */
+  /** Only shows the offer if it includes a battle, or if the account has no items on this device yet. */
   forBattle?: boolean
   title: string
   /** The text if the account already has items on this device; otherwise, `madeBeforeSignInText` is shown. */

@@ -57,8 +57,7 @@ function movesWith<T extends SmallGameItem, B extends SmallGameBattle & { id: st
       known.push(...(game.games?.(store.get(id)!) ?? []))
       for (const [one, item] of played)
         if (known.includes(one) || (item === originOf(id) && deleted.has(item))) played.delete(one)
-      // No longer expect games that were removed as mistakes to stay removed: another device may bring them back with
-      // its own version of the deleted roster.
+      // Games that were removed as mistakes may come back: another device can restore the deleted roster with them.
       mistaken.clear()
       deleted.add(originOf(id))
       store.remove(id)
@@ -175,8 +174,8 @@ describe('cases that the random tests meet only once in thousands of runs', () =
   beforeEach(() => {
     vi.useFakeTimers()
     at('10:00')
-    // Make the random part of edit times 0, so that devices whose clocks are behind choose the same time. Earlier
-    // versions of the app always do.
+    // Leave out the random part of edit times, as earlier versions of the app do. Devices with slow clocks can then
+    // choose the same time.
     vi.spyOn(Math, 'random').mockReturnValue(0)
   })
   afterEach(() => void vi.useRealTimers())

@@ -27,8 +27,8 @@ export interface SmallGameItem extends SyncedItem {
   /** When the item itself was last edited, if something else has been added to it since. */
   editedAt?: string
   /**
-   * When this roster or gang was last kept although another device had deleted it. Battles begun before that don't
-   * protect it from a second deletion.
+   * When this roster or gang last survived its deletion on another device. Battles begun before then don't save it
+   * again.
    */
   returnedAt?: string
 }
@@ -44,11 +44,11 @@ export interface SmallGameStoreConfig<T extends SmallGameItem, B extends SmallGa
   items: 'rosters' | 'gangs'
   /** Reads the running battle from a stored record; undefined if it isn't valid. */
   readBattle(value: unknown): B | undefined
-  /** The id of the item that a battle is played with. */
+  /** Id of the roster or gang that the battle is played with. */
   playedWith(battle: B): string
   /**
-   * Returns the battle as played with the gang of this id. Only Necromunda needs this, since it keeps conflicting
-   * versions of a gang as copies.
+   * Changes which gang the battle is played with. Only needed for Necromunda, where sync conflicts create copies of
+   * gangs.
    */
   playedOnWith?(battle: B, id: string): B
 }
@@ -118,8 +118,7 @@ export function createSmallGameStore<T extends SmallGameItem, B extends SmallGam
 ) {
   const { read, setApart, withRest, system } = config
   const kind: ItemKind<T, SmallGameExtraTextName> = {
-    // Temporary storage keys begin with this name, and end in `:anon` for the signed-out user. `signedOutKey` would
-    // leave out this ending if the name began with `quorvel.killteam.` or `quorvel.necromunda.`.
+    // Don't begin this with `quorvel.${system}.`: `signedOutKey` would then convert temporary keys wrongly.
     name: `quorvel.shelf.${system}`,
     read,
     setApart,
@@ -228,10 +227,7 @@ export function createSmallGameStore<T extends SmallGameItem, B extends SmallGam
     afterNextPaint(() => void store.saved().then(() => tellOtherWindows(message)))
   }
 
-  /**
-   * When a sync conflict turns this device's version of a gang into a copy, moves its battles to the copy. If the
-   * running battle's gang was the active one, makes the copy active.
-   */
+  /** If a sync conflict turns this device's version of a gang into a copy, its battles continue with the copy. */
   const endMoves = data.subscribe(({ items }, before) => {
     const { playedOnWith } = config
     if (items === before.items || !playedOnWith) return
@@ -268,8 +264,8 @@ export function createSmallGameStore<T extends SmallGameItem, B extends SmallGam
     const { store: from, identity, battle, waiting = null } = message as BattleMessage
     if (from !== battleStore) return
     const { identity: own, loaded, trouble } = data.getState()
-    // Read the battles from storage if the message contains none. Also do so while this window is still loading, since
-    // it may load older battles than the message has.
+    // Read the battles from storage if the message has none, or if this window is still loading and could replace them
+    // with older ones.
     if (battle === undefined || !loaded || trouble === 'unread') void readBattles().catch(() => {})
     else if (identity === own) {
       follows = identity
@@ -299,7 +295,7 @@ export function createSmallGameStore<T extends SmallGameItem, B extends SmallGam
     editAside: (id: string, next: (item: T) => T) => replace(id, next, withNonEditChangeTime),
     /** Adds a new item and makes it the one in use. */
     add: (item: T) => change({ items: [item, ...data.getState().items], ...extrasWith({ active: item.id }) }),
-    /** Whether an unfinished battle is played with the item. */
+    /** Whether the roster or gang has an unfinished battle. */
     isInBattle: (id: string): boolean => battlesWith(id).length > 0,
     /** Deletes an item, and ends its battles. */
     remove(id: string): void {

@@ -1,8 +1,6 @@
 interface Stamped {
   updatedAt?: string
-  /**
-   * Time of the player's last edit. Only set after a change that doesn't count as an edit, such as locking the list.
-   */
+  /** Time of the player's last edit. Absent if it is the same as `updatedAt`. */
   editedAt?: string
 }
 

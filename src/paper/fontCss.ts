@@ -26,7 +26,7 @@ async function readFaces(): Promise<string> {
   const rules = await Promise.all(
     FACES.map(async ([family, weight, face]) => {
       const source = await asDataUri(face, 'font/ttf')
-      // If a font can't be read, this document uses the device's own font, and the next one tries again.
+      // If a font can't be read, try again for the next document.
       if (!source) read = undefined
       return source
         ? `@font-face { font-family: '${family}'; font-weight: ${weight}; src: url(${source}) format('truetype'); }`

@@ -98,8 +98,8 @@ th { font-size: 7.4pt; font-weight: 600; color: var(--muted); text-align: center
 `
 
 /**
- * Sections don't begin on a new page, and each card fills the width, with its contents in two columns. A heading above
- * columns has an empty tail over which the columns are drawn: otherwise a page could end right after the heading.
+ * No page breaks between sections, and two columns in each card. Headings need 30 mm of free space below them, so that
+ * none ends a page.
  */
 const COMPACT = `
 body { font-size: 7.6pt; line-height: 1.22; }
@@ -129,8 +129,7 @@ p + p { margin-top: 1px; }
 `
 
 /**
- * A unit's characteristics are boxes at the head of its card; weapons stay plain rows. The keywords and their heading
- * are an inline block, which stays together: after panels in columns, a page could otherwise end between them.
+ * Each unit begins a new page. Its keywords are an inline block: otherwise, a page could end right after their heading.
  */
 const CARDS = `
 .sheet { border: 0; padding: 0; margin: 0; }

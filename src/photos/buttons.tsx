@@ -57,7 +57,7 @@ export const BannerPhotoButton = ({ label, onArt, ...chooser }: BannerPhotoButto
 export const artButtonLabel = (name: string) => (hasPhoto: boolean) =>
   hasPhoto ? tr('Your art for {name}', { name }) : tr('Use your own art for {name}', { name })
 
-/** Button in the corner of a banner on a page with several banners, for that banner's picture. */
+/** Button in the corner of a banner, to choose the banner's picture. */
 export const ArtButton = ({ artKey, title, tint, tintBright, onArt }: ArtButtonProps) => (
   <PhotoChooser photoKey={artKey} title={title}>
     {(way, hasPhoto) => (

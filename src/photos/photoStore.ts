@@ -198,9 +198,8 @@ export function createPhotoStore({
   // ---- One picture ----
 
   /**
-   * Time for a new version of a picture. It is later than all known ones, since the newest version wins and the clocks
-   * of devices differ. If this clock is behind, a random amount is added, or two devices could give different pictures
-   * the same time.
+   * Time for a new version of a picture: later than the last one, since the newest version wins. The random part keeps
+   * two devices from choosing the same time.
    */
   function timeFor(known: { index: PhotoIndex; gone: Tombstones }, key: string): number {
     const before = Math.max(known.index.get(key)?.addedAt ?? 0, known.gone.get(key) ?? 0)
@@ -349,7 +348,7 @@ export function createPhotoStore({
   return {
     data,
     changed,
-    /** Reads the stored pictures. Changes to the lists wait until that is done. */
+    /** Reads the stored pictures, before any change to army lists is handled. */
     start: () => inListTurn(start),
     resolve,
     /** Address from which a picture is drawn. */

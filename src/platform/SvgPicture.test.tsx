@@ -9,6 +9,6 @@ vi.mock('../../node_modules/react-native-svg/src/xmlTags', () => ({ tags: { svg:
 
 test('a name with special characters is drawn on a picture as it was typed', () => {
   const svg = '<svg><text>TOM &amp; ANN &lt;3</text></svg>'
-  // React escapes the text again, so the markup equals the source.
+  // React turns "&" back into "&amp;", as in the source.
   expect(renderToStaticMarkup(<SvgPicture svg={svg} aspect={1} label="Map" />)).toContain(svg.slice(5, -6))
 })

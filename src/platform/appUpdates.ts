@@ -10,7 +10,7 @@ export interface UpdateState {
   /** A newer version has been downloaded, and runs from the next start on. */
   pending: boolean
   downloadedId?: string
-  /** Whether a check has ended since the start. */
+  /** Whether a check has finished since the app started. */
   checked: boolean
 }
 

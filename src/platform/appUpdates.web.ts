@@ -29,10 +29,7 @@ function look(): void {
   changed.emit()
 }
 
-/**
- * Resolves once the browser has stored all files of the first version. Rejects if one of them couldn't be loaded, since
- * the browser then gives up.
- */
+/** Registers the service worker, and waits until it has stored the app. Rejects if a file couldn't be loaded. */
 async function register(): Promise<void> {
   await whenNetworkIdle()
   const workers = navigator.serviceWorker

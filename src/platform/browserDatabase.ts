@@ -95,9 +95,8 @@ export function browserStore(database: string, name: string): BrowserStore {
      * and the write is repeated.
      */
     let back = undefined as Promise<unknown> | undefined
-    // Commit explicitly: the browser would otherwise wait until the page has heard of the last request, and if the page
-    // were closed in between, the write would be lost. On a page that Safari keeps for going back, even a read would
-    // stay open, and every later page would wait for it.
+    // Always commit explicitly. Otherwise, closing the page could lose a write, and in Safari, a read could block all
+    // later pages.
     if (mode === 'readwrite' && result instanceof Promise) {
       const leave = () => {
         back = new Promise((resolve) => addEventListener('pageshow', resolve, { once: true }))

@@ -18,17 +18,14 @@ export interface TappedButton {
   getBoundingClientRect(): Place
 }
 
-/**
- * The longest time between the two taps of a double tap: too short for anybody to aim at something that has only just
- * appeared.
- */
+/** The longest time between the two taps of a double tap. Nobody can aim at a new button that fast. */
 export const DOUBLE_TAP_MS = 300
 
 /** The two taps of a double tap are at most this far apart, in pixels. */
 const DOUBLE_TAP_PX = 12
 
 /**
- * The area of the button that took the last tap, and the button itself, unless pressing it now means something else.
+ * The button that was pressed last, and its place. `button` is missing if a second press would now do something else.
  */
 let last: { button?: TappedButton; place: Place } | undefined
 
@@ -59,10 +56,7 @@ export function noteTap(button: TappedButton, point: TapPoint): void {
   last = { button, place: placeOf(button, point) }
 }
 
-/**
- * Forgets which button was pressed last. Call this for each tap that isn't ignored, before `noteTap`: otherwise, after
- * a tap that misses all buttons, a quick second try could be ignored.
- */
+/** Forgets the last pressed button. Call this for each tap that isn't ignored, before `noteTap`. */
 export function forgetTap(): void {
   last = undefined
 }
@@ -88,9 +82,8 @@ const CHOICES = new Set<string | undefined>(['checkbox', 'radio', 'switch'])
 type Press = NonNullable<PressableProps['onPress']>
 
 /**
- * Lets a double tap count only once on checkboxes, radio buttons, switches and expandable sections, where the second
- * press would undo the first. Keeps these and all selectable buttons under the finger while the page changes in
- * response.
+ * Keeps a double tap from turning a checkbox on and off again. Checkboxes and other choices also stay in place if the
+ * page above them changes.
  */
 export function pressHandlerOf(
   { accessibilityRole: role, accessibilityState: state }: PressableProps,

@@ -1,6 +1,4 @@
 import type { ScrollViewProps } from 'react-native'
 
-/**
- * For a row that scrolls sideways: fades out its end if it continues there, even if the edge falls between two items.
- */
+/** Fades out the end of a row that scrolls sideways, to show that there is more. */
 export const fadingEdgeProps: ScrollViewProps = { fadingEdgeLength: 24 }

@@ -12,10 +12,7 @@ export interface InstallOffer {
 
 const NONE: InstallOffer = { kind: 'none', prompt: async () => 'unavailable' }
 
-/**
- * Starts to listen for the browser's offer to install the app. The browser sends it only once, early on, so it is kept
- * until it is needed.
- */
+/** Call this at the start: the browser offers to install the app only once, early on. Does nothing in the phone app. */
 export function watchInstallOffer(): void {}
 
 export const installOffer = {

@@ -31,7 +31,7 @@ function current(): InstallOffer {
       kind: 'prompt',
       async prompt() {
         const { outcome } = await event.prompt()
-        // Each event can prompt only once; after a refusal, the browser may already have sent a new one.
+        // An event can prompt only once, so drop it, unless the browser has already sent a new one.
         if (asked === event) renew(undefined)
         return outcome
       },

@@ -6,10 +6,10 @@ export const longPageStyle: ViewStyle = {}
 /** For the sections of a long page: browsers skip those far from the visible part. */
 export const lazySectionStyle: ViewStyle = {}
 
-/** For each row of a long section, if it is one line high: browsers skip rows that are far from the visible part. */
+/** For one-line rows of a long section: browsers render them only when they come into view. */
 export const lazyRowStyle: ViewStyle = {}
 
-/** For each card of a long list: browsers skip cards that are far from the visible part. */
+/** For the cards of a long list: browsers render them only when they come into view. */
 export const lazyCardStyle: ViewStyle = {}
 
 /** For content that other content pushes up and down the page: browsers then move it without repainting it. */

@@ -23,7 +23,7 @@ export interface StoredPack<T> {
   sha256: string
 }
 
-/** An address beginning with "//" is refused: it would lead to another host. */
+/** The URL must be a path on the web service: "//example.com" would lead to another host. */
 export function isPackEntry(value: unknown): value is PackEntry {
   const { url, sha256: hash } = (value ?? {}) as Partial<PackEntry>
   return typeof url === 'string' && /^\/(?!\/)/.test(url) && typeof hash === 'string'

@@ -6,7 +6,7 @@ export interface SharedFile {
   fileName: string
   mimeType: string
   title: string
-  /** The same file type, as an Apple uniform type identifier. */
+  /** Apple's name for the file type, such as "public.plain-text". */
   uti?: string
 }
 

@@ -1,6 +1,6 @@
 import { createSignal } from './signal'
 
-/** Emits when a page has come into view, before the router knows of it; only browsers do this. */
+/** Emits in browsers when a page has come into view, before the router knows of it. */
 export const pageShown = createSignal()
 
 /** Whether covered pages are still drawn beneath the one in front. */

@@ -9,8 +9,8 @@ import { createSignal } from './signal'
 export const FRONT_PAGE_STYLE = { contentVisibility: 'visible', visibility: 'inherit', zIndex: 0 } as const
 export const COVERED_PAGE_STYLE = { contentVisibility: 'hidden', visibility: 'inherit', zIndex: -1 } as const
 /**
- * For a page that hasn't been opened yet: measuring something in it costs the browser far less than on a covered page.
- * Each value differs from `FRONT_PAGE_STYLE`, since React only writes values that change.
+ * For a page that is rendered in advance: invisible, but quick to measure. Each value must differ from
+ * `FRONT_PAGE_STYLE`, since React only writes values that change.
  */
 export const PREPARED_PAGE_STYLE = { contentVisibility: 'initial', visibility: 'hidden', zIndex: -1 } as const
 /** Older browsers still draw covered pages, beneath the one in front. Covered pages mustn't take the focus there. */

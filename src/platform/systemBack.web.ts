@@ -36,8 +36,8 @@ const { navigation } = window as Partial<Window>
 const DUPLICATE_ENTRY = 'double'
 
 /**
- * A step that leads out of the app can't be refused, so the app's first page gets a duplicate entry below it to step
- * back to.
+ * Adds a second history entry for the app's first page. With only one, the back button would leave the app, which can't
+ * be cancelled.
  */
 function putEntryBelow(): void {
   const here = navigation?.currentEntry
@@ -53,7 +53,7 @@ function putEntryBelow(): void {
 let ownSteps = 0
 const go = window.history.go.bind(window.history)
 window.history.go = (steps = 0) => {
-  // The browser reports no step if there is no page to go to.
+  // Don't count a step that leads nowhere, since the browser won't report it.
   if (navigation?.entries()[(navigation.currentEntry?.index ?? 0) + steps]) ownSteps++
   go(steps)
 }

@@ -1,10 +1,7 @@
 /** Addresses of scripts that browser extensions run in the page. Safari masks these. */
 const EXTENSION = /extension:\/\/|webkit-masked-url:/
 
-/**
- * How many reported errors to remember: as many as the crash log holds, so that one pushed out of it by newer ones is
- * reported again.
- */
+/** How many errors to remember as reported: as many as the crash log holds. */
 const MOST_REMEMBERED = 6
 
 /** Whether the error comes from an extension, judging by the first address in its stack trace. */
@@ -21,8 +18,7 @@ export function onUncaught(listener: (error: unknown, isFatal?: boolean) => void
   let told: string[] = []
   const tell = (error: unknown) => {
     if (!error || isForeign(error)) return
-    // One failure rejects every promise that waits for it, and a failing timer may repeat it again and again, so each
-    // is reported once.
+    // Report each error only once, even if a timer keeps throwing it.
     const { message = error, stack } = error as Partial<Error>
     const text = `${message} ${stack}`
     if (told.includes(text)) return

@@ -1,9 +1,6 @@
 import { afterNextPaint } from './afterNextPaint'
 
-/**
- * How far a finger may move during a tap, in pixels. A finger that scrolls has moved further before the next frame,
- * long before the page moves.
- */
+/** How far a resting finger may move, in pixels. If it moves further, it is scrolling. */
 const TREMBLE_PX = 3
 
 let down = { x: 0, y: 0 }

@@ -21,8 +21,8 @@ function hold(button: Element): void {
   const growth = new ResizeObserver(() => {
     if (!button.getClientRects().length) return growth.disconnect()
     const moved = topOf(button) - top
-    // Scroll the pressed button back to where it was; the browser may already have done a part of this. If the button
-    // moved against the direction of scrolling, the player has scrolled the page, so leave it there.
+    // Scroll the pressed button back to its place, unless the player has scrolled: then `scrollTop` and the button move
+    // in opposite directions.
     if (moved && (scroller.scrollTop - offset) * moved >= 0) scroller.scrollTop += moved
     top = topOf(button)
     offset = scroller.scrollTop

@@ -115,8 +115,8 @@ async function patiently<T>(get: (onAsking: () => void) => Promise<T>): Promise<
 let missingNamesLanguage: Lang | null = null
 
 /**
- * Installs a pack of translated game names. With English game data, it translates nothing: it only tells game texts,
- * which stay in English, from other texts.
+ * Installs a pack of translated game names. If the game data stays in English, the pack only shows which texts not to
+ * translate.
  */
 function installNames(names: ContentPack | null): void {
   const english = dataLanguage() === 'en'

@@ -146,7 +146,7 @@ test('a device that switches accounts takes the new account’s settings, and do
   await device.syncPrefs('test')
   expect(device.store.texts.get(SORT)).toBe('points')
 
-  // A setting of the first account reaches the second one only once the player changes it.
+  // The player changes this setting, so it is sent to the second account. `LEGENDS` isn't.
   device.store.texts.set(UNFINISHED, '0')
   await device.syncPrefs('test')
   const { texts } = (await phone('second@example.com')).store

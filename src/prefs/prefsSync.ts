@@ -105,11 +105,10 @@ export function mergeOne(
   }
   // Whether the account's value is older than at the last sync, as happens if the service was restored from a backup.
   const isOutdated = row !== undefined && instantOf(row.updated_at) < instantOf(meta?.at)
-  // Don't send a value that hasn't changed since the last sync, unless this account has lost it since. A value last
-  // synced with another user's account is only sent once the player changes it.
+  // Don't send an unchanged value, unless this account had it at the last sync and has lost it since.
   if (meta && meta.v === local && !isOutdated && (row || local === null || !meta.at)) return {}
-  // If neither this device nor the account has a value, record nothing. Otherwise, another device's value that arrives
-  // later could look older than this sync, and be ignored.
+  // Don't record a sync if there is no value yet. Otherwise, another device's first value could look older, and be
+  // ignored.
   const isUnset = local === null || (local === UNTOUCHED && !meta)
   return isUnset && !row ? {} : { send: local, meta: { v: local, at: now } }
 }
@@ -142,11 +141,7 @@ function timeOfRun(rows: readonly PrefRow[]): string {
   return new Date(Math.max(Date.now(), newest + 1)).toISOString()
 }
 
-/**
- * Stores the account's newer values on this device; returns their keys, and this device's values to send. The same
- * write records the time of sending, in case the app closes before the service answers; if the write fails, nothing is
- * sent.
- */
+/** Stores the account's newer values on this device. Returns their keys (`taken`), and this device's values to send. */
 async function mergeRows(storage: PrefsStorage, userId: string, found: readonly PrefRow[], now: string) {
   const rows = new Map(found.map((row) => [row.key, row]))
   const taken: string[] = []

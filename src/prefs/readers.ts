@@ -5,7 +5,7 @@ type Stored = string | null
 export const isOn = (text: Stored): boolean => text === '1'
 export const isNotOff = (text: Stored): boolean => text !== '0'
 
-/** Unlike `isOn` and `isNotOff`, keeps the present value unless "1" or "0" is stored. */
+/** Any text but "1" and "0" leaves the preference as it is. */
 export const onOrOff = (text: Stored): boolean | undefined =>
   text === '1' ? true : text === '0' ? false : undefined
 

@@ -14,7 +14,7 @@ import { tournamentRuns, useTournamentRuns } from '@/w40k/battle/log/useTourname
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { PromptCard } from './PromptCard'
 
-/** Offers to add everything made before signing in to the account, or says that the lists have been added. */
+/** Asks what to do with everything made before signing in, or says that lists have been added to the account. */
 export function AnonRostersPrompt() {
   const lists = useRosters((state) => state.anonRostersOffer)
   const adopted = useRosters((state) => state.anonRostersAdopted)

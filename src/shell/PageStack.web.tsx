@@ -32,9 +32,8 @@ type PageRouter = ReturnType<typeof StackRouter>
 type Action = Parameters<PageRouter['getStateForAction']>[1]
 
 /**
- * Keeps pages that are rendered before they are opened. If the router kept them in its state, they would get into the
- * browser's history, and each step back would render them again. A prepared page is shown as soon as it is opened; the
- * router, whose update re-renders a lot, is only told after that frame.
+ * Keeps pages that are rendered before they are opened. In the router's state, they would get into the browser's
+ * history.
  */
 function createPreparedPages() {
   let pages: readonly Route[] = []

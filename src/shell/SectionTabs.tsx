@@ -18,7 +18,7 @@ const BAR_HEIGHT = 56
 const LABEL_HEIGHT = 14
 
 export interface SectionTab {
-  /** The route below the section's tabs. */
+  /** The page's route, such as "rosters". */
   name: string
   /** Absent for a page without a tab of its own. */
   title?: string

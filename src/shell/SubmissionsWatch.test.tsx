@@ -33,7 +33,7 @@ test('a list that an event had locked when the app started is unlocked once the 
   registration = { ...held, locked: false }
   await refuse()
   expect(syncSubmissions).toHaveBeenLastCalledWith([registration])
-  // This dialog takes the place of the one that says that the list is locked.
+  // The dialog says that the list has been released.
   expect(confirm).toHaveBeenCalledOnce()
   await act(async () => root.unmount())
 })

@@ -23,8 +23,7 @@ const ARRIVAL_AT_MOST_MS = 1500
 export function GameSystemGate() {
   const router = useRouter()
   const openedAt = useRef(usePathname() ?? '/')
-  // When the browser goes back to a page from before a reload, the app is mounted again, and only gets its address a
-  // moment later.
+  // If the launch has been decided before, the browser has gone back to a page from before a reload. Stay on that page.
   const isStepBack = useLaunchDecided() && isWebApp
   // Also fetch the datasheets here, in case the app was opened with a page that covers the tabs.
   useDatasheetsOf(useEditionId())

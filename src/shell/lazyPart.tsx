@@ -62,7 +62,7 @@ export function lazyPart<P extends Pages>(load: () => Promise<P>, Frame: Frame =
     return coming
   }
 
-  /** Fetches the script for a player who is looking at one of its pages, and shows that it is being retried. */
+  /** Fetches the script. After a failure, the page shows again that it is loading. */
   function ask(): void {
     if (failed) {
       failed = false

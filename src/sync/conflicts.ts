@@ -25,10 +25,7 @@ function isNews(row: PulledRow, { version, sent }: SeenVersion): boolean {
   )
 }
 
-/**
- * Whether this is the item's first version. It never counts as lost in a conflict, since all other versions are edits
- * of it, however it reached the cloud.
- */
+/** Whether this is the item's first version. All others are based on it, so it can't get lost. */
 const isFirst = ({ createdAt, updatedAt }: SyncedItem): boolean =>
   createdAt !== undefined && createdAt === updatedAt
 
@@ -45,10 +42,7 @@ export function seenVersionsFromRows(rows: readonly PulledRow[], before: SeenVer
   return same ? before : seen
 }
 
-/**
- * The versions that merging these rows would drop although no other version was built on them: two devices changed an
- * item without knowing of each other.
- */
+/** If two devices have changed the same item, merging keeps only one version. Returns the lost ones. */
 export function lostVersions<T extends SyncedItem>(
   kind: Pick<ItemKind<T, string>, 'read' | 'stampAside'>,
   { items, pending, seen }: DeviceState<T>,
@@ -88,10 +82,7 @@ export function withPartsOfLostVersions<T extends SyncedItem>(
   })
 }
 
-/**
- * If only the losing version of a conflict must stay as it is (`isHeld`), such as a submitted list, lets it win
- * instead.
- */
+/** Lets a protected version (`isHeld`), such as a submitted list, win over a newer unprotected one. */
 export function preferProtectedVersions<T extends SyncedItem>(
   { isHeld = () => false }: Pick<ItemKind<T, string>, 'isHeld'>,
   items: T[],

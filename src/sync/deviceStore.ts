@@ -216,8 +216,8 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
         meanwhile,
       })
       if (own !== loads) return
-      // Load again if the previous user's items have changed during loading: if that user was signed out, this account
-      // may be taking over their items.
+      // Load again if the previous user's items have changed in the meantime: the account may be taking over items made
+      // while signed out.
       if (!same && data.getState().items !== before.items) return load(identity)
       unreadKey = null
       if (damaged) reportDamagedData()

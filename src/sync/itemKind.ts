@@ -6,18 +6,15 @@ export interface UserItemStorageKeys<Extra extends string> {
   extras: Record<Extra, string>
   /** Key of the deletions that haven't reached the account's cloud yet. */
   deleted?: string
-  /** Key of the versions that were last seen in the account's cloud. */
+  /** Storage key for the versions that were last seen in the account's cloud. */
   seen?: string
-  /**
-   * Storage key for the ids of items made while signed out that the player has declined to add to this account. Without
-   * the key, the account never takes in signed-out items.
-   */
+  /** Storage key for the ids of items made while signed out that the player didn't want to add to this account. */
   declined?: string
 }
 
 /**
- * Makes the storage keys for a new kind of item that syncs with the account. Don't change the form of the keys: when an
- * account is deleted, it tells the app which data to keep on the device.
+ * Makes the storage keys for one kind of item. Keep their form: when an account is deleted, its data is found by these
+ * keys.
  */
 export const userItemStorageKeys =
   <Extra extends string = never>(name: string, ...extras: Extra[]) =>
@@ -44,8 +41,8 @@ export interface ItemKind<T extends SyncedItem, Extra extends string> {
   /** Where the items were stored before each user had keys of their own; the first user takes them over. */
   oldKeys?: { items: string; extras: Partial<Record<Extra, string>> }
   /**
-   * When an account takes over all items made while signed out, merges the short texts stored beside both users' items,
-   * such as the id of the active item. By default, a text that the account already has is kept.
+   * Merges the signed-out user's short texts, such as the id of the active item, into the account's. By default, the
+   * account's texts win.
    */
   joinExtras?(
     own: Record<Extra, string | null>,
@@ -56,8 +53,8 @@ export interface ItemKind<T extends SyncedItem, Extra extends string> {
   /** Whether the item survives its deletion on another device; `version` is the time of the version deleted there. */
   outlives?(item: T, version: string | undefined): boolean
   /**
-   * Turns the version that lost a conflict between two devices into an item of its own, with this id and a name that
-   * tells where it comes from. Without it, that version is dropped, except for what `withRest` takes from it.
+   * Copies the version that lost a conflict between two devices, with a new name, so that both are kept. If undefined,
+   * only the winner is kept.
    */
   setApart?(item: T, id: string): T
   /**
@@ -66,7 +63,8 @@ export interface ItemKind<T extends SyncedItem, Extra extends string> {
    */
   isHeld?(item: T): boolean
   /**
-   * The surviving version, with whatever only the dropped one has; returns `item` itself if there is nothing to add.
+   * Adds what only the losing version (`gone`) has, such as a battle's notes. Returns `item` itself if there is nothing
+   * to add.
    */
   withRest?(item: T, gone: T): T
 }

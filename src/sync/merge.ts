@@ -93,8 +93,7 @@ export function mergeItems<T extends SyncedItem>(
     ...kind,
     outlives(item, version) {
       if (!kind.outlives?.(item, version)) return false
-      // Accept the deletion if `rows` include a separate copy of this version. A device makes that copy if it deleted
-      // the item before seeing this version.
+      // The item may be deleted if another device has already saved this version as a copy.
       return !rows.some(({ id, deleted }) => !deleted && isConflictCopyId(id, item))
     },
   }

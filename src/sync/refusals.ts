@@ -69,8 +69,8 @@ interface OneByOne<Row> {
 }
 
 /**
- * Sends rows one by one. If all are refused, `accepted`, a row that was accepted before, is sent to find out whether
- * the rows are to blame.
+ * Sends rows one by one. If all are refused, sends `accepted` again: if this row fails, too, the others aren't to
+ * blame.
  */
 export async function pushOneByOne<Row>(
   rows: readonly Row[],

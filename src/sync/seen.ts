@@ -65,10 +65,7 @@ export function withSeenVersions(
 export const isSameTime = (a: string | undefined, b: string | undefined): boolean =>
   a === b || instantOf(a) === instantOf(b)
 
-/**
- * The items to send: those newer than the version last seen in the cloud, and the `outdated` ones, of which the cloud
- * has only an older version now.
- */
+/** The items changed since the last sync, and the `outdated` ones, whose newest version the cloud may have lost. */
 export function unsentItems<T extends SyncedItem>(
   items: readonly T[],
   seen: SeenVersions,

@@ -7,9 +7,8 @@ export const ANON = 'anon'
 const LATE_MS = 2000
 
 /**
- * Whether another window's change to signed-out items arrives so late, as in a suspended window, that an account may
- * have taken over the items by now. This window then mustn't store them again, as it otherwise does in case the other
- * window closes too early.
+ * Whether another window's message about signed-out items is so old that an account may own these items by now. Don't
+ * store them again then.
  */
 export const accountMayHaveAdoptedItems = (identity: string | null, toldAt = Date.now()): boolean =>
   identity === ANON && Math.abs(Date.now() - toldAt) > LATE_MS
@@ -19,8 +18,8 @@ const inUse = new Set<string>()
 export const noteAccountInUse = (identity: string): void => void inUse.add(identity)
 
 /**
- * Whether an account takes in signed-out items without asking. Not if it is in use elsewhere: a friend who signs in for
- * a moment would take all of them along.
+ * Only a new, empty account takes over signed-out items without asking: a friend who signs in for a moment mustn't get
+ * them.
  */
 export const autoAdoptsSignedOutData = (identity: string, accountItems: number): boolean =>
   accountItems <= 0 && !inUse.has(identity)
@@ -34,8 +33,8 @@ export interface SignedOutItemsOffer {
   /** True if the account had no items on this device when the player was asked whether to add the signed-out ones. */
   isFirst?: boolean
   /**
-   * Texts stored beside the signed-out items, such as the id of the active item. Set only if the account is offered all
-   * of these items.
+   * Texts stored beside the items, such as the id of the active one. Missing if the player has declined some of the
+   * items before.
    */
   extras?: Readonly<Record<string, string | null>>
 }
@@ -64,7 +63,7 @@ export function anonDecision<T extends SyncedItem>(
   return { kind: 'offer', offer: { count: open.length, names } }
 }
 
-/** Decides which signed-out items move to the account, by the player's answer and the items declined earlier. */
+/** Sorts signed-out items by the player's answer to the offer: `take` moves to the account, `stay` doesn't. */
 export function answerAnon<T extends SyncedItem>(
   yes: boolean,
   anonItems: readonly T[],

@@ -42,8 +42,8 @@ export interface ItemCloud<T> {
   /** The time of the item's present version, or null when it is not known. */
   version(userId: string, id: string): Promise<string | null>
   /**
-   * Uploads items, each of which only replaces the version that this device last saw in the cloud. `accepted` was
-   * uploaded before: if all others are refused, it is sent again to find out whether their content is to blame.
+   * Uploads items. An item isn't stored if the cloud has a newer version than `seen`. If all are refused, `accepted`,
+   * which the cloud already has, is sent again to see whether that fails, too.
    */
   push(userId: string, items: readonly T[], seen?: SeenVersions, accepted?: T): Promise<PushAnswer>
   /**
@@ -106,7 +106,7 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
         // Pass on the same array if nothing is new; otherwise each pull would write all items.
         items: kept.length ? [...kept, ...items] : items,
         pending: dropPending(pending, [...won, ...gone]),
-        // Keep what another window has reported since the pull began: the cloud may have received it only afterwards.
+        // Keep the versions that another window has uploaded during the pull, since `rows` may lack them.
         seen: withSeenVersions(
           known,
           [...seen].filter(([id, version]) => version !== asked.get(id) && !known.has(id)),
@@ -250,8 +250,7 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
         change()
         return
       }
-      // During a pull, even a change without effect has to wait: otherwise an earlier one that is still waiting would
-      // be applied after it.
+      // During a pull, always wait: earlier changes may be waiting, too, and have to come first.
       if (runner.isSynced(own)) {
         const { items } = data.getState()
         if (next(items) === items) return

@@ -41,10 +41,7 @@ const isItem = (entry: unknown): boolean => {
   return typeof id === 'string' && typeof updatedAt === 'string'
 }
 
-/**
- * The intact items after the damaged one. In a text that was cut off, this may find an array inside an item instead,
- * and ignores it.
- */
+/** The intact items after the damaged one. */
 function trailing(text: string, from: number): unknown[] {
   if (!text.endsWith(']')) return []
   for (let at = text.indexOf(',{', from); at >= 0; at = text.indexOf(',{', at + 1)) {

@@ -61,7 +61,7 @@ describe.each(ITEM_KINDS)('$title', ({ kind, table, make }) => {
     return make({ id, name: `${id} v1`, createdAt: now, updatedAt: now })
   }
 
-  /** `asksWhole`: always downloads whole rows, instead of only the versions of items that the phone holds. */
+  /** `asksWhole`: each sync downloads every item, even those that the phone already has. */
   function phone(asksWhole = false) {
     const storage = createMemoryStore()
     const calls = new Set<Promise<unknown>>()

@@ -28,7 +28,7 @@ export interface UserItemData<T, Extra extends string> {
   setApart: readonly string[]
   /** Items made while signed out, which the account may take in. */
   offer: SignedOutItemsOffer | null
-  /** How many signed-out items the account has just taken in without asking. */
+  /** How many items made while signed out were just added to the account without asking. */
   adopted: number
 }
 
@@ -117,8 +117,8 @@ export function writesForSignedOutItems<T extends SyncedItem>(
 }
 
 /**
- * Merges the signed-out user's extra texts, such as the id of the active item, into the account's. Does nothing if that
- * user keeps some items (`stay`), since the texts may refer to them.
+ * Merges texts saved while signed out, such as the id of the active item, into the account's. Does nothing if some of
+ * the items stay outside the account (`stay`).
  */
 export function withSignedOutExtraTexts<Extra extends string>(
   { keys, joinExtras }: Pick<ItemKind<never, Extra>, 'keys' | 'joinExtras'>,
@@ -243,8 +243,8 @@ export async function readUserItemData<T extends SyncedItem, Extra extends strin
     const isUnasked = autoAdoptsSignedOutData(identity, shelf.items.length)
     const decision = anonDecision(isUnasked, anon.items, declinedIds(text(keys.declined)))
     if (saved.needsSideCopy || anon.needsSideCopy) {
-      // Don't move signed-out items into the account yet: it may look empty only because its stored text is damaged.
-      // Damaged texts are being repaired, so the next launch decides.
+      // A stored text was damaged, so the account may only look empty. Leave the items made while signed out where they
+      // are until the next launch.
       if (anon.needsSideCopy) changes.push(...writesForSignedOutItems(anonKeys, anon.items))
     } else if (decision.kind === 'offer') {
       const isAll = decision.offer.count === anon.items.length

@@ -1,4 +1,4 @@
-/** The page's background in light mode: accents are darkened until they are readable on it, whatever the look. */
+/** The page's background in light mode. Accent colours are darkened until they are readable on it. */
 export const LIGHT_PAGE = '#EDF1F6'
 
 /** The background of raised panels in dark mode: accents are brightened until they are readable on it. */

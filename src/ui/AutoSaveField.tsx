@@ -16,7 +16,7 @@ export function AutoSaveField({ stored, longest, onSave, ...field }: AutoSaveFie
   const save = (pausing = false) => {
     if (latest.current === held.current) return
     const text = latest.current.trim()
-    // When the player stops editing, return to the stored text. The field then follows whatever text `onSave` stores.
+    // Show the old text until `onSave` has stored the new one. If the caller doesn't store it, the old text stays.
     if (!pausing) setTyped(held.current)
     if (text !== held.current) onSave(text)
   }

@@ -13,7 +13,7 @@ interface BottomSheetProps {
   /** Runs on a press on the darkened page and on a drag of the sheet. */
   onClose: () => void
   children?: ReactNode
-  /** Whether a drag closes the sheet, and also a press beside it unless `closesBeside` says otherwise. */
+  /** Whether the player can close the sheet by dragging it. Also the default for `closesBeside`. */
   dismissible?: boolean
   /** Whether a press beside the sheet closes it; off for a question that an accidental tap must not dismiss. */
   closesBeside?: boolean

@@ -43,7 +43,7 @@ export function ColorWheel({ color, onChange, size = 232, onDragStart, onDragEnd
 
   if (color !== given) {
     setGiven(color)
-    // Keep the wheel's hue if it has just reported this colour itself: greys and black have none.
+    // Skip a colour that the wheel itself has just reported: reading a grey back would lose the chosen hue.
     if (color.toUpperCase() !== last) {
       setLast(color.toUpperCase())
       setHsv(hexToHsv(color))

@@ -150,8 +150,8 @@ interface SlimTitleProps {
 const FITS = [1]
 
 /**
- * A title on one line, or in a smaller size on up to three. Invisible copies are used to count its lines at each size;
- * the smaller ones are only rendered if it doesn't fit at full size.
+ * A title that shrinks or wraps until it fits, on at most three lines. Hidden copies measure how many lines it needs at
+ * each size.
  */
 const SlimTitle = memo(function SlimTitle(props: SlimTitleProps) {
   const { title, mayWrap, color, shadow, onOverlineDropped } = props

@@ -19,7 +19,7 @@ interface FactionCardProps extends PressHandlers {
   width?: number
   /** Shown in place of the faction's own art. */
   image?: CoverSource | null
-  /** Drawn faded; a press is still answered, so that the screen can explain it. */
+  /** Shows the card faded. It can still be pressed, for example to tell why the faction isn't available. */
   dimmed?: boolean
 }
 

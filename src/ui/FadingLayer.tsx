@@ -77,7 +77,7 @@ function OpenLayer({ visible, children, onRequestClose }: LayerProps) {
   useEffect(() => {
     if (!visible) return
     const releaseFocus = trapFocus(layer.current)
-    // Unregisters the layer from the back action, which it handles only while its page is in front.
+    // Removes the layer's handler for the back action.
     let giveBack = () => {}
     const stopFollowing = followFront(navigation, (front) => {
       giveBack()

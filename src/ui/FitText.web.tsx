@@ -41,7 +41,8 @@ function BrowserFitText({
   const text = useRef<HTMLElement>(null)
   const oneLine = options.numberOfLines === 1
   const padding = paddingAcross(flat)
-  // A single line keeps its height, to stay aligned with its neighbours; several lines would drift apart.
+  // Text on several lines also gets a smaller line height. A single line keeps its height, to stay aligned with its
+  // neighbours.
   const lines = !oneLine && flat.lineHeight ? { lineHeight: flat.lineHeight * scale } : undefined
 
   const refit = useCallback(() => {

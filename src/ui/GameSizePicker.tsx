@@ -28,7 +28,7 @@ interface GameSizePickerProps<Type extends string> {
   accent: string
   /** The usual sizes. */
   sizes: readonly number[]
-  /** The label of a size; its digits when missing. */
+  /** Returns the label of a size. By default, that is just the number. */
   format?: (points: number) => string
   variant?: TextVariant
   dense?: boolean
@@ -119,8 +119,8 @@ interface CustomSizeProps {
 }
 
 /**
- * Reports the nearest legal size while the player types: on a phone, pressing a button doesn't take the focus from the
- * field.
+ * The field for a custom size. It reports the nearest legal size at every keystroke: on a phone, another button can be
+ * pressed while the field still has the focus.
  */
 function CustomSize({ value, onChange }: CustomSizeProps) {
   const { typed, setTyped } = useTypedText(String(value))

@@ -51,8 +51,8 @@ export function LanguagePanel() {
   }
 
   /**
-   * Language of the game texts to download. If the game data is in English, this is the app's language: its pack tells
-   * the app which texts not to translate.
+   * The language pack to download before the restart. With English game data, that is the app language's: it lists the
+   * texts to leave in English.
    */
   const packFor = (nextData: DataLangPref, nextLanguage: LangPref) => {
     const wanted = resolveDataLanguage(nextData, nextLanguage)

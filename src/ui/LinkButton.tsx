@@ -56,7 +56,7 @@ export function LinkButton(props: LinkButtonProps) {
   )
 }
 
-/** Smaller at the sides, where there usually is another button. */
+/** Touch area around a small button. Narrower at the sides, where there usually is another button. */
 const SMALL_REACH = { top: 15, bottom: 15, left: 10, right: 10 }
 
 const styles = StyleSheet.create({

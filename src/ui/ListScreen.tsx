@@ -27,7 +27,7 @@ import { Screen, type ScreenProps } from './Screen'
 import { useLayout } from './windowLayout'
 
 const SCROLL_EVENTS_MS = 32
-/** How far outside the window rows are drawn, so that they are there when they come into view. */
+/** Rows less than this many pixels off-screen are rendered in advance. */
 const DRAW_AHEAD = 250
 const FIRST_ROWS = { initialDrawBatchSize: 16 }
 
@@ -84,9 +84,8 @@ function Cell({ index, ref, onLayout, children, ...view }: CellProps) {
 }
 
 /**
- * A list that renders only the visible ones of many rows. The list component counts and measures rows while it renders,
- * so a render that React interrupts would leave it with rows that were never shown. New props therefore reach it only
- * once they are committed, and in a render that can't be interrupted.
+ * A long list that renders only the visible rows. The list component loses track of them if React interrupts a render.
+ * So it gets new props from a layout effect, whose re-render can't be interrupted.
  */
 export function RowList<Row>(props: RowListProps<Row>) {
   const [settled, setSettled] = useState(props)
@@ -135,8 +134,7 @@ const SettledList = memo(function SettledList(props: RowListProps<unknown>) {
             </View>
           )
         }
-        // Keep the visible rows in place when others come or go, unless the head is visible too: the rows that it sorts
-        // and filters have to begin right below it.
+        // While the head is out of sight, keep the visible rows in place when rows above them are added or removed.
         maintainVisibleContentPosition={{ disabled: headSeen }}
         scrollEventThrottle={SCROLL_EVENTS_MS}
         onScroll={({ nativeEvent: { contentOffset } }) => {

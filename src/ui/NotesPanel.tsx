@@ -6,7 +6,7 @@ import { TextField } from './TextField'
 import { useSaveOnLeaving, useTypedText } from './typedText'
 
 interface NotesPanelProps {
-  /** "Unit Notes", when absent. */
+  /** “Unit Notes” by default. */
   title?: string
   notes?: string
   /** Identifies what the notes belong to. */

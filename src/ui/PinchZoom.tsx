@@ -103,7 +103,7 @@ export function PinchZoom({ children, style }: PinchZoomProps) {
     return { responder, settle }
   })
 
-  // Settle again if the frame's size changes: after a phone is turned, the visible part may lie outside the frame.
+  // After a resize, such as turning the phone, bring the picture back into the frame.
   useLayoutEffect(() => {
     if (frame && view.current !== FITTED_VIEW) settle()
   }, [frame, settle])

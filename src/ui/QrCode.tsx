@@ -6,7 +6,9 @@ import { Palette } from '@/theme/tokens'
 import { darkModules, type QrLevel, qrModules } from './qr'
 import { Text } from './Text'
 
-/** Modules of white around the symbol: without them a captured picture can't be read on a dark ground. */
+/**
+ * Width of the white border, in modules. Without a border, a picture of the code can't be scanned on a dark background.
+ */
 const QUIET_ZONE = 4
 
 interface SafeQRCodeProps {

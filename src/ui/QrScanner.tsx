@@ -17,9 +17,7 @@ interface QrScannerProps {
   onCode: (text: string) => boolean
   /** Tells the player which codes to scan. */
   hint: string
-  /**
-   * Why the camera is needed, shown if it may not be used. Leave it out if the caller has already asked for permission.
-   */
+  /** Why the app needs the camera. Shown if access is denied. Omit it if access has already been granted. */
   reason?: string
 }
 

@@ -30,7 +30,7 @@ export interface ScreenProps {
   scroll?: boolean
   padded?: boolean
   contentStyle?: StyleProp<ViewStyle>
-  /** On a tablet the content may take the width of a split view. */
+  /** On a tablet, makes the content wide enough for two columns. */
   wide?: boolean
   scrollViewRef?: Ref<ScrollView>
   /** Pinned above the scrolled content. */

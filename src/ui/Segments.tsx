@@ -101,7 +101,7 @@ const styles = themedSheet(() => ({
     borderColor: Palette.lineStrong,
     backgroundColor: Palette.surface,
   },
-  // As wide as its label needs, so that the longest label is the last to shrink.
+  // Longer labels get wider segments. With equal widths, their text would have to shrink first.
   tab: { flexBasis: 'auto', paddingHorizontal: Spacing.two },
   // Smaller gaps, to leave more room for the labels.
   close: { gap: Spacing.one },

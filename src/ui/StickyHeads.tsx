@@ -56,7 +56,7 @@ export function useStickyHead({ id, open, title, collapse }: StickySection) {
 }
 
 interface HostOptions {
-  /** The height in the window at which heads pin. */
+  /** A section's heading is pinned once it has scrolled above this line, measured from the top of the window. */
   line: number
   /** Scrolls the page's scroll view to a content offset, animated. */
   scrollTo: (offset: number) => void

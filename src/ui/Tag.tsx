@@ -24,7 +24,7 @@ export const Tag = memo(function Tag(props: TagProps) {
   useThemeRepaint()
   const textScale = useTextScale()
   const faction = accent ? themeIfAny()?.faction : undefined
-  // Art is dark in light mode too, where the page's own text colours could not be read on it.
+  // Pictures are dark even in light mode, so tags on them need colours of their own.
   const color =
     props.color ??
     (onArt ? (faction?.accentOnArt ?? Palette.onArtDim) : (faction?.accent ?? Palette.textSecondary))

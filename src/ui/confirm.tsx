@@ -29,7 +29,7 @@ export interface ConfirmRequest {
   message?: string
   /** If missing or empty, there is a single "OK". */
   buttons?: ConfirmButton[]
-  /** Runs once the question is over in any way, even if another one replaces it unanswered. */
+  /** Runs once the dialog is over, even if the player never answered it. */
   onEnd?: () => void
 }
 
@@ -95,8 +95,8 @@ export const ConfirmHost = memo(function ConfirmHost() {
       close,
       putAway() {
         close(cancelButton)
-        // Mount a new sheet: the player may have dragged this one out of sight, and the action of “Cancel” may have
-        // asked another question.
+        // The action of “Cancel” may have asked another question. Show it in a new sheet, since the player may have
+        // dragged this one out of sight.
         setTurn((now) => now + 1)
       },
       moveOn: () => {

@@ -32,7 +32,7 @@ export function nextFitScale(measured: {
 export interface AndroidFit {
   /** Identifies the text that is drawn, by its font and its plain words. */
   words: string
-  /** Width of the window when fitting began. */
+  /** Width of the window. When it changes, the text is measured again. */
   window: number
   scale: number
   /** Width that the text needs on one line, last measured for the window, scale and text in `drawnKey`. */

@@ -11,7 +11,7 @@ export interface PageNavigation {
 export function createHostStack<Deliver>() {
   let hosts: { deliver: Deliver; navigation?: PageNavigation }[] = []
   return {
-    /** Registers `deliver`, the function that shows requests on one page. Returns the function that removes it. */
+    /** Adds a host: `deliver` shows a dialog on the host's page. Returns the function that removes the host. */
     follow(deliver: Deliver, navigation?: PageNavigation): () => void {
       const host = { deliver, navigation }
       hosts = [...hosts, host]

@@ -5,8 +5,8 @@ import { whileFingerRests } from '@/platform/whileFingerRests'
 export const PRERENDER_KEPT_MS = 1500
 
 /**
- * Call when a finger comes down on a button: renders what the button opens while the finger rests, and drops it later.
- * `build` and `drop` may both run when the content is already open, and must then leave it as it is.
+ * Call when a finger touches a button. `build` renders in advance what the button opens, and `drop` removes it if the
+ * button wasn't pressed after all. Both must do nothing if it is already open.
  */
 export function prerenderOnTouch(build: () => void, drop: () => void): void {
   whileFingerRests(() => {

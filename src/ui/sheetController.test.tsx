@@ -64,8 +64,7 @@ test('a sheet is rendered out of sight while a finger rests on its button, and r
   await act(async () => void vi.advanceTimersByTime(PRERENDER_KEPT_MS))
   expect(seen()).toBeNull()
 
-  // Render the hidden sheet, then start a scroll on the button that opens it. The scroll mustn't delay the sheet's
-  // removal, or its content could become outdated.
+  // Touch the button twice, the second time to scroll. The hidden sheet must still be removed on time.
   await act(async () => onPressIn!())
   finger.scrolls = true
   await act(async () => onPressIn!())

@@ -1,5 +1,5 @@
 export type ShownSort = 'category' | 'alpha' | 'points'
 
-/** Alphabetical for players who sort by points, if the screen doesn't offer that. */
+/** The sort order to use: alphabetical instead of by points on screens that can't sort by points. */
 export const shownSort = (stored: ShownSort, withPoints: boolean): ShownSort =>
   stored === 'points' && !withPoints ? 'alpha' : stored

@@ -19,8 +19,8 @@ export const TITLE_STEPS: readonly TitleFitStep[] = [
 export const TITLE_SCALES: readonly number[] = [...new Set(TITLE_STEPS.map((step) => step.scale))]
 
 /**
- * Index of the first of `TITLE_STEPS` at which the title fits, judged by its number of lines at each of `TITLE_SCALES`.
- * Undefined while a number that it needs is still being measured.
+ * Index of the first of `TITLE_STEPS` at which the title fits, or undefined while it is still being measured.
+ * `lineCounts`: how many lines the title needs at each of `TITLE_SCALES`.
  */
 export function settleStep(
   lineCounts: readonly (number | undefined)[],

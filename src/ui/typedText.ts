@@ -61,9 +61,8 @@ export const TypingContext = createContext<(() => void) | undefined>(undefined)
 const PAUSE_MS = 1000
 
 /**
- * Saves when the player leaves the page, or the app, which the system may then end. A long text (`typed`) is also saved
- * whenever the player pauses, since an empty battery or a link followed in Safari leaves no time to save. `pausing`:
- * the player may go on typing, so the field has to keep what it shows.
+ * Saves when the player leaves the page or the app. A long text (`typed`) is also saved at each pause in typing.
+ * `pausing` is true then: the player may go on, so leave the field as it is.
  */
 export function useSaveOnLeaving(save: (pausing: boolean) => void, typed?: string): void {
   const latest = useRef(save)

@@ -1,7 +1,7 @@
 import { type Href, useRouter } from 'expo-router'
 import { afterDismissal } from '@/platform/afterDismissal'
 
-/** Returns a function that opens a tab of the section from a page above the tabs. */
+/** Returns a function that goes back to the tabs and opens one of them. */
 export function useOpenTab(): (tab: Href) => void {
   const router = useRouter()
   return (tab) => {

@@ -20,8 +20,8 @@ export interface PressHandlers {
 export type WayToPage = (page: Href, params?: object) => Required<PressHandlers>
 
 /**
- * Returns the function that makes press handlers for links to pages. While a finger rests on a link, a browser already
- * renders the page, whose `usePageEffect`s run only once it opens.
+ * Returns the function that makes a button's press handlers. In a browser, they render the page while the finger is
+ * still on the button.
  */
 export function useWayToPage(): WayToPage {
   const navigation = useNavigation()

@@ -14,7 +14,7 @@ export interface WindowLayout {
   isNarrow: boolean
   /** How many cells of a width fit side by side in the content column. */
   columnsFor: (cellWidth: number, options?: { min?: number; max?: number; gap?: number }) => number
-  /** The width of a cell if this many fill the content column. */
+  /** Width of a cell in a grid with this many columns. */
   gridCellWidth: (columns: number, gap?: number) => number
 }
 
@@ -37,7 +37,7 @@ export function layoutOf(width: number, height: number): WindowLayout {
 export function useLayout(): WindowLayout {
   const { width, height } = useWindowDimensions()
   const margin = Spacing.three
-  // The content column follows the density as well.
+  // The margin changes with the player's density setting.
   // biome-ignore lint/correctness/useExhaustiveDependencies: `layoutOf` reads the margin itself
   return useMemo(() => layoutOf(width, height), [width, height, margin])
 }

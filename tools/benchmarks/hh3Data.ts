@@ -1,5 +1,4 @@
-// Reading the Horus Heresy pack from the device. Measured with 544 units in 31 lists (4.9 MB):
-//   phone's engine on a desktop: parsing 32 ms, the keywords of all rules texts 3 ms
+// Measures reading the Horus Heresy data. On a desktop, but in the phone app's JavaScript engine, parsing takes 32 ms.
 
 import type { HH3Data } from '@/hh3/data/records'
 import { hh3KeywordSource } from '@/hh3/datasheets/keywordSource'

@@ -1,7 +1,6 @@
-// Measures how long the list store keeps the main thread busy. On a desktop, but in the JavaScript engine that the app
-// has on phones, loading 300 lists takes 21 ms. Writing them takes 17 ms after the first edit and 0.4 ms after each
-// further one, since only the changed list is serialized again. A cheap phone takes about eight times as long. After an
-// edit, only the changed list is sent to the server: 6 kB, while all lists together have 1,716 kB.
+// Measures loading 300 army lists and saving edits. On a desktop, but in the phone app's JavaScript engine, loading
+// takes 21 ms, saving the first edit 17 ms, and each further one 0.4 ms, since only the changed list is serialized
+// again.
 
 import { readSavedItems, serializeItems } from '@/sync/savedItems'
 import { readRoster } from '@/w40k/lists/savedLists'

@@ -12,7 +12,7 @@ import type { Roster } from '@/w40k/lists/records'
 import { rosterToShared } from '@/w40k/sharing/sharedArmy'
 import { time } from './time'
 
-// Measures listing the rules for a phase: first with 30 units a side, then in doubles with 60 a side.
+// Measures how fast the rules for a phase are listed, in a battle with 30 units in each army.
 
 declare const print: (text: string) => void
 

@@ -8,10 +8,7 @@ import { findChromium } from '../workshop/chromium.mjs'
 
 const { TEST_BUILD, AGAINST, RUNS = AGAINST ? 5 : 3, BUSY } = process.env
 const SLOWED = 4
-/**
- * Turns measured microseconds into milliseconds on a processor that is 4 times slower. With BUSY=1, the page runs at
- * full speed and its times are multiplied, since the browser's throttling isn't exact.
- */
+/** Turns microseconds of work into milliseconds on a processor that is 4 times slower. */
 const WORK_TIMES = SLOWED / 1000
 /** How long a person's finger rests during a tap. */
 const REST_MS = 80
@@ -60,7 +57,10 @@ interface Watched {
   latest: Promise<number>
 }
 
-/** The milliseconds from an event to the frame that shows its effect, for which `done` is an XPath condition. */
+/**
+ * The milliseconds from an event to the frame that shows its effect. `done`: an XPath condition that is true once the
+ * effect is visible.
+ */
 export async function timeFromEventToFrame(
   page: Page,
   type: string,
@@ -133,11 +133,7 @@ function tellWork(what: string, times: number) {
   console.log(`  ${parts.map(({ name, ms }) => `${name} ${ms.toFixed(0)}`).join(', ')}`)
 }
 
-/**
- * For BUSY=1: how long the page's thread works until the frame with the effect is painted, from the moment the finger
- * is lifted or a key is pressed. Other programs on the machine affect this less than the whole time, but it leaves out
- * the wait for the frame.
- */
+/** For BUSY=1: how long the page's thread works on the response to an event, without waiting times. */
 async function busyTime(page: Page, act: () => Promise<unknown>): Promise<number> {
   const inspector = await page.context().newCDPSession(page)
   const events: TraceEvent[] = []
@@ -199,7 +195,7 @@ export interface TapPosition {
 
 const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1]!
 
-/** A list of the faction with the most datasheets. */
+/** An army list of the faction with the most datasheets. */
 export function storedList(choose: (units: readonly Datasheet[]) => Datasheet[]) {
   const { units, detachments } = getFactionData('11e', 'space-marines')!
   return {
@@ -229,7 +225,7 @@ export interface BenchmarkRun {
 
 interface Surroundings {
   path?: string
-  /** Further texts in the device's store. */
+  /** Texts to store on the device before the app opens, by key. */
   texts?: Record<string, string>
   /** Prepares the device further, from a page of the same origin that isn't the app. */
   prepare?: (page: Page) => Promise<void>

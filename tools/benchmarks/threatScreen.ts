@@ -1,6 +1,4 @@
-// `npx tsx tools/benchmarks/threatScreen.ts`: measures the simulator with a led unit of ten against another, from two
-// lists of 25 units, on a processor that is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs
-// --test`).
+// Measures taps in the combat simulator. First build the app with `node tools/workshop/buildWeb.mjs --test`.
 import type { Page } from 'playwright-core'
 import { type BenchmarkRun, benchmarkPageActions, timeTap } from './taps'
 import { THREAT_LISTS } from './threatLists'

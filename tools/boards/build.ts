@@ -38,10 +38,7 @@ const parts = new Map(
 )
 const plate: LayoutContext['plate'] = (printed) => plates.get(printed.class)!
 
-/**
- * Lists the outlines of terrain pieces by the hash under which the app looks them up. `castings.json` has to be written
- * first, since making the layouts below reads outlines from that file.
- */
+/** The outlines of terrain pieces, by hash. `castings.json` is written first, since `layoutOf` reads it. */
 const castingsOf = (pieces: Iterable<Piece>) =>
   Object.fromEntries([...pieces].map(({ hash, casting }) => [hash, casting]))
 writeCastings(

@@ -27,7 +27,7 @@ export function measuresOf(layout: TerrainLayout, printed: readonly EdgeMeasure[
   return withNumbers([...zones, ...pieces], layout)
 }
 
-/** The depth of a deployment zone, at each step of its inner border. */
+/** How deep a deployment zone is. A zone with steps has several depths. */
 function depthsOf({ w, p, edge }: DeploymentZone, board: Board): Line[] {
   const [long, short] = board
   const sides = p.map((from, index) => [from, p[(index + 1) % p.length]!] as const)
@@ -53,7 +53,7 @@ function depthsOf({ w, p, edge }: DeploymentZone, board: Board): Line[] {
   return sides
     .filter((side) => !alongBoard(side) && side[0][down ? 0 : 1] === side[1][down ? 0 : 1])
     .map(([from, to]) => {
-      // Measure an inch from the board's edge, where little terrain stands.
+      // Draw the measuring line an inch from the board's edge, where there is little terrain.
       const along = down ? 1 : 0
       const reach = down ? short : long
       const [low, high] = [Math.min(from[along], to[along]), Math.max(from[along], to[along])]

@@ -202,8 +202,7 @@ export function unacceptedDifferences(
     })
     open.set(id, left)
   }
-  // Whether the printed cards lack a codex, as some copies of them do. Its accepted differences can't be found then, so
-  // no accepted difference is reported as needless.
+  // Whether the cards lack a codex. If so, its accepted differences aren't found, but are still needed.
   const lacksCodex = factions.some(
     ({ id, units }) => units.every(({ codexOf }) => codexOf) && !cards.get(id)?.codex,
   )

@@ -238,8 +238,7 @@ export function checkAgainstSources(
   }
   const open = new Set(accepted)
   const seen = new Set<string>()
-  // Identifies a rules text, whatever its wording. If a text is on today's cards, its older wordings are skipped here,
-  // since `compare.ts` compares it with the cards.
+  // Identifies a rules text, whatever its wording.
   const keyOf = (each: TextPlace) =>
     JSON.stringify([each.faction, each.kind, fold(each.owner), fold(each.name)])
   const carded = new Set(printed.flatMap((text) => text.places.map(keyOf)))
@@ -292,8 +291,7 @@ export function checkTextFormats(texts: RulesTexts): TextFinding[] {
       for (const owner of entry.owners.length ? entry.owners : ['']) {
         const key = `${entry.file}|${name}|${owner}`.toLowerCase()
         const twin = keys.get(key)
-        // An entry with several names and owners has a key for each combination, even for those that don't exist in the
-        // game. So report two entries with the same key only if one of them has a single name.
+        // If both entries have several names, they may share a key by chance: not every owner has every name.
         if (twin && twin !== entry && (twin.names.length === 1 || entry.names.length === 1))
           findings.push({ where: place(entry), fault: `stands already at line ${twin.line}` })
         keys.set(key, entry)

@@ -15,10 +15,7 @@ const wordingKeyOf = ({ wording, places }: WantedText): string =>
 /** The folder of `texts/` in which a text belongs. */
 export const folderOf = ({ file }: WantedText): string => file.split('/')[0]!
 
-/**
- * Splits a list of folders such as "necrons,orks". Throws if one doesn't exist: otherwise, a mistyped folder would seem
- * to lack no texts.
- */
+/** Splits a list of folders such as "necrons,orks". Throws if a folder doesn't exist. */
 export function parseFolderNames(names: string, dir: string): string[] {
   const [folders, known] = [names.split(','), readdirSync(dir)]
   const unknown = folders.find((name) => !known.includes(name))

@@ -137,8 +137,7 @@ export function joinCrucibleTexts({ books }: CrucibleSources, texts: RulesTexts)
       const found = textFor(leaderNote ? `${node.name}: Leader` : profile.name)
       if (found && !found.fields.omit) told[(key ?? leaderNote)!] = found.text
       else if (!found && !(profile.name === node.name && changesTheCharacter(node))) missing.add(profile.name)
-      // Leave out an ability that has no text of its own, for example because another text covers it (`omit`) or the
-      // app describes the option itself. A Leader ability only loses its note.
+      // Leave out abilities without a text. A Leader ability stays, but without its note.
       return found && !found.fields.omit
         ? [profile]
         : leaderNote

@@ -262,10 +262,7 @@ const printedDate = (facts: FactionFacts[]): string => {
   return new Date(Math.max(...seen)).toLocaleDateString('en-GB', options)
 }
 
-/**
- * The changes that the app shows under "Latest Update": the current list with corrected prices, or a new list if the
- * points document is newer than in `former`, the previous data. Adds the rules changed by new codexes in `sourceDir`.
- */
+/** What the app shows under "Latest Update". Starts a new list if the points document is newer than in `former`. */
 export function latestUpdateFrom(
   former: FactionFacts[],
   facts: FactionFacts[],

@@ -55,8 +55,7 @@ export function readNewCards(dir: string, former: FactionFacts[]): FactionFactsU
     pointsFor: (id) => readPoints(join(dir, 'mfm'), id)!,
     known: (id, unit) => known.get(`${id} ${unitKey(unit)}`),
   }
-  // The units in the app's current data, by faction id. Saved lists contain their names for wargear, so these names
-  // have to be matched with the new cards.
+  // The app's current units, by faction id. Saved lists store wargear by its name on these units.
   const carried = new Map(builtinEdition(() => {}).factions.map(({ id, units }) => [id, units]))
   const refused = new Set<string>()
   const laid = facts.map((faction): FactionFacts => {

@@ -23,8 +23,7 @@ export interface FactionFactsUpdate {
 }
 
 /**
- * `dir` is a copy of the repository with the points documents, or the folder in it that has one for each faction.
- * `coming` names units that are added from another source.
+ * `dir` or its folder `data` contains the points documents. `coming` names units that are added from another source.
  */
 export function readNewPoints(dir: string, facts: FactionFacts[], coming?: string[]): FactionFactsUpdate {
   if (!facts.some(({ id }) => readPoints(dir, id))) throw new Error(`no points documents in ${dir}`)

@@ -32,7 +32,7 @@ function patrolOf(facts: BoxFacts, all: Faction, factions: Faction[]): CombatPat
   const played = [...kept, ...(factions.find(({ id }) => id === box.factionId)?.armyRules ?? [])]
   const ruleOf = ({ name }: { name: string }) =>
     played.find((rule) => fold(rule.name) === fold(name) && !rule.musterOnly)
-  // Leaves out rules for mustering, which are also listed as abilities: a box is already mustered.
+  // False for abilities that only matter while building an army: a Combat Patrol's units are fixed.
   const counts = (ability: DatasheetAbility) =>
     Boolean(ability.description || CORE_RULES_PATTERN.test(ability.name) || ruleOf(ability))
   const ids = new Set(box.box.map(({ unitId }) => unitId))

@@ -23,8 +23,7 @@ const placesOf = (facts: FactionFacts[]): Place[] =>
   )
 
 /**
- * Reads a list of rules that two editions word differently but that mean the same: "Name", or "Name @ Owner; Owner" if
- * others use the same name.
+ * Reads which rules mean the same in two editions, despite different words. "Bodyguard @ Boyz" is only the Boyz' rule.
  */
 export function readSameMeaningRules(file: string): (ask: Pick<TextQuery, 'name' | 'owner'>) => boolean {
   const owners = new Map(

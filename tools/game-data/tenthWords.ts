@@ -4,7 +4,7 @@
  */
 const NEAR_ENEMIES = /(\bmove (?:\([^)]*\) )?within |set up within |more than |enemy models, not )8"/g
 
-/** The 10th edition's core rules have no surge moves, so each card describes what the unit does. */
+/** Replaced by the whole rule, since the 10th edition's core rules don't explain "surge". */
 const SURGE = /\bcan surge up to (D6(?:\+\d)?")\./gi
 const SURGES =
   'can move up to $1 towards the closest enemy unit (excluding AIRCRAFT). It must end as close to that unit as it can, also within Engagement Range. It cannot do so while it is Battle-shocked or an enemy unit is within Engagement Range of it.'

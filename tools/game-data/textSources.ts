@@ -1,4 +1,4 @@
-/** The source wordings, with every place in the data where each belongs. Only used by the checks, never shipped. */
+/** Reads the original wordings of the rules, and where each is used. Only for checks, never shipped. */
 import fs from 'node:fs'
 import path from 'node:path'
 import { wordingHash } from './source/factions'
@@ -212,8 +212,7 @@ export function wantedTexts(sources: SourceText[]): WantedText[] {
     source.places.flatMap((place) => [
       `${place.faction}|${place.kind}|${foldName(place.name)}`,
       `${fileFor(source)}|${foldName(place.name)}`,
-      // A text in a file for several factions would apply to all of them. So also look for other rules with this name
-      // in any faction.
+      // Texts in shared files apply to several factions, so every other rule with this name is a rival.
       ...(SHARED.test(fileFor(source)) ? [`${place.kind}|${foldName(place.name)}`] : []),
     ])
   for (const source of perKind) {

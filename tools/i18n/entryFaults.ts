@@ -23,7 +23,7 @@ export function frenchSpacing(text: string): string {
 export const withLocalSpacing = (language: Lang, text: string): string =>
   language === 'fr' ? frenchSpacing(text) : text
 
-/** Finds faults that players would see. An empty entry isn't a fault, but a text that is yet to be translated. */
+/** Finds faults such as a missing placeholder. An empty translation is fine: it is still to be written. */
 export function entryFaults(language: Lang, key: string, entry: TranslationEntry): string[] {
   const isPlural = key.startsWith(PLURAL_PREFIX)
   if (typeof entry === 'string') {

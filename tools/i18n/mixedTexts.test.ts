@@ -33,7 +33,7 @@ function rulesTexts(): Set<string> {
       if (/^(\{"|\[[{"])/.test(value)) visit(JSON.parse(value))
       else if (!isFoldableName(value)) texts.add(value)
     } else if (value && typeof value === 'object')
-      // Headings over options are names, too: they mix languages by design.
+      // Skip names: some mix languages on purpose.
       for (const [field, inner] of Object.entries(value)) if (field !== 'name') visit(inner)
   }
   visit([factionsOfAllEditions(), stored('server/files/data/hh3.json'), killTeamRules, killTeams])

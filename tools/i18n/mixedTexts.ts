@@ -1,6 +1,6 @@
 import type { Lang } from '../../src/i18n/tr'
 
-/** Common words by which a language is recognised. No word is both in the English list and in another one. */
+/** Common words of a language. The English list must not share any with the others. */
 const words = (text: string): ReadonlySet<string> => new Set(text.split(' '))
 
 const ENGLISH = words(

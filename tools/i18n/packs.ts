@@ -241,8 +241,7 @@ export function writePacks(
     )
     const t = { ...pack.t }
     const spoken: Record<string, string> = {}
-    // Put translated sentences into the rules pack, but those that also appear in the interface into the names pack.
-    // With English game data, the app only loads the names pack, to recognise game texts.
+    // Texts that the interface also shows go into the names pack: the rules pack isn't always loaded.
     for (const [english, local] of [...said, ...headed])
       (onScreens.has(english) ? t : spoken)[contentKey(english)] = local
     for (const [name, texts] of Object.entries({

@@ -9,10 +9,7 @@ export interface TextWithPlaceholders {
    * text, the first is added.
    */
   marked: readonly string[]
-  /**
-   * Set for rules of a Combat Patrol box. The box's units have long names, so a German translation puts the noun before
-   * them.
-   */
+  /** Set for rules of a Combat Patrol. Its unit names are long, so German says "Einheit NAME", not "NAME-Einheit". */
   boxed?: true
 }
 

@@ -101,7 +101,7 @@ const nounsFirst = (sentence: string, isLong: (place: string) => boolean): strin
       isLong(place) ? `${noun} ${others.replaceAll('}-', '}')}{${place}}` : compound,
   )
 
-/** Adapts a sentence to the keywords that were filled in. */
+/** Corrects the grammar around keywords that were filled in. */
 const WORDED: Partial<Record<Lang, (text: string) => string>> = {
   // "CHARAKTERMODELLE", not "CHARAKTERMODELL-Modelle".
   de: (text) => text.replace(/(?<=MODELL)-Modell([a-z()]*)/g, (_, ending: string) => ending.toUpperCase()),

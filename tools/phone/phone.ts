@@ -36,12 +36,12 @@ const moment = (ms: number) => new Promise((wake) => setTimeout(wake, ms))
  * network.
  */
 export function startPhone(disk: Disk, server?: string) {
-  /** Warnings and errors that the app logs or throws, and anything that a phone would refuse. */
+  /** Warnings and errors of the app, and views that a real phone wouldn't accept. */
   const complaints: string[] = []
   const complain = (fault: unknown) => void complaints.push(String((fault as Error)?.stack ?? fault))
   const clock = createClock(complain)
   const screen = createScreen((run) => void clock.after(0, run), complain)
-  /** The parts of the app that the system calls. */
+  /** The app's modules that Android calls, such as `AppRegistry`. */
   const parts: Record<string, () => unknown> = {}
   const tell = (event: string, payload?: object) =>
     (parts.RCTDeviceEventEmitter!() as { emit(event: string, payload?: object): void }).emit(event, payload)
@@ -143,7 +143,7 @@ export function startPhone(disk: Disk, server?: string) {
     },
     show,
     network: network.turn,
-    /** Texts of the page that have no room, or that the app still hides. */
+    /** Texts on the page that are transparent or have no width. */
     unseen: () =>
       texts()
         .filter((text) => text.props.opacity === 0 || screen.frameOf(text).width < 1)

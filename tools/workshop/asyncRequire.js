@@ -3,9 +3,9 @@
 const asyncRequire = require('metro-runtime/src/modules/asyncRequire')
 
 /**
- * How often a web page was served in place of a script, for example by a Wi-Fi whose terms have to be accepted first.
- * The browser then counts the script as loaded, so the next call adds this number to the address. A script that could
- * not be fetched at all is retried at its own address, where the browser may have it cached.
+ * How often a web page came instead of a script, such as a Wi-Fi's login page. The next attempt needs a new address, so
+ * this number is added to it. A script that couldn't be fetched at all (`AsyncRequireError`) keeps its address: the
+ * browser may have it cached.
  */
 let pages = 0
 const addressOf = (path) => (path && pages ? `${path}?${pages}` : path)
@@ -14,8 +14,8 @@ const addressOf = (path) => (path && pages ? `${path}?${pages}` : path)
 const here = new Set()
 
 /**
- * Returns the shared scripts that a module needs. For a module without a script of its own, these are the ones that the
- * page lists under `start`: one of them contains the module.
+ * The shared scripts that a module needs. A module without a `path` is itself in one of the scripts listed under
+ * `start`.
  */
 function sharedBy(path) {
   const needed = JSON.parse(globalThis.document?.documentElement.dataset.shared ?? '{}')

@@ -64,9 +64,8 @@ const modulesOf = (script) =>
     })
 
 /**
- * The packager puts all code that lazily loaded parts share into one script, which the start would fetch. This splits
- * it into one script for each set of parts that share code, and lists in the page which scripts each part needs, for
- * asyncRequire.js.
+ * The packager puts all shared code into one script. This splits it, and lists in the page which scripts each part of
+ * the app needs (for asyncRequire.js).
  */
 function splitSharedCode(folder) {
   const page = join(folder, 'index.html')

@@ -52,8 +52,8 @@ const openPages = async () =>
   (await clients.matchAll({ type: 'window', includeUncontrolled: true })).map(({ id }) => id)
 
 /**
- * Downloads this version's files in two rounds. The second fetches files that an earlier version has deleted during the
- * first, since each version cleans up all files but its own.
+ * Downloads this version's files. The second round fetches those that an older version was still deleting during the
+ * first.
  */
 async function install() {
   const store = await caches.open(STORE)

@@ -16,7 +16,7 @@ export function InstallOfferCard() {
   const group = installMethodOf(offer)
   const [dismissed, setDismissed] = usePref(dismissedOffer)
   const warns = useMayShowNotice(useDataAtRisk().includes('account'))
-  // Some browsers report only after a while that the app can be installed.
+  // If the browser makes its offer late, the card waits until the player returns to this page.
   const isShown = useMayShowNotice(offer.kind !== 'none' && dismissed !== group)
   if (!isShown) return <DataLossWarning keeper="account" />
   const dismiss = () => {

@@ -11,7 +11,7 @@ import { Announcement } from './Announcement'
 
 const AGAIN_MS = 60
 
-/** Shows what the newest release brought, however often it was seen. Its own texts stay English: no page links to it. */
+/** Shows the newest announcement again. Not translated, since no page of the app links here. */
 export function AnnouncementPreviewScreen() {
   useThemeRepaint()
   const [shown, setShown] = useState(true)

@@ -55,8 +55,7 @@ export function FixNotice() {
     const known = new Set(reports.map(({ id }) => id))
     setSaving(true)
     await Promise.all(reports.map(({ id }) => acknowledgeFixedReport(backend, id)))
-    // Acknowledging a report fetches the list again, which may bring back reports that weren't acknowledged yet. Remove
-    // them all.
+    // Remove only the acknowledged reports: the list may have been fetched again meanwhile.
     setReports((now) => now.filter(({ id }) => !known.has(id)))
     setSaving(false)
   }

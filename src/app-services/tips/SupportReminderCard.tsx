@@ -31,8 +31,8 @@ function Reminder({ ready, newcomer, inBattle }: ReminderProps) {
   const { state, hydrated, shown } = useSupportReminder()
   const supporter = useMySupport()?.active === true
   const isUpdating = useIsAppUpdating()
-  // The newest release note that the player had seen when the page opened. Not updated, so that the reminder doesn't
-  // follow right after news, but waits for the next visit.
+  // The release note that the player had last seen when the page opened. If there is a newer one, the reminder waits
+  // for the next visit.
   const [seen, setSeen] = useState<{ key: string | null }>()
   const [open, setOpen] = useState(false)
   useEffect(() => void kvGet(ANNOUNCEMENT_SEEN_KEY).then((key) => setSeen({ key })), [])

@@ -10,7 +10,7 @@ const VERSION = /^\d+(\.\d+)*$/
 
 const isVersion = (value: unknown): value is string => typeof value === 'string' && VERSION.test(value)
 
-/** The versions in the service's file; undefined if either is missing or invalid. */
+/** Undefined unless the answer has valid versions for both iOS and Android. */
 export function parseRequired(answer: unknown): RequiredVersions | undefined {
   const { ios, android } = asRecord(asRecord(answer)?.required) ?? {}
   return isVersion(ios) && isVersion(android) ? { ios, android } : undefined

@@ -5,7 +5,7 @@ import { kvGet, kvSet } from '@/platform/kv'
 /** The last restart that the app asked for. */
 export interface RestartRecord {
   at: number
-  /** The update that was running; null if it was the installed build's own code. */
+  /** The update that the app was running before the restart; null if it had none. */
   from: string | null
   /** The update that the restart should load. */
   to: string

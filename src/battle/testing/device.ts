@@ -12,8 +12,8 @@ import { createMemoryStore } from '@/platform/testing/memoryStore'
 const A_MOMENT_MS = 100
 
 /**
- * Simulates a device with up to two windows of the app. `shelves` has the function that creates a game's store of lists
- * and battles, loaded separately for each window.
+ * Simulates a device with up to two windows of the app. `shelves` has a separately loaded `createSmallGameStore` for
+ * each window: see `inTwoWindows`.
  */
 export function createDevice<I extends SmallGameItem, B extends SmallGameBattle>(
   form: SmallGameStoreConfig<I, B>,

@@ -54,7 +54,7 @@ vi.mock('@/ui/CrusadeSheet', () => ({
       </dialog>
     ),
 }))
-// Leave this panel out: it remembers a choice that a newly opened page doesn't have.
+// Leave this panel out. The tests compare the page with a newly opened one, which has lost the panel's selection.
 vi.mock('@/battle/RememberPanel', () => ({ RememberPanel: () => null }))
 vi.mock('@/ui/confirm', () => ({ confirm: (question: ConfirmRequest) => questions.push(question) }))
 

@@ -67,7 +67,7 @@ export function createBattleTable<
   B extends SmallGameBattle,
   T extends ExpectedBattle,
 >(device: Device<I, B>, tracking: Tracking<B, T>) {
-  /** For each tap since everything was stored: the app's state after the tap, and what was true at that time. */
+  /** For each tap since the last save: the app's data, and what has really happened in the battle. */
   let past: { held: string; truth: T }[] = []
   const shown = () => JSON.stringify(tracking.shown(table.battle))
   const foesToAct = () => table.truth.foes.filter((foe) => !foe.out && !table.round.acted.includes(foe))
@@ -93,9 +93,7 @@ export function createBattleTable<
       table.truth.steps.push({ does, shown: shown() })
       device.shelf.editBattle(change)
     },
-    /**
-     * Ends the fight. Enemies that fell in it can't return any more, since players would have noticed a mistake by now.
-     */
+    /** Ends the fight. Enemies that have fallen aren't brought back after it. */
     endFight(change: (battle: B) => B): string {
       table.step('leads on', change)
       table.round.fallen = []

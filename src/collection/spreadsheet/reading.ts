@@ -9,7 +9,7 @@ const HEADERS = {
   faction: 'faction army',
   unit: 'unit datasheet name',
   models: 'owned models count qty quantity',
-  // Read as the number of models only if no column has a `models` header, since these may be row numbers or prices.
+  // These headers may also mean row numbers or prices. They are read as `models` only if no other header is.
   number: 'number amount anzahl modelle menge quantite nombre cantidad quantita modelli liczba ilosc',
   built: 'built assembled gebaut montees montadas montati zlozone',
   painted: 'painted bemalt peintes peint pintadas pintado dipinti pomalowane',
@@ -38,9 +38,8 @@ function columnsOf(sheet: readonly (readonly string[])[]) {
     .map((cells) => cells.map((cell) => COLUMNS.get(normalizeCell(cell).replace(/ /g, ''))))
   const whole = told.findIndex((columns) => columns.includes('faction') && columns.includes('unit'))
   if (whole >= 0) return { header: whole, columns: told[whole]! }
-  // In a header in another language, such as "Armee, Einheit, Punkte, Anzahl", recognising a column with counts or
-  // points is enough. A cell that begins with a number rules a header out ("Orks, Boyz, 12, owned"), unless it is a
-  // word such as "3D-Druck".
+  // Look for a header in another language, such as "Armee, Einheit, Punkte, Anzahl". A row with a number, such as
+  // "Orks, Boyz, 12, owned", isn't a header. "3D-Druck" doesn't count as a number.
   const header = told.findIndex(
     (columns, at) =>
       (columns[2] === 'points' || columns.includes('models', 2) || columns.includes('number', 2)) &&

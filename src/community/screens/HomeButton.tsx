@@ -10,10 +10,7 @@ interface HomeButtonProps {
   page: Pick<LoadedPage<unknown>, 'busy' | 'run'>
 }
 
-/**
- * Adds a club or venue to the reader's home bases, or removes it. The label changes once the service has confirmed the
- * change.
- */
+/** Adds a club or venue to the user's home bases, or removes it. */
 export const HomeButton = ({ home, isHome, userId, page }: HomeButtonProps) => (
   <AccentButton
     fullWidth

@@ -57,7 +57,7 @@ function Player({ handle, userId, waits }: PlayerProps) {
     reload,
   } = useQuery(waits ? undefined : handle, () => getPublicProfile((isOwn.current && ownHandle) || handle))
   isOwn.current = profile != null && profile.id === userId
-  // Readers may have changed their own profile, even the handle, on the account page.
+  // Reload the user's own profile on return: they may have changed it on the account page.
   useOnReturn(() => {
     if (isOwn.current) reload()
   })

@@ -94,7 +94,7 @@ export const releaseVenue = (venueId: string, clubId: string) =>
 
 // ---- Where clubs play ----
 
-/** The venues of a club or the clubs at a venue, by name. */
+/** A club's venues, or the clubs at a venue, in alphabetical order. */
 async function linked<T>(link: 'club_id' | 'venue_id', by: 'club_id' | 'venue_id', id: string): Promise<T[]> {
   const links = await dataOrThrow<Record<string, string>[]>(
     backend.from('club_venues').select(link).eq(by, id),

@@ -61,7 +61,7 @@ function useRunners(event: Event | undefined): readonly EventRunner[] {
   )
   const id = event?.id
   usePageEffect(() => (id ? subscribeEventAdmins(id, reload) : undefined), [id, reload])
-  // While the list for a new organizer is loading, `latest` still has the previous list.
+  // While a new list loads, keep showing the previous one.
   return latest ?? unnamed
 }
 
@@ -166,10 +166,7 @@ export function useEventAction() {
   return { busy, problem, run }
 }
 
-/**
- * What a sheet needs to change the event. It includes the error text, since the sheet covers the one on the page and
- * stays open until the change has worked.
- */
+/** What a sheet needs to change the event. The sheet shows the error text itself, since it covers the page. */
 export type EventAction = ReturnType<typeof useEventAction>
 
 /** What a section of the page needs to change the event. The page itself shows the error text, above the section. */

@@ -87,7 +87,7 @@ function NoEvent({ code, state: { loading, problem, deleted }, reload }: NoEvent
   )
 }
 
-// ---- With an event ----
+// ---- The page of an event ----
 
 function Page() {
   const { event, me, pairings, reload } = useEvent()

@@ -74,7 +74,7 @@ export function MyGameCard({ sent, wayToReport }: MyGameCardProps) {
   )
 }
 
-/** The result that the opponent reported for the latest round's game, until the reader has answered. */
+/** The opponent's report of the latest round's game, until the player confirms or corrects it. */
 function OpponentReport({ me, wayToReport }: Pick<MyGameCardProps, 'wayToReport'> & { me: EventPlayer }) {
   const { pairings, nameOf } = useEvent()
   const [latest] = organizerRoundNumbers(pairings)

@@ -85,7 +85,7 @@ function RoundState({ game }: { game: Pairing }) {
   )
 }
 
-/** Shown to the players of the game, unless they run the event. */
+/** Lets players confirm or correct the result of their own game. */
 function CorrectLink({ game, wayToCorrect }: CorrectionProps & { game: Pairing }) {
   const { event, me, runs, nameOf } = useEvent()
   if (!me || runs || !canCorrect(game, me.id, event.status === 'active')) return null

@@ -129,7 +129,7 @@ export function newEventOf(form: EventForm): NewEvent {
     rounds: (form.pairing === 'swiss' && number(form.rounds)) || 0,
     registrationOpen: form.registrationOpen,
     maxPlayers: number(form.maxPlayers),
-    // Lists of events only show this day, so a league without one gets the start of its season.
+    // A league without a start day starts with its season.
     startsOn: form.startsOn ?? league?.seasonStart,
     location: placeOf(form) ?? venue?.name,
     city: text(form.city) ?? venue?.city,
@@ -183,7 +183,7 @@ export function eventFormOf(event: Event, venue?: Venue): EventForm {
 
 /** The organizer's changes. Other fields aren't sent, since somebody else may have changed them in the meantime. */
 export function eventPatchOf({ startsOn }: Event, before: EventForm, form: EventForm): EventPatch {
-  // Compare with the stored start day: leagues from earlier versions have none, although the form would give them one.
+  // Compare the new start day with the stored one: a league from an earlier version has none yet, and gets one now.
   const [old, now] = [{ ...newEventOf(before), startsOn }, newEventOf(form)]
   const fields = Object.keys({ ...old, ...now }) as (keyof EventPatch & keyof NewEvent)[]
   const changed = fields.filter((field) => JSON.stringify(old[field]) !== JSON.stringify(now[field]))

@@ -26,7 +26,7 @@ interface OwnLists {
   syncSubmissions(registrations: readonly Registration[], events?: readonly string[]): void
 }
 
-/** What the pages of events need from the game that is played there. */
+/** What a game system provides for the pages of its events. */
 export interface EventGameAdapter {
   sizes: readonly number[]
   dispositions: readonly string[]

@@ -46,8 +46,8 @@ export interface GameClaims {
 }
 
 /**
- * Fetches the results that phones have sent for linked games with these keys. Leaves out games for which neither this
- * account nor a signed-out phone has sent one. Returns an empty list if the request fails.
+ * Fetches the results of linked games. A game is only returned if this account, or a phone that wasn't signed in, has
+ * sent a result for it. Empty if the request fails.
  */
 export async function fetchGameClaims(keys: readonly string[]): Promise<GameClaims[]> {
   if (!keys.length) return []

@@ -185,8 +185,7 @@ test('reports of league games from two trackers are matched by when the games en
   const late = (await games(event.id)).find(({ id }) => id === ruled.id)!
   expect(late).toMatchObject({ p1Score: 11, p2Score: 22, result: 'p2', organizerRuled: true })
   expect(isReportedFromBattle(late, event.ann, `${ann.id} 23,11`)).toBe(true)
-  // Ann's report has the same scores as Bob's, so it joins his game, although the organizer has corrected the result
-  // and Ann's tracker stayed open 48 minutes longer.
+  // Ann closes her tracker 48 minutes after Bob. Their reports still become one game, since the scores agree.
   const corrected = (await tell(bob, [13, 24], 20)).data!
   await got(host, () => updatePairing(corrected, { p1Score: 13, p2Score: 25, result: 'p2' }))
   expect((await tell(ann, [24, 13], 19.2)).data).toBe(corrected)
@@ -360,7 +359,7 @@ test.each<[string, Tracked[], (number | undefined)[][]]>([
         : () => reportLeagueGame(event.id, event.ann, second, first, battle.id, { ...battle, result: 'loss' })
     await got({ ann, bob }[name], report)
   }
-  // The player who reports first is in the first seat.
+  // Ann's score, as reported by Ann and by Bob.
   const scores = ({ p1, p1Report, p2Report }: Pairing) =>
     p1 === event.ann ? [p1Report?.p1, p2Report?.p1] : [p2Report?.p2, p1Report?.p2]
   expect((await games(event.id)).map(scores).sort()).toEqual(found)
@@ -409,8 +408,7 @@ test('a late report from a phone that was offline joins the game that others hav
   // Bob typed in the result of round 1 from memory, while Ann's phone reports the same game for round 2.
   await got(bob, () => reportPairingResult(first, 50, 62))
   await got(ann, () => reportPairingResult(second, 60, 50, battle('60:50', 5)))
-  // The organizer enters the result of round 3. Ann's report then tells when that game ended, so Bob's report of a
-  // battle that ended at about the same time joins it.
+  // Bob's report joins the game of round 3, since his battle ended at about the same time as Ann's.
   const ruled = await newPairing(event, 3)
   await got(host, () => updatePairing(ruled, { p1Score: 30, p2Score: 20, result: 'p1' }))
   await got(ann, () => reportPairingResult(ruled, 30, 20, battle('30:20', 9)))

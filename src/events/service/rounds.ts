@@ -177,7 +177,7 @@ export const createTeamMatches = (
 export const deleteTeamMatches = (eventId: string, round: number) =>
   deleteWhere('event_team_matches', { event_id: eventId, round })
 
-// ---- The pairing ritual ----
+// ---- Pairing the players of a team match ----
 
 export const createRitualGames = (
   eventId: string,

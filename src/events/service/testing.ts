@@ -74,8 +74,8 @@ export const refused = async (player: Player, operation: () => Promise<EventServ
 // ---- For tests that make random moves ----
 
 /**
- * Creates a running event with all these players, dealt out to the teams in turn; undefined stands for a guest. Written
- * straight to the database, since joining one by one would take as long as a whole course.
+ * Creates a running event, with the players dealt out to the teams in turn. Undefined players are guests without an
+ * account. Writes straight to the database, which is faster than joining one by one.
  */
 export async function createRunningEvent<P extends Player | undefined>(
   { id: host }: Player,

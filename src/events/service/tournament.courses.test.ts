@@ -60,8 +60,7 @@ const pairRound: CourseMove<Tournament> = async (tournament, chance) => {
   if (!pairs.length) return
   const paired = pairs.flatMap(({ p1, p2 }) => (p2 === null ? [p1] : [p1, p2]))
   expect(new Set(paired).size).toBe(paired.length)
-  // Check only pairs of two players, not byes: if two players who should meet in the bracket have both left, one of
-  // them still gets a bye, which keeps their place.
+  // In the bracket, a player who has left may still get a bye, but no opponent.
   const meeting = pairs.flatMap(({ p1, p2 }) => (p2 === null ? [] : [p1, p2]))
   expect(meeting.filter((entry) => tournament.left.has(entry))).toEqual([])
   const isHeard = !chance.oneIn(5)

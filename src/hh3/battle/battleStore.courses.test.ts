@@ -47,10 +47,7 @@ interface Table {
   /** Log lines of the losses that nobody has undone, each with the player who noted it. */
   losses: Map<string, string>
   noted: number
-  /**
-   * For each player, the expected state of one unit and one objective marker that only this player changes in these
-   * tests.
-   */
+  /** One entry for each player: the expected state of a unit and an objective marker that only this player changes. */
   own: [unknown, unknown]
 }
 

@@ -62,10 +62,9 @@ export interface HH3BattleState {
 export type HH3BattleStore = ReturnType<typeof createHH3BattleStore>
 
 /**
- * Owns the running battle, with its undo history and its link to other phones. `amend` updates the record of an ended
- * battle with changes that arrive late from the other player's phone; `refuse` tells the player that spectators can't
- * change anything, or with `isTaken`, that another phone plays the side; `isRecorded` tells whether the log has a
- * record of this id.
+ * Owns the running battle, with its undo history and its link to other phones.
+ * `amend`: adds late changes to the record of a battle that has ended.
+ * `refuse`: tells the player that they can only watch. With `isTaken`, that is because another phone plays their side.
  */
 export function createHH3BattleStore(
   storage: TextStore,
@@ -129,7 +128,7 @@ export function createHH3BattleStore(
 
   const isWatching = () => link.data.getState().link?.seat === 'watch'
 
-  /** Whether this device has only watched the battle, and this window isn't watching it now. Another window may be. */
+  /** Whether this device has only watched the stored battle. False while this window is in a room. */
   const wasWatched = () => !link.data.getState().link && seatNow()?.as === 'watch'
 
   /**
@@ -171,7 +170,7 @@ export function createHH3BattleStore(
     queue.put(PHONE_KEY, seat ? () => serializePhoneState(next) : null)
   }
 
-  /** Remembers the seat until its battle is over, even while the battle is still being set up. */
+  /** Updates the stored seat: which side this phone plays, or that it only watches. */
   function keepSeat(): void {
     const { session, loaded } = running.data.getState()
     const { link: linked } = link.data.getState()
@@ -189,8 +188,8 @@ export function createHH3BattleStore(
   }
 
   /**
-   * Counts this window's changes, so that other phones can tell what they lack, and sends the battle. Also sends
-   * changes made in another window, since that window may not be in the room.
+   * Counts the changes made in this window, and sends the battle to the room. Also sends changes from the app's other
+   * windows, which may not be in the room.
    */
   function count(): void {
     const { session } = running.data.getState()

@@ -29,8 +29,8 @@ export const linesOnlyIn = (log: readonly HH3LogEntry[], other: readonly HH3LogE
   log.filter((line) => !other.some(isSameLineAs(line)))
 
 /**
- * For a step that undoes a change: whether the other player has already undone that change, and has then made it again.
- * The change's log line then has another time.
+ * For a step that undoes a change: whether the other player has since made that change again. Its log line then has
+ * another time.
  */
 export const isUndoneChangeRepeated = (
   { before, after }: HH3RecordedStep,
@@ -51,10 +51,7 @@ function withMore(line: HH3LogEntry, more: Readonly<Record<string, number>>): HH
   return hh3LogLine({ ...said, vars: { ...vars, ...Object.fromEntries(told) } }, at)
 }
 
-/**
- * Repeats what this phone's step has changed in the log, after the other phone has changed the log too. The first
- * parameter has the log before the step, after the step, and now.
- */
+/** Repeats the change from `old` to `next` in the `present` log, which the other phone has also changed. */
 export function mergedLog(
   [old, next, present]: readonly [HH3LogEntry[], HH3LogEntry[], HH3LogEntry[]],
   step: HH3RecordedStep,
@@ -80,7 +77,7 @@ export function mergedLog(
     ...present.slice(0, place),
     // Take the removed line's change out of the scores and hull points in the lines after it.
     ...linesOnlyIn(present.slice(place), gone).map(retold(step.before, step.after)),
-    // The numbers in added lines continue from the present state of the battle.
+    // Correct the scores and hull points in the added lines, since the other phone may have changed them too.
     ...added.map(retold(step.before, now)),
   ]
 }

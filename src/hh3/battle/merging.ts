@@ -33,11 +33,11 @@ export interface StepMergeContext {
   /** The step is being undone. */
   isBack: boolean
   now: HH3BattleSession
-  /** True if the step ends the player turn: the next turn brings its own reaction points. */
+  /** Whether the step leads to another player turn. */
   passes: boolean
   /**
-   * By side, whether the player turn in which the step was made is still going on. A turn that was undone and begun
-   * again is a new one, with new reaction points.
+   * For each side, whether its reaction points are still those of the step's player turn. They are new if the turn was
+   * undone and begun again.
    */
   isInTurn: BothSides<boolean>
   side?: HH3Side
@@ -59,7 +59,7 @@ const mergedList = ([was, became, is]: Field): unknown[] => {
 function mergedMarkers([was, became, is]: Field<HH3ObjectiveMarker[]>): HH3ObjectiveMarker[] {
   const valueIn = (markers: HH3ObjectiveMarker[], id: string) =>
     markers.find((one) => one.id === id)?.value ?? 0
-  // Include markers that scoring has worn down to 0 and removed: undoing the score brings them back.
+  // Include markers that were removed by scoring: undoing the score brings them back.
   return distinctBy([...became, ...is], ({ id }) => id)
     .map(({ id }) => ({ id, value: valueIn(is, id) + valueIn(became, id) - valueIn(was, id) }))
     .filter(({ value }) => value > 0)
@@ -95,8 +95,8 @@ const OBSOLETE: { readonly [How in Rule]?: (field: Field, redoing: StepMergeCont
   },
   turn(field) {
     const [was, became, is] = field as Field<HH3TurnState>
-    // `over` tells whether the battle has ended. A step that changes `over` is obsolete if the battle already has the
-    // new value; any other step is obsolete if the turn has changed since.
+    // Ending or resuming the battle is obsolete if it has already happened. Any other step is obsolete if the turn has
+    // changed since.
     return was.over === became.over ? !isSameJson(was, is) : is.over === became.over
   },
   lastScored: ([, became, is]) => isSet(became) && became === is,

@@ -109,9 +109,8 @@ export const seatInBattle = ({ seat }: HH3Phone, session: HH3BattleSession | nul
   seat?.battle === session?.id ? seat : undefined
 
 /**
- * Returns the phone's state after it has entered a room. The count of changes in `sync` goes on if the phone returns to
- * its side of a battle that it still has, or has `ended`: the room's next battle replaces the last one on other phones
- * only if its count is higher.
+ * Returns the phone's state after it has entered a room. A phone that returns to its side goes on counting its changes:
+ * if it began again at 0, other phones would ignore its battle.
  */
 export function withRoomEntered(
   phone: HH3Phone,
@@ -128,8 +127,9 @@ export function withRoomEntered(
 }
 
 /**
- * Adds changes made in this window to the count in `sync`, but not those received from other phones or windows. `past`
- * is the undo history, and `linked` the phone's side in the room; outside a room, its stored `seat` tells the side.
+ * Adds the latest change to `sync`, if it was made in this window.
+ * `past`: the undo history.
+ * `linked`: this phone's seat while it is in a room.
  */
 export function withChangesCounted(
   phone: HH3Phone,

@@ -59,8 +59,7 @@ export interface PricedReaction extends HH3Reaction {
   /** The rule that has taken a point off. */
   savedBy?: string
   /**
-   * Key in the ledger's `unitReacted` that marks the rule in `savedBy` as used. Missing if the rule can be used any
-   * number of times.
+   * Key in `unitReacted` that marks the rule in `savedBy` as used. Only set for rules that work once per phase or turn.
    */
   saving?: string
 }

@@ -224,7 +224,7 @@ export const playerTurnKey = (battleTurn: number, side: HH3Side): string => `${b
 
 export interface HH3LogEntry {
   at: string
-  /** In English, for app versions that don't know the phrase. */
+  /** The line in English, for app versions that can't read `said`. */
   text: string
   said?: Phrase
 }

@@ -205,7 +205,7 @@ test('a reaction is paid by its unit’s side, and refunded to it, even if anoth
   expect(points(declared)).toEqual([2, 1])
   expect(points(declared, ...turn, failed)).toEqual([2, 2])
   expect(points(...turn, declared)).toEqual([2, 1])
-  // The points have been refilled by then, so nothing is refunded.
+  // Two player turns later, Side Two's reaction points have been refilled, so nothing is refunded.
   expect(points(declared, ...turn, ...turn, failed)).toEqual([2, 2])
   const told = (...changes: (typeof declared)[]) =>
     changes.reduce((session, change) => change(session), begun).log.at(-1)?.text

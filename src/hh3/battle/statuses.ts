@@ -67,7 +67,7 @@ export type HH3RemovalCheck =
   /** `leaderless`: the target once the unit has lost the leader whose value it uses. */
   | { kind: 'check'; stat: 'CL' | 'LD'; statName: string; target: number; leaderless?: number }
 
-/** The roll that repairs a vehicle: a 6, or less with Auto-Repair, whose value is worse by 1 for a Scion Aspirant. */
+/** The lowest roll that repairs a vehicle: 6, or 5 with "Auto-Repair (5+)". */
 function repairTarget(rules: readonly string[]): number {
   const worse = rules.includes('Scion Aspirant') ? 1 : 0
   const own = rules.flatMap((rule) => /^Auto-Repair \((\d)\+\)/i.exec(rule)?.[1] ?? [])

@@ -292,7 +292,7 @@ test('undoing a hit doesn’t change log lines about another vehicle', () => {
   const line = (unit: string, left: number) =>
     hh3LogLine({ key: '{unit} has {left} of {max}.', vars: { unit, left, max: 4 } }, unit)
   const before = { ...begun, log: [line('Walker', 4)] }
-  // The log line about the walker also changes, from 4 to 3 hull points, because the other phone had hit the walker.
+  // The other phone has also hit the walker, so its line changes from 4 hull points to 3.
   const struck = { ...hit(begun), log: [line('Walker', 3), line('Tank', 3)] }
   const now = { ...struck, log: [...struck.log, line('Walker', 1)] }
   expect(undoStep(now, stepBetween(before, struck))!.log.map(hh3LogText)).toEqual([

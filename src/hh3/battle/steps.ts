@@ -124,8 +124,8 @@ export function reapplyStep(now: HH3BattleSession, step: HH3RecordedStep): HH3Ba
 }
 
 /**
- * Leaves out steps that were undone right away, together with their undo: if the other phone had made the same step,
- * reapplying the undo would revert it.
+ * Removes each step that was undone right away, together with its undo. Reapplying the undo could revert the same step
+ * made on the other phone.
  */
 export function withoutUndoneSteps(steps: readonly HH3RecordedStep[]): HH3RecordedStep[] {
   const kept: HH3RecordedStep[] = []
@@ -184,8 +184,8 @@ export interface HH3ReappliedStep {
 }
 
 /**
- * Whether the other player has entered the same points or damage as this step, so that it must count only once. This is
- * assumed if both phones have the same total, except for points that this phone has changed back to their old value.
+ * Whether both players have entered the same points or damage, which must then count only once. This is assumed if both
+ * phones have arrived at the same total.
  */
 function isNotedByBoth(
   step: HH3RecordedStep,

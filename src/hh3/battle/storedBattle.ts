@@ -14,10 +14,7 @@ function readPast(value: object): HH3PastBattleState | undefined {
 
 const fromDevice = new WeakSet<HH3BattleSession>()
 
-/**
- * Whether a battle was read from the device's storage. The window that changed it has then already counted the changes
- * for syncing with other phones.
- */
+/** Whether this state of the battle was read from the device, for example after another window has changed it. */
 export const isFromStorage = (session: HH3BattleSession): boolean => fromDevice.has(session)
 
 function readBattle(text: string, undoText: string | null) {
@@ -33,10 +30,10 @@ function readBattle(text: string, undoText: string | null) {
   }
 }
 
-/** The latest serialised battles: one change asks for the same texts several times. */
+/** Cache for `serializeBattle`, which is called several times for each change. */
 const texts: { session: HH3BattleSession; text: string }[] = []
 
-/** Normalised by the reader, so that the same battle always gives the same text. */
+/** Passes the battle through `readHH3Session` first, so that equal battles become equal texts. */
 export function serializeBattle(session: HH3BattleSession): string {
   const made = texts.find((entry) => entry.session === session)
   if (made) return made.text

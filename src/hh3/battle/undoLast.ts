@@ -40,8 +40,8 @@ export function undoLast({ session: now, past }: HH3UndoHistory): HH3UndoHistory
 }
 
 /**
- * This phone's undo history after another phone's battle has replaced its own. Leaves out reapplied steps that changed
- * nothing, since the other player had already done the same.
+ * Adapts this phone's undo history to the battle `next`, received from another phone. Leaves out reapplied steps that
+ * changed nothing there.
  */
 export function rebasedUndoHistory(
   { session: now, past }: HH3UndoHistory,
@@ -52,7 +52,7 @@ export function rebasedUndoHistory(
   const isOwn = reapplied.map(() => false)
   for (let at = reapplied.length - 1; at >= 0; at--) {
     const before = past[left - 1]
-    // Skip reapplied steps that were made by pressing undo: they have no entry in the undo history.
+    // Skip undos: they are steps too, but have no entry in the undo history.
     if (!before || before.heard || !isSameJson(stepBetween(before, past[left] ?? now), reapplied[at]!.step))
       continue
     isOwn[at] = true

@@ -78,10 +78,10 @@ export function withWreckStatus(condition: HH3UnitCondition, max: number, before
   })
 }
 
-/** Takes this many hull points from the vehicle, or gives them back if negative, within what it has. */
+/** Takes `by` hull points from the vehicle, or repairs them if negative. */
 export function loseHullPoints(unit: HH3Unit, condition: HH3UnitCondition, by: number): HH3UnitCondition {
   const max = totalHullPoints(unit)
-  // Both phones together may have counted more hull points than the vehicle had.
+  // `hullPointsLost` can exceed the maximum if both phones have counted losses.
   const before = Math.min(max, condition.hullPointsLost ?? 0)
   const lost = Math.min(max, Math.max(0, before + by))
   if (lost === before) return condition

@@ -44,10 +44,7 @@ export interface HH3UnitOrSubUnit {
   /** Groups of models that share a minimum and a maximum. */
   modelPools?: HH3ModelPool[]
   subUnits?: HH3SubUnit[]
-  /**
-   * The keys of their option groups contain the upgrade's index, so removing an upgrade changes the keys of those after
-   * it.
-   */
+  /** Keep their order: stored picks refer to an upgrade's option group by the upgrade's index. */
   upgrades?: HH3Upgrade[]
 }
 
@@ -87,7 +84,7 @@ export interface HH3Rule {
   /** May end in a value: "Officer of the Line (2)". */
   name: string
   description?: string
-  /** "trait" for a faction trait. The trait "[Legiones Astartes]" gives an army access to the shared list. */
+  /** "trait" for a faction trait, such as "[Legiones Astartes]". */
   kind?: string
   /** Names of the models that have the rule, if not all models of the unit do. */
   models?: string[]
@@ -111,7 +108,7 @@ export interface HH3RuleWhen {
   choice?: string
   /** The sub-faction that the army must have chosen. */
   provenance?: string
-  /** Options and upgrades that exclude the unit from its provenance. */
+  /** Names of options and upgrades. A unit that has one of them doesn't meet the condition. */
   without?: string[]
   /** Holds if the army has a unit with this text in its name, in a detachment of the same legion. */
   armyUnit?: string
@@ -120,7 +117,7 @@ export interface HH3RuleWhen {
   /** The id of the force's main army list. */
   primary?: string
   advantage?: string
-  /** An option, an upgrade or a model of the unit. */
+  /** Holds if the unit has an option, upgrade or model of this name. */
   option?: string
   /** A condition that the app can't check: it never holds, but its text is shown. */
   raw?: string
@@ -166,10 +163,7 @@ export interface HH3ModelPool {
   models: string[]
   min?: number
   max?: number
-  /**
-   * Name of a model that limits the pool: the pool can have as many models as the unit has of that one. Used instead of
-   * `max`.
-   */
+  /** The pool can have one model for each model of this name in the unit. Replaces `max`. */
   perModelOf?: string
   sizeCaps?: HH3SizeCap[]
 }
@@ -228,14 +222,11 @@ export interface HH3OfferConditions {
   /** Ids of the army lists that can take the item. */
   legionGate?: string[]
   /**
-   * Legions that have the item in their armouries. An army that may use one of these armouries can take the item even
-   * if `legionGate` excludes the army. Shattered Legions need survivors of one of these Legions.
+   * Legions that have the item in their armouries. An army whose oath opens one of these armouries can take the item,
+   * whatever `legionGate` says.
    */
   panoplyGate?: string[]
-  /**
-   * An army that may use a Legion's armoury because of an oath can't take this item, but survivors of the Legion can.
-   * The oath only covers replacements for the army's own wargear.
-   */
+  /** An army that uses a Legion's armoury because of an oath can't take this item. Survivors of the Legion can. */
   survivorsOnly?: true
   oathGate?: string
   /** The allegiance that the army must have. */
@@ -257,8 +248,8 @@ export interface HH3OptionGroup extends HH3OfferConditions {
   min?: number
   max?: number
   /**
-   * Each bearer may take every option once, in any combination. Only used without `max`. If `unitPer` is set, only that
-   * limits the picks.
+   * A bearer may take any number of the options, but each only once. With `unitPer`, options can be repeated. Has no
+   * effect if `max` is set.
    */
   open?: true
   kind?: 'one'
@@ -359,10 +350,7 @@ export interface HH3DetachmentDef {
    * times.
    */
   requiresAny?: string[]
-  /**
-   * Name of another detachment. Once this detachment is unlocked, the army may have one for each detachment of that
-   * name.
-   */
+  /** Name of another detachment. The army can't have more of this one than of the other. */
   forEach?: string
   earnsNoCredits?: true
   /**
@@ -405,7 +393,10 @@ export interface HH3ArmyWideRules {
   lordsOf?: string
   /** A rule that at least one unit of the army must have. */
   needs?: string
-  /** A rule that some units need: those with one of `subTypes`, or those with models that aren't of `unlessType`. */
+  /**
+   * Units with one of the `subTypes` need this rule. Without `subTypes`, all units need it, except those of
+   * `unlessType`.
+   */
   onlyWith?: { rule: string; subTypes?: string[]; unlessType?: string }
   /** The army can't have units that never move. */
   mobile?: true
@@ -450,8 +441,9 @@ export interface HH3SlotDef {
   /** Ids of the army lists whose units may fill the slot, if not the detachment's. */
   fillFactions?: string[]
   /**
-   * Gives `max` slots for each of the detachment's units that fills a slot of these `roles`, or for each unit of the
-   * army that has no model of the type `unitsBut`.
+   * Multiplies `max` by a number of units.
+   * `roles`: the detachment's units in slots of these roles.
+   * `unitsBut`: all units of the army without a model of this type.
    */
   per?: { roles: string[] } | { unitsBut: string }
   /**
@@ -563,7 +555,7 @@ export interface HH3SubFactionSystem {
   note?: string
   /** The trait that datasheets show until a sub-faction is chosen. */
   placeholder: string
-  /** An army with this unit may choose two sub-factions. */
+  /** Name of a unit. An army that includes it may choose two sub-factions. */
   secondWith?: string
   options: {
     name: string
@@ -587,7 +579,7 @@ export interface HH3OathSystem {
   /** How many oaths every contingent has to choose. */
   min?: number
   max?: number
-  /** The `max` of an allied contingent; 1 by default. */
+  /** How many oaths an allied contingent may swear; 1 by default. */
   alliedMax?: number
   options: HH3Oath[]
 }

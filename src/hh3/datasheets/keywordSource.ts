@@ -80,7 +80,7 @@ const oneOf = (names: readonly string[], follows: string): string[] => {
 function finderOf(names: readonly string[], states: ReadonlySet<string>): RegExp {
   const rules = names.filter((name) => !states.has(name))
   const long = rules.filter((name) => SEVERAL_WORDS.test(name))
-  // Prose also uses single words in their plain sense, so these need a value or "Special Rule" after them.
+  // A one-word name such as "Fear" may be a plain word. It is only a keyword in "Fear (2)" or "Fear Special Rule".
   const short = rules.filter((name) => !SEVERAL_WORDS.test(name))
   const forms = [
     ...oneOf(long, `(?:${VALUE})?(?![\\w\\-])`),

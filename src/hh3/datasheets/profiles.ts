@@ -51,8 +51,8 @@ export const modelsForLegion = (unit: HH3Unit, legion: string | undefined): read
   })
 
 /**
- * The unit's models with the profile of their jump packs, jetbikes, armour or crews. A profile that only some models of
- * a kind have stays a variant; one that none has is left out.
+ * The unit's models with the profiles of their equipment or crew, such as jump packs. Equipment that only some of them
+ * have stays in `variants`.
  */
 export const modelsAsEquipped = (unit: HH3Unit, config: HH3FillConfig | undefined): HH3Model[] =>
   unit.models.map((model) => {

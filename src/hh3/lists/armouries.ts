@@ -57,8 +57,8 @@ interface Share {
 }
 
 /**
- * Lists the wargear that models of one kind have from each Legion's armoury. Leaves out items in the place `emptied`,
- * which a new pick would replace.
+ * Lists the wargear that models of one kind have from each Legion's armoury. Leaves out items that a new pick would
+ * replace: those for which `handOf` returns `emptied`.
  */
 function sharesOf(unit: HH3Unit, config: Config, context: HH3OfferContext, owner: Owner, emptied?: string) {
   const all = bearersOf(unit, config, owner)
@@ -76,8 +76,7 @@ function sharesOf(unit: HH3Unit, config: Config, context: HH3OfferContext, owner
     )
   const shares = new Map<string, Share>()
   const held = new Map<string, number>()
-  // Skip an option that several Legions have in their armouries if the models already have wargear from one of these
-  // Legions: the option then counts as that Legion's.
+  // If several Legions have the item in their armouries, assume that it comes from one that the models already use.
   for (const { name, legions, hand, count } of picks.sort((a, b) => a.legions.length - b.legions.length)) {
     if (legions.length > 1 && legions.some((each) => shares.has(each))) continue
     const legion = legions[0]!

@@ -225,7 +225,10 @@ export function subsetCapIssues(
   })
 }
 
-/** Checks that the groups of a model don't exchange the same item more often than the models can. */
+/**
+ * Several option groups can replace the same item. Checks that they don't replace more of these items than the models
+ * have.
+ */
 function exchangeIssues(
   unit: HH3UnitOrSubUnit,
   config: HH3FillConfig,

@@ -20,10 +20,7 @@ export interface HH3Allowance {
   /** Auxiliary credits that can still be spent on detachments; never below 0. */
   auxAvailable: number
   apexAvailable: number
-  /**
-   * How many auxiliary credits' worth of tank-only detachments can still be added for free, because a Tank Commander
-   * brings two for the price of one.
-   */
+  /** Extra auxiliary credits for tank-only detachments. A Tank Commander brings two of these for the price of one. */
   tanksPaid: number
   /**
    * Auxiliary credits earned minus all credits spent; below 0 if the contingent has more detachments than it has
@@ -84,8 +81,8 @@ function worked(data: HH3Data, force: HH3Roster, contingent: string): HH3Allowan
       if (unit && unitHasRule(unit, CONSUL_DELEGATUS)) delegatusCredits++
     }
   }
-  // Count the pairs of tank-only detachments that a Tank Commander brings for the price of one. Round up: the first
-  // detachment of a pair already costs the full price.
+  // With a Tank Commander, two tank-only detachments cost as much as one. A single one still costs the full price, so
+  // round up.
   const pairs = Math.min(Math.ceil(tanks / 2), moreTanks)
   auxUsed = pairs + Math.ceil(auxUsed + Math.max(0, tanks - pairs * 2))
   const rawAux = commandCredits + highCommandCredits - apexUsed - auxUsed

@@ -31,7 +31,7 @@ test('Command slots earn credits, detachments spend them', () => {
   expect(credits(spent)).toEqual({ auxAvailable: 2, apexAvailable: 0, rawAux: 2 })
   const led = withUnits(spent, { 'primary/High Command#0': 'Siege Marshal' })
   expect(credits(led)).toEqual({ auxAvailable: 3, apexAvailable: 1, rawAux: 3 })
-  // A Consul-Delegatus earns an apex credit; a High Command unit on Special Assignment earns nothing.
+  // The First Herald is a Consul-Delegatus, who also earns an apex credit. A unit on Special Assignment earns nothing.
   const herald = withUnits(testForce(), { 'primary/Command#0': 'First Herald' })
   expect(credits(herald)).toMatchObject({ auxAvailable: 1, apexAvailable: 1 })
   const assigned = withUnits(testForce(), { 'primary/Command+#0': 'Siege Marshal' })

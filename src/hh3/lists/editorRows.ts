@@ -48,10 +48,7 @@ export function nextWarlordCourt(data: HH3Data, force: HH3Roster): HH3Detachment
 export const removedUnitCount = (before: HH3Roster, after: HH3Roster): number =>
   unitCount(before) - unitCount(after)
 
-/**
- * An allied detachment, or hired Lords of War, with the detachments that can extend it now. An ally earns them with its
- * own Command slots.
- */
+/** An ally of the army, and the detachments that can be added to it now. Hired Lords of War also count as allies. */
 export interface DetachmentsForAlly {
   ally: HH3Detachment
   defs: readonly HH3DetachmentDef[]

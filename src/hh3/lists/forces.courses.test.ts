@@ -141,8 +141,8 @@ const ofUnit = (choose: (place: Place, chance: RandomSource) => Change | undefin
   })
 
 const clears = ofUnit(({ force, detachment: { key }, fill: { slotKey }, unit }) =>
-  // Keep units that may have unlocked a detachment. If only a unit inside that detachment still unlocks it, the force
-  // can't be read back from its text.
+  // Remove no units from forces with added detachments. If only a unit inside a detachment unlocks it, reading the
+  // force's text reports an issue.
   force.detachments.length > 2 ? undefined : [`removes ${unit.name}`, (now) => clearSlot(now, key, slotKey)],
 )
 
@@ -245,8 +245,8 @@ const swears = changes((force, chance) => {
 })
 
 /**
- * The names in a force's text, sorted, since the text doesn't tell which models carry an item, nor the exact slots of
- * all units.
+ * The names in a force's text. Sorted, because a force read from text can have its units and items in a different
+ * order.
  */
 const pieces = (force: HH3Roster) =>
   hh3RosterToText(data, force)

@@ -97,7 +97,7 @@ test('outdated names are updated in one write, even in locked forces, without co
   const storage = createMemoryStore({ [KEY]: JSON.stringify(stored) })
   const store = createForcesStore(storage)
   const rename = (now: HH3Roster) => (now.name === 'Old' ? { ...now, name: 'New' } : now)
-  // The game data can load before the stored forces.
+  // Call this before the stored forces have loaded, since the game data can load first.
   store.renameAll(rename)
   await vi.waitFor(() => expect(store.data.getState().loaded).toBe(true))
   const { items } = store.data.getState()

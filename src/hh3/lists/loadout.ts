@@ -62,7 +62,7 @@ const lineOf = (
 
 const counted = (shown: boolean, count: number) => (shown ? { count } : {})
 
-/** The options picked in a group, as lines. A weapon paid for per model is carried by every bearer. */
+/** The options picked in a group, as lines. A weapon with a price per model is counted once for each model. */
 function pickLines(
   config: HH3FillConfig | undefined,
   key: string,

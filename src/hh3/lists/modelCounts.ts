@@ -18,10 +18,7 @@ export const modelPoolOf = (unit: HH3UnitOrSubUnit, modelName: string): HH3Model
 
 const sum = (counts: readonly number[]) => counts.reduce((total, count) => total + count, 0)
 
-/**
- * How many of its first model a pool of models needs to reach its minimum size, with as few of the other models as
- * allowed.
- */
+/** The pool's minimum size, minus the minimums of all its models but the first. */
 export function firstModelMinCount(unit: HH3UnitOrSubUnit, pool: HH3ModelPool): number {
   const others = pool.models.slice(1).map((name) => modelNamed(unit, name))
   return (pool.min ?? 0) - sum(others.map((model) => (model ? modelMinCount(model) : 0)))

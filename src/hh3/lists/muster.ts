@@ -70,9 +70,8 @@ export function detSubFaction(
 }
 
 /**
- * Finds the detachment whose choice of sub-factions applies to `detachment`: the hired Lords of War that `detachment`
- * extends, or else `detachment` itself. A detachment that must choose from another army list's sub-factions always uses
- * its own choice.
+ * The detachment whose sub-factions apply to `detachment`: usually itself, but it can be the hired Lords of War that
+ * this one extends.
  */
 export const subFactionChooserFor = (
   data: HH3Data,

@@ -159,7 +159,7 @@ function onceFor({ unitMax }: HH3OptionGroup, counts: HH3CountsByName): HH3Count
   return unitMax === 1 && name !== undefined && !others.length && counts[name]! > 1 ? { [name]: 1 } : counts
 }
 
-/** Whether this is an exchange that each model makes now, and that the unit used to make as a whole. */
+/** Whether older game data offered this group's exchange to the whole unit, not to each model. */
 export const wasUnitUpgrade = (unit: HH3Unit, { group, model }: OptionGroupInUnit): boolean => {
   const { upgrades } = currentNames(unit)
   return (
@@ -307,8 +307,7 @@ function followed(
         continue
       }
       const had = ownPropertyOf(there, option) ?? 0
-      // If a unit can only have one of the item, don't add up the picks: the data used to list some banners in two
-      // groups.
+      // Some banners used to be listed in two groups. If the unit can only have one, both picks mean the same banner.
       const isSame = optionNamed(home.group, option)?.unitMax === 1
       next.set(home.key, { ...there, [option]: isSame ? Math.max(had, count) : had + count })
       const half = otherHalf(group, home)

@@ -162,8 +162,8 @@ export function offeredGroups(
 }
 
 /**
- * Whether something has to be chosen from the group, such as a weapon or a trait. `groupPickIssues` checks options that
- * every model carries.
+ * Whether the player has to choose something from the group, such as a weapon or a trait. Leaves out groups with a
+ * price per model, which `groupPickIssues` checks.
  */
 const mustBeChosen = ({ min, default: usual, printedKit, options }: HH3OptionGroup) =>
   !!min && usual === undefined && !printedKit && !options.some(({ perModel }) => perModel)
@@ -179,8 +179,7 @@ export const unarmedIssues = memoizePerContext(
       .flatMap(({ key, group, bearers, cap }) => {
         const need = Math.min(group.min! * bearers, cap)
         const taken = picksTotal(picksInGroup(config, key))
-        // Report nothing if enough is picked. Once a group with `zeroedBy` has at least one pick, `validateConfig`
-        // reports the missing ones.
+        // Groups with `zeroedBy` are checked by `validateConfig` once they have a pick.
         if (taken >= need || (taken > 0 && group.zeroedBy)) return []
         return [tr('{name}: choose {need}', { name: optionsTitle(group.name), need })]
       })

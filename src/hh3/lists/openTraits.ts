@@ -66,8 +66,8 @@ export const rulesWithForceTraits = <T extends HH3Rule>(seat: UnitInSlot, rules:
 }
 
 /**
- * The rules of a unit that isn't in a force. Placeholders such as "[Allegiance]" are replaced only if the trait is the
- * same in every army with this list.
+ * The rules of a unit that isn't in a force. Placeholders such as "[Allegiance]" are only replaced if the player has no
+ * choice.
  */
 export function rulesWithListTraits(data: HH3Data, unit: HH3Unit, list: string | undefined): HH3Rule[] {
   const [side, ...others] = allegiancesOf(data, list)

@@ -55,7 +55,7 @@ export interface OptionGroupInUnit {
   sub?: HH3SubUnit
 }
 
-/** The upgrades that offer a group, with their places among all upgrades. */
+/** The option groups of the unit's upgrades, with each upgrade's index. */
 export const upgradeGroups = (
   unit: HH3UnitOrSubUnit,
 ): { upgrade: HH3Upgrade; group: HH3OptionGroup; index: number }[] =>
@@ -233,7 +233,7 @@ export function subsetPicksTotal(
   return total
 }
 
-/** Folded names of the options on which the unit's conditional rules depend. */
+/** Options that the unit's conditional rules depend on, by their `comparableName`. */
 export const ruleKeyedPicks = memoize((unit: HH3Unit): ReadonlySet<string> => {
   const names = new Set<string>()
   const walk = ({ all, any, not, option }: HH3RuleWhen) => {

@@ -12,7 +12,7 @@ import {
   type HH3Unit,
 } from '../data/records'
 
-/** The shared list that the Legions draw from. */
+/** Id of the army list whose units all Legions can use. */
 export const LEGIONS_SHARED_LIST = 'legiones-astartes'
 /** The one list that may ally with itself. */
 export const MECHANICUM = 'mechanicum'

@@ -23,7 +23,7 @@ export interface HH3Roster extends HH3SwornOaths, HH3SubFactions {
   locked?: true
   createdAt: string
   updatedAt: string
-  /** Time of the player's last edit, if later changes, such as locking the force, weren't edits. */
+  /** Time of the player's last edit. Absent if it is the same as `updatedAt`. */
   editedAt?: string
 }
 
@@ -51,7 +51,7 @@ export interface HH3Detachment extends HH3SwornOaths, HH3SubFactions {
   fills: HH3Fill[]
   /** Only for allied detachments, and for those that extend another one. */
   legion?: string
-  /** Key of the detachment that this detachment extends, which is an allied one or contains hired Lords of War. */
+  /** Key of the detachment that this one extends: an allied detachment, or hired Lords of War. */
   linkedTo?: string
   /** Only for the second force of a doubles side, which has its own rite. */
   ritePackage?: HH3RitePackage

@@ -47,7 +47,7 @@ import { hasParagonModel, unitFitsRole, unitHasRule } from './unitTraits'
 
 export interface HH3Totals {
   points: number
-  /** The points spent on Warlord and Lords of War, and the most that may be spent on them. */
+  /** Points spent on the Warlord and Lords of War. */
   warlordLowPool: number
   warlordLowCap: number
   alliedPool: number

@@ -6,7 +6,7 @@ export const RULE_ARMY_CAPS: readonly { rule: string; cap: number }[] = [
   ...VOWS.map((vow) => ({ rule: `Vow of ${vow}`, cap: 1 })),
 ]
 
-/** A unit with this rule in a Command slot earns an apex credit. */
+/** A unit with this rule in a Command slot earns a credit for an Apex detachment. */
 export const CONSUL_DELEGATUS = 'Consul-Delegatus'
 
 /** Rules that only unlock a detachment if the unit with the rule is in the primary detachment. */

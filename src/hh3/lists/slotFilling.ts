@@ -315,7 +315,7 @@ export function clearSlot(force: HH3Roster, detKey: string, slotKey: string): HH
 }
 
 /**
- * Copies a unit's configuration, without the weapon chosen through a prime advantage: the copied unit has no advantage.
+ * Copies a unit's configuration. Leaves out a weapon from a prime advantage, since the copy doesn't get the advantage.
  */
 const copiedConfig = (config: HH3FillConfig): HH3FillConfig => {
   const copy: HH3FillConfig = JSON.parse(JSON.stringify(config))
@@ -362,8 +362,7 @@ export function duplicateFill(
     for (const slot of free.sort((one, two) => rank(one) - rank(two))) {
       const block = slotFillBlock(data, force, detachment, slot, factionId, unitId)
       if (block !== undefined) {
-        // The army lists whose units the slot takes. If the unit's own list isn't one of them, the reason for the
-        // refusal means nothing to the player.
+        // Only give the reason if the slot is for this unit's role and army list.
         const lists = listsFor(data, force, detachment, slot)
         if (slot.role === role && lists.includes(factionId)) reason ??= block
         continue

@@ -58,10 +58,7 @@ export interface FieldedRole {
   detachments: string[]
 }
 
-/**
- * The roles in which the unit can fight for this legion, each with the detachments that have a slot for it. A
- * Mechanicum unit, for example, fights for a Legion in Mechanicum detachments, or in slots that admit its army list.
- */
+/** The roles in which a unit of `list` can fight for this Legion, each with the detachments that have a slot for it. */
 export function fieldedIn(
   data: HH3Data,
   unit: HH3Unit,

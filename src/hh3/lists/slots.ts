@@ -35,10 +35,7 @@ export interface HH3Slot {
   restriction?: string
   /** The army lists whose units may fill the slot, if not the detachment's. */
   fillFactions?: readonly string[]
-  /**
-   * Set if a rule or an advantage has added the slot for one army list: only units of this list may fill it, under
-   * fewer checks.
-   */
+  /** Only units of this army list may fill the slot, whatever their role. */
   factionOnly?: string
   subTypeOnly?: string
   unitLock?: readonly string[]

@@ -18,9 +18,8 @@ import { allModels, modelTypeLine, typeLineOf } from './unitTraits'
 // their types.
 
 /**
- * Changes a characteristic's value; a value without a number, such as "-", can only be replaced. An increase stops at
- * `max` but never lowers a value, and a decrease stops at `min` but never raises one. Without `add`, `max` lowers any
- * higher value.
+ * Replaces a characteristic's value with `set`, or adds `add` without passing `max` or `min`: a value that is already
+ * past the limit stays. Without `add`, a value above `max` is lowered to it.
  */
 function changedValue(old: string, { set, add = 0, min = 0, max = Number.POSITIVE_INFINITY }: HH3StatMod) {
   if (set !== undefined) return set

@@ -61,7 +61,7 @@ export function subFactionIssues(data: HH3Data, force: HH3Roster): string[] {
   return [...ofForce, ...ofDetachments]
 }
 
-/** The issues of a set of oaths. `where` names the contingent, in texts that don't already name one of its oaths. */
+/** Checks a set of oaths. `where` names the allied detachment in the messages. It is empty for the main army. */
 function swornSetIssues(system: HH3OathSystem, sworn: HH3SwornOaths, max: number, where: string): string[] {
   const { oaths = [], oathLegion, oathChoices = {} } = sworn
   const { label, min = 0 } = system

@@ -365,8 +365,8 @@ function placeKit(
   const parts = kit.map((text) => ({ text, whole: partOf(text), left: partOf(text).count }))
   type Waiting = (typeof parts)[number]
   /**
-   * Tries to give the unit a printed item such as "9× Power fist", or those left over from an earlier try. Returns
-   * false if some are still left over that the unit doesn't carry anyway.
+   * Gives the unit a printed item such as "9× Power fist". Returns false if some still have to be placed: `part.left`
+   * says how many.
    */
   const settle = (part: Waiting): boolean => {
     const { name } = part.whole

@@ -257,7 +257,8 @@ class ListReading {
 
   finish(): HH3Roster {
     this.closeUnit()
-    // Checked last, since a slot can be Prime because of the units in it or in other slots.
+    // Report units that are printed as Prime but aren't in a prime slot. Wait until the end, since later units can make
+    // a slot Prime.
     for (const { detKey, slotKey, name } of this.primes) {
       const detachment = detachmentOf(this.force, detKey)!
       if (!isInPrimeSlot(this.data, this.force, detachment, fillOfSlot(detachment, slotKey)!))
@@ -453,7 +454,8 @@ class ListReading {
     const { data } = this
     const detKey = this.current!
     const force = fillSlot(data, this.force, detKey, slotKey, factionId, unit.id)
-    // Ignore allegiance and provenances here, since not every list states them. They are checked with the whole force.
+    // Read the wargear without regard to allegiance and provenances, since not every list states them. The whole force
+    // is checked later.
     const filled = detachmentOf(force, detKey)!
     const { allegiance: _, subFactions: __, ...context } = offerCtxFor(data, force, filled, printed)
     const issues: string[] = []

@@ -40,7 +40,7 @@ export const model = (name: string, more: Partial<HH3Model> = {}, type = 'Infant
   ...more,
 })
 
-/** A text stands for a free option of that name. */
+/** Creates an option group. A plain name in `options` becomes a free option. */
 export const group = (
   name: string,
   options: (string | HH3Option)[],

@@ -200,7 +200,7 @@ test('a unit’s Impact rule is added to its melee weapons’ own rules, but not
     collectHH3Weapons(chargers(name)).map(({ mode }) => specialCharacteristics(mode, 'Impact').join())
   expect(words('Impact (S)')).toEqual(['S', 'IM,S', '', 'S', ''])
   expect(words('Impact (A)')).toEqual(['A', 'IM,A', '', 'A', 'A'])
-  // Initiative doesn't change an attack's numbers, so the rule isn't added.
+  // Impact (I) isn't added, since Initiative isn't part of the calculation. "IM" is the hammer's own.
   expect(words('Impact (I)')).toEqual(['', 'IM', '', '', ''])
 })
 

@@ -59,8 +59,8 @@ function choicesOf(weapon: HH3Weapon | undefined, bearer: HH3Model | undefined):
 }
 
 /**
- * Special rules of a unit that its melee weapons get too, each with the modifier that it raises. If this modifier is a
- * fixed number on a weapon, as with melta bombs, the weapon doesn't get the rule.
+ * Unit rules that are added to melee weapons, each with the weapon value that it raises. Not added if that value is a
+ * fixed number, such as "7".
  */
 const MELEE_RULES: readonly [rule: RegExp, modifier?: 'am' | 'sm'][] = [
   [/^Impact \(A\)$/, 'am'],
@@ -86,10 +86,7 @@ function withMeleeRules(choice: HH3WeaponChoice, rules: readonly HH3Rule[]): HH3
   }, choice)
 }
 
-/**
- * Tactical Squads with Fury of the Legion fire their bolters more often while they stand still, but not the weapons
- * that a Legion has in place of bolters.
- */
+/** Makes a squad's bolters fire more often while it stands still, if it has Fury of the Legion. */
 const withFuryOfTheLegion = (choice: HH3WeaponChoice, rules: readonly HH3Rule[]): HH3WeaponChoice =>
   choice.label === 'Bolter' && rules.some(({ name }) => name === 'Fury of the Legion')
     ? withRule(choice, 'Heavy (FP)')

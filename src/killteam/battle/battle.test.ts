@@ -308,8 +308,7 @@ test('mounted Dragon Masters activate twice in a turning point, on both sides', 
   // Enemies with a single activation are assumed to fall first.
   const fallen = [1, 2, 3].map((enemyDown) => theirReady({ ...begun, enemyDown }))
   expect(fallen).toEqual([7, 6, 4])
-  // An enemy activates, then one falls: first with all five enemies standing, then with only the three mounted ones,
-  // which activate twice.
+  // How many activations the enemy has left if the fallen operative had 0, 1 or 2 left.
   const leftAfter = [0, 2].map((enemyDown) => {
     const fallen = recordEnemyFall(
       theyActivated(startFirefight(setInitiative({ ...begun, enemyDown }, 'them'))),

@@ -67,7 +67,7 @@ export interface BattleWithReminders {
   reminders?: KTReminder[]
 }
 
-/** Applies a change that brings the battle to a moment, and finds the reminders to show. */
+/** Applies a change to the battle, and finds the reminders to show then, such as those for an activation. */
 export function reach(
   before: KTBattle,
   change: (battle: KTBattle) => KTBattle,

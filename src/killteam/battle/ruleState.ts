@@ -98,10 +98,7 @@ export function choicesAfterTurningPoint({ teamId, choices = {} }: KTBattle): KT
   return Object.fromEntries(Object.entries(choices).filter(([rule]) => !over.has(rule)))
 }
 
-/**
- * Gives a ploy that swaps a pick made before the battle its options: those that weren't picked then. Other ploys stay
- * as they are.
- */
+/** Lets a ploy such as Adaptive Tactics offer the options that weren't picked before the battle. */
 export function withUnpickedOptions(ploy: KTRule, rules: KTTeamRules, choices: KTBattle['choices']): KTRule {
   const [rule] = ploy.swaps ? selectionRules(rules) : []
   if (!rule) return ploy

@@ -21,7 +21,10 @@ export const isLastTurningPoint = ({ tp }: KTBattle): boolean => tp >= TURNING_P
 export const stepOf = ({ step, phase }: KTBattle): KTBattleStep =>
   step ?? (phase === 'firefight' ? 'firefight' : 'initiative')
 
-/** Whether one of our operatives can begin its activation: even on the enemy's turn, as a Group Activation allows. */
+/**
+ * Whether one of our operatives can begin its activation. It needn't be our turn, because of rules such as Group
+ * Activation.
+ */
 export const mayActivate = (battle: KTBattle, { out, expended }: KTBattleOp): boolean =>
   !isManualTracking(battle) &&
   stepOf(battle) === 'firefight' &&
@@ -52,7 +55,7 @@ export function startFirefight(battle: KTBattle): KTBattle {
   })
 }
 
-/** Fields to clear when returning to the previous turning point, in case it had ended without values for them. */
+/** When a turning point is undone, clears the fields that had no value before it. */
 const CLEARED_FIELDS: { [K in keyof TurningPointEnd & keyof KTBattle]: undefined } = {
   lastInitiative: undefined,
   ready: undefined,
@@ -110,7 +113,7 @@ function undoTurningPoint(battle: KTBattle): KTBattle {
   const before = undoInitiative(undoPloys(begun))
   const goesOn = withFields(before, {
     ...CLEARED_FIELDS,
-    // `ended` lacks these two if an earlier version of the app ended the turning point.
+    // `ended` lacks `spent` and `choices` if an earlier version of the app ended the turning point.
     spent: battle.spent,
     choices: battle.choices,
     ...ended,

@@ -188,7 +188,7 @@ export interface KTRule {
   swaps?: true
   /** The rule lets the team take one more piece of equipment. */
   gear?: true
-  /** Operatives with this rule, or of `killOpCat`, carry only the weapons of their datacard. */
+  /** The operatives that this rule is about get no weapons from equipment. */
   cardWeapons?: true
   /** The operatives that this rule is about, those of category `killOpCat`, activate twice in each turning point. */
   twice?: true

@@ -134,8 +134,7 @@ test('the rules in force are the picked options, used ploys, carried equipment a
     'Boots',
   ])
   expect(sourcesFor(undefined, card, {})).toEqual([])
-  // If a rule doesn't ask the player to pick an option, all its options apply. Here, the reason is first its moment
-  // (`when`), then that `picks` is 0.
+  // All options of a rule apply if there is nothing to pick: because of its moment, or because `picks` is 0.
   const [tactics] = rules.rules
   for (const open of [{ when: ['incapacitated' as const] }, { when: ['gambit' as const], picks: 0 }]) {
     const gained = sourcesFor({ ...rules, rules: [{ ...tactics!, ...open }] }, card, {})

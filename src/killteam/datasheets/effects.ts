@@ -128,7 +128,7 @@ function readRule(rule: string): { kind: string; figure: number } {
 function betterRule(had: string, rule: string): string {
   const [{ kind, figure: before }, { figure }] = [readRule(had), readRule(rule)]
   if (kind === 'accurate') return `Accurate ${Math.max(2, before, figure)}`
-  // With the same damage, keep the longer text: Devastating with a distance does more.
+  // If the numbers are the same, keep the longer text: `2" Devastating 1` is better than "Devastating 1".
   if (figure === before) return rule.length > had.length ? rule : had
   const isLower = kind === 'lethal' || kind === 'range'
   return figure < before === isLower ? rule : had
@@ -167,8 +167,7 @@ const isDefence = ({ reroll, dr, cover, kept, dcrit, ignoreWr }: KTEffect): bool
   reroll === 'defence' || [dr, cover, kept, dcrit].some((value) => value !== undefined) || Boolean(ignoreWr)
 
 /**
- * The datacard with the rules in force applied. `card` has the weapons that the operative carries and the save of its
- * picked option.
+ * Applies the rules in force to an operative's datacard. The weapons and save in `card` must be those of its loadout.
  */
 export function effectiveCard(
   card: KTOperative,

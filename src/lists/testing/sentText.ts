@@ -30,7 +30,7 @@ export const wrappedText = (text: string, width: number) =>
   text.replace(new RegExp(`(?=.{${width + 1}})(.{1,${width}}) +`, 'g'), '$1\n')
 
 export interface SentText {
-  /** The changes that e-mails, chats and their readers make to a shared list, such as "is quoted". */
+  /** What happens to a text on its way to the reader, such as "is quoted". */
   way: Set<string>
 }
 

@@ -223,8 +223,7 @@ const changeStatus: NecroMove = (table, chance) => {
   if (!id) return
   const entry = table.truth.crew[id]!
   const status = chance.oneIn(2) ? 'ooa' : chance.oneOf(BATTLE_STATUSES).id
-  // Never set the activating fighter to Active. If it began Suppressed, an undo would take this for the recovery at the
-  // end of its activation, and make it Suppressed again.
+  // Don't set an activating fighter to Active. If it began Suppressed, an undo would make it Suppressed again.
   if (status === 'active' && id === table.battle.activeId) return
   table.note(reaching(table, 'casualty', (stored) => setStatus(stored, id, status), id))
   entry.fell = status === 'ooa' ? (entry.fell ?? table.truth.rounds.length) : undefined
@@ -263,8 +262,8 @@ const leave: NecroMove = ({ shelf, battle, truth, note }, chance) => {
     expect(pricePaidFor(gang, id)).toBe(truth.fighters[id]!.paid)
     return (isUndone ? undoRecruit : removeFighter)(gang, id)
   })
-  // Record an empty change, so that the battle isn't compared after an undo: "Undo" doesn't bring back a fighter that
-  // has left the gang.
+  // This empty change turns off the comparison after an undo, which doesn't bring back a fighter that has left the
+  // gang.
   note((stored) => stored)
   truth.credits += isUndone ? truth.fighters[id]!.paid : 0
   delete truth.fighters[id]

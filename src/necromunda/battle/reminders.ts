@@ -133,8 +133,7 @@ const OWN_SKILL_LINE = trk('Your own skill: play it as your book says.')
 const TACTIC_LINE = trk('A gang tactic in hand: play it when its card says.')
 
 /**
- * Reminders of the core rules for a moment of the battle. With `only`, the id of an activating fighter, leaves out
- * rules that require another status at the start of its activation.
+ * Reminders of the core rules for this moment. With a fighter's id in `only`, leaves out those that don't apply to it.
  */
 function ruleRows(moment: NecroBattleMoment, battle: NecroBattle, only: string | undefined): NecroReminder[] {
   const active = battle.crew.find(({ fighterId }) => fighterId === only && fighterId === battle.activeId)
@@ -157,7 +156,7 @@ const stateRow = (
   who: string,
 ): NecroReminder => ({ key: `${kind}:${id}`, kind, name, line: text, who: [who] })
 
-/** Reminders for one fighter's own activation: the player's own skills, its status and its conditions. */
+/** Reminders for one fighter's activation: its custom skills, status and conditions. */
 function ownRows(
   moment: NecroBattleMoment,
   entry: NecroCrewEntry,

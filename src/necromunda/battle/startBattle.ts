@@ -58,7 +58,10 @@ export function startBattle(gang: NecroGang, plan: NewBattleSettings): NecroBatt
 
 // ---- Changes to a running battle ----
 
-/** Whether a fighter can still join the battle, or leave it because nothing has happened to it yet. */
+/**
+ * Whether the fighter can be added to the battle or removed from it. It can't be removed once anything has happened to
+ * it.
+ */
 export function mayToggleCrew({ crew, activeId }: NecroBattle, fighter: NecroFighter): boolean {
   const entry = crew.find(({ fighterId }) => fighterId === fighter.id)
   return (

@@ -44,7 +44,7 @@ export function changeStartXp(fighter: NecroFighter, by: number): NecroFighter {
 
 const INSPIRING = 'inspiring'
 
-/** The role to which a fighter may be promoted, if it is still in the gang. */
+/** The role to which the fighter can be promoted now, if any. */
 export const promotionOf = (fighter: NecroFighter): FighterRole | undefined =>
   hasLeftGang(fighter) ? undefined : promotionDue(fighter.role, fighter.xp)
 
@@ -109,8 +109,7 @@ export function dropInjury(fighter: NecroFighter, id: string): NecroFighter {
   const isOf = (state?: FighterState) => was !== undefined && state === injuryState(band)
   const later = injuries.slice(at).find((each) => each.was)
   if (!later) return { ...fighter, injuries, state: isOf(fighter.state) ? was! : fighter.state }
-  // `later`, a newer injury, stores the state to restore when it is removed itself. If the removed injury caused that
-  // state, store the state from before both injuries instead.
+  // Removing `later` must not bring back the state that the removed injury caused.
   const leadsBack = isOf(later.was) ? { ...later, was } : later
   return { ...fighter, injuries: injuries.map((each) => (each === later ? leadsBack : each)) }
 }

@@ -78,8 +78,7 @@ test('a fighter misses the battle after the one in which it was hurt', () => {
   // absence.
   const back = setOn(10, later, 'ready')
   expect([setOn(10, hurt, 'ready'), back].map(keeps)).toEqual([33, 33])
-  // Once the gang has fought a battle while the fighter was ready, the old injury is no longer the reason if the
-  // fighter is in Recovery again.
+  // The fighter is ready for this battle, so its old injury has healed.
   const fought = logGame(back, game, { id: 'ev-3', at: '2026-05-11T10:00:00.000Z' })
   expect(keeps(fought)).toBeUndefined()
 })

@@ -309,8 +309,8 @@ export function hasMissedBattle(gang: NecroGang, fighter: NecroFighter): boolean
 const heal = ({ was: _, ...injury }: NecroInjury): NecroInjury => ({ ...injury, healed: true })
 
 /**
- * Sets the state that the player has chosen for a fighter, such as Recovery. The fighter's last injury counts as the
- * reason only if the gang has fought no battle since the fighter was ready again.
+ * Sets the state that the player has chosen for a fighter. An injury counts as healed once the fighter has been ready
+ * for a battle.
  */
 export const setFighterState = (gang: NecroGang, id: string, state: FighterState, time: string): NecroGang =>
   changeFighter(gang, id, (fighter) => {

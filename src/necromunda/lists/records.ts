@@ -192,6 +192,6 @@ export interface NecroCrewEntry {
   out: string[]
   jammed: string[]
   fled?: boolean
-  /** The round in which the fighter went Out of Action; missing unless it still is. */
+  /** The round in which the fighter went Out of Action. Removed if the fighter comes back. */
   ooaRound?: number
 }

@@ -246,7 +246,7 @@ export function readBattle(value: unknown): NecroBattle | undefined {
   return battle as unknown as NecroBattle
 }
 
-/** If two versions conflict, both are kept, since money spent on two devices can't be added up. */
+/** If two devices have changed the same gang, both versions are kept: each may have spent the same credits. */
 export const GANG_STORE_CONFIG: SmallGameStoreConfig<NecroGang, NecroBattle> = {
   system: 'necromunda',
   items: 'gangs',

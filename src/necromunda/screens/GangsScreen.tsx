@@ -77,7 +77,7 @@ function useFounding() {
   usePageEffect(() => {
     if (found !== '1') return
     sheet.way('new').onPress()
-    // Clear the parameter, which the tab would keep: otherwise, the next link with it wouldn't open the sheet.
+    // Clear `found`, so that the next link with "?found=1" opens the sheet again.
     navigation.setParams({ found: undefined })
   }, [found, navigation, sheet])
   return sheet

@@ -2,7 +2,7 @@ import { trn } from '@/i18n/tr'
 import { SignedOutOfferPanel } from '@/lists/SignedOutOfferPanel'
 import { gangs, useNecromunda } from '../lists/gangs'
 
-/** Asks whether to add gangs to the account that were made before signing in. `forBattle`: see `SignedOutOfferPanel`. */
+/** Asks what to do with gangs that were made before signing in. `forBattle`: see `SignedOutOfferPanel`. */
 export function SignedOutGangsOffer({ forBattle }: { forBattle?: boolean }) {
   const offer = useNecromunda((state) => state.offer)
   const n = offer?.count ?? 0

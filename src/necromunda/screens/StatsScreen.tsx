@@ -166,7 +166,7 @@ function BattleRow({ gang, event }: LoggedBattle) {
   )
 }
 
-/** Two versions of a gang share their earlier battles, so remove it from all gangs. */
+/** Removes the battle from all gangs, since two versions of a gang may both include it. */
 const removeBattle = (id: string) => {
   for (const gang of gangs.view().items) gangs.edit(gang.id, (now) => dropBattle(now, id))
 }

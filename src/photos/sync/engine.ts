@@ -75,7 +75,7 @@ interface Job {
   key: string
   /** Indexes of the pieces to send; all pieces if absent. */
   pieces?: number[]
-  /** Set if the device has the picture by now, or has restarted and will request all of it again. */
+  /** Set to stop the job, for example because the other device has the picture by now. */
   isOver?: boolean
 }
 
@@ -123,7 +123,7 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
   const heardAt = new Map<string, number>()
   const repliedAt = new Map<string, number>()
   const queue: Job[] = []
-  /** Devices that still have to be sent pictures, or haven't been heard from since their last one. */
+  /** Devices that are being sent pictures, or haven't answered since. */
   const owed = new Set<string>()
   let pumping = false
   const incoming = new Map<string, Transfer>()

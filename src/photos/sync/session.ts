@@ -171,7 +171,7 @@ export function createPhotoSync(client: LazyBackend, store: PhotoStore, label: s
     if (session) session.deadline = Math.max(session.deadline, Date.now() + ms)
   }
 
-  /** Looks for the other devices for `ms`, or extends the current search to that. */
+  /** Looks for the player's other devices for the next `ms` milliseconds. */
   async function look(ms: number): Promise<void> {
     // Close a channel that is past its time limit, as after a long absence, so that a new one is opened below.
     if (session && Date.now() > session.hardStop) stop()
@@ -185,8 +185,7 @@ export function createPhotoSync(client: LazyBackend, store: PhotoStore, label: s
       const secret = await sharedSecret(present)
       if (secret) await join(secret, present, ms)
     } catch {
-      // Ignore the error. If the Photo Sync panel is open, this device soon looks for the other devices again;
-      // otherwise when the player returns to the app or changes a picture.
+      // Ignore the error: the app looks for other devices again later.
     } finally {
       isOpening = false
       if (!session) lookAgain()

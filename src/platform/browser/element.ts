@@ -23,8 +23,8 @@ const BROWSER_PROPS =
 const LIBRARY_PROPS = /^(on(Layout|Scroll|Responder|\w+ShouldSetResponder)|href|lang|dir|dataSet)/
 
 /**
- * The browser's name for a React Native prop. Null if only react-native-web's own components support the prop,
- * undefined if it isn't copied to the element.
+ * The browser's name for a prop, such as "data-testid" for `testID`. Null if the prop needs react-native-web's own
+ * component; undefined if it is left out.
  */
 function nameOf(prop: string): string | null | undefined {
   if (LIBRARY_PROPS.test(prop)) return null

@@ -17,9 +17,8 @@ interface MotionOptions {
 }
 
 /**
- * Animates an element as it opens and closes; closing it midway reverses the animation from there. React takes an
- * element that is rendered in advance out of the layout; this keeps it in the layout, but invisible, so that it opens
- * faster.
+ * Animates an element as it opens and closes. An element that React renders in advance stays in the layout, invisible,
+ * so that it opens faster.
  */
 export function useEnterExitAnimation({ visible, motion, duration, onStill }: MotionOptions) {
   const id = useId()

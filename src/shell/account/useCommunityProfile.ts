@@ -61,8 +61,8 @@ export function useCommunityProfile(userId: string) {
 
   const place = `profile:${userId}`
   /**
-   * Shows the profile that was read, with any unsaved edits from the last visit, unless another device has changed the
-   * profile since.
+   * Shows the profile that was read, with unsaved edits from the last visit. These are ignored if another device has
+   * changed the profile since.
    */
   function takeUp(read: Profile): void {
     const left = readDraft(place, read)

@@ -128,10 +128,7 @@ export function HoldSection({
   )
 }
 
-/**
- * How far each item is drawn from its place. After a drop, the new order gets its own animated values, which begin at
- * zero.
- */
+/** The animated values that move the items during a drag and drop. */
 function createMotion() {
   const shifts = new Map<string, Animated.Value>()
   const shiftOf = (key: string) => {

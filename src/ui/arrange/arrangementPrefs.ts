@@ -38,7 +38,7 @@ export const hqTiles = pref({ key: 'hqTiles', first: null, read: readTiles, sync
 export const useLayoutLock = () => usePref(layoutLocked)
 export const useSheetLayout = () => usePref(sheetLayout)
 
-/** Whether a tracker keeps an order of its sections for the opponent's turn too. */
+/** Whether a tracker's sections have a separate order for the opponent's turn. */
 const turnLayouts = pref({ key: 'turnLayouts', first: false, read: onOrOff, synced: true })
 
 export const theirTurnOrderKey = (tracker: string): string => `${tracker}:theirs`

@@ -59,8 +59,8 @@ const catchUpWithLog = () =>
 battles.data.subscribe((state, before) => {
   if (!state.loaded || before.loaded) return
   void shareAgain()
-  // Send the battles that couldn't be sent earlier. If signed in, the rest of the log waits for the next pull, since
-  // another device may have corrected it.
+  // If signed in, send only the unsent battles now. Older games wait for the next pull, since another device may have
+  // corrected them.
   if (isSignedIn(account.getState())) void outbox.tellAgain()
   else void catchUpWithLog()
 })

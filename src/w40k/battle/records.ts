@@ -90,7 +90,7 @@ export interface ArmyChoicePick extends Moment {
   side: Side
   /** In doubles: the teammate's name, if the option was picked for the teammate's army. */
   owner?: string
-  /** The teammate who picked from a linked phone. */
+  /** Name of the teammate who made the pick on their own phone. */
   by?: string
   rule: string
   option: string
@@ -265,8 +265,7 @@ export interface BattleSession extends BattlePosition, EventTags {
   /** The tracking mode of the other phone, while linked. */
   oppTracking?: 'manual'
   /**
-   * In linked doubles: whether the phone of the opposing pair has got past the start of the battle, even if it has left
-   * since. Absent until that phone has sent its state.
+   * In doubles: whether the opponents' phone has ever shown any progress or points. Absent until it has sent its state.
    */
   oppTracked?: boolean
   battlePoints?: true
@@ -283,10 +282,7 @@ export interface BattleSession extends BattlePosition, EventTags {
   oppSecondaries?: string[]
   oppDeck?: string[]
   secondaryEvents: SecondaryEvent[]
-  /**
-   * Ids of the player's units, in the order by which picks for cards refer to them, even after the list has changed.
-   * Not sent to the other phone, which gets the units themselves in this order.
-   */
+  /** Ids of the player's units. Picks for cards refer to a unit by its index here, so units keep their places. */
   pickOrder?: string[]
   peerChoices?: PeerChoice[]
 
@@ -316,10 +312,7 @@ export interface BattleSession extends BattlePosition, EventTags {
    * as due. The ticks stay on this phone.
    */
   ticks?: Readonly<Record<string, ScoringTickCounts>>
-  /**
-   * The points from each scoring window of a round, by `scoringWindowKey`, and points typed in for a whole round. It stays on
-   * this phone.
-   */
+  /** Primary points by scoring window, or by round if typed for the whole round. They stay on this phone. */
   windowPoints?: Readonly<Record<string, number>>
 
   deadCpUnits?: BySide<UnitMark[]>
@@ -338,8 +331,7 @@ export interface BattleSession extends BattlePosition, EventTags {
   /** A correction of the setup made while the other phone was away: the request to send once it is back. */
   unsentSetup?: unknown
   /**
-   * Id of the list that the other player still sees, or empty if there was none. Set if this player picked another list
-   * while the other phone was away, until the other player agrees to it.
+   * Id of the old list, which the other phone shows until its player agrees to the new one. Empty if there was none.
    */
   agreedList?: string
 }
@@ -375,7 +367,7 @@ export interface BattleRecord extends EventTags {
   opponentDetachments?: string[]
   opponentList?: ArchivedList
   opponentListPrivate?: true
-  /** The opponent's faction and detachments as recorded before their list was added after the game. */
+  /** Set once the player adds the opponent's list to a logged game. Removing the list restores these values. */
   opponentListAdded?: { factionId: string; detachments?: string[] }
   doubles?: true
   myPartnerFactionId?: string
@@ -429,8 +421,7 @@ export interface BattleRecord extends EventTags {
   /** The other player's last points are still to come from their phone. */
   awaitsOpponent?: true
   /**
-   * The opponent's points are copied from their phone, with later corrections, until the scores are edited on this
-   * phone. "conceded": their concession was copied too, and can still be taken back.
+   * The opponent's points follow their phone until this player edits the scores. "conceded": so does their concession.
    */
   followsOpponent?: true | 'conceded'
   /**

@@ -49,7 +49,7 @@ function separated(mine: string, theirs: AccentPair) {
   return latest.pair
 }
 
-/** `mine` is the accent of the current theme; `fallback` is the colour of an opponent about whom nothing is known. */
+/** The opponent's colours, made distinct from the player's (`mine`). `fallback` is for an opponent without any. */
 export function opponentAccentOnPage(
   battle: Opponent,
   mine: string,

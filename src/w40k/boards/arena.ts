@@ -23,7 +23,7 @@ export const ARENA = {
   ruinCorner: [3.5, 4],
   ruinSize: [6, 4],
   ruinLeg: 6,
-  /** Length of the light terrain at the outer end of a ruin's leg. */
+  /** Ruins are L-shaped. This length at the end of `ruinLeg` is light terrain. */
   ruinLight: 2,
   ruinThick: 0.5,
   cornerFromEdge: 3.2,

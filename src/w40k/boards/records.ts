@@ -49,7 +49,7 @@ export interface TerrainPlate {
   areas?: AreaKind
   hash: string
   m: Pose
-  /** Outline of this plate alone, used instead of the one that all plates with its `hash` share. */
+  /** This plate's own outline. If absent, the outline comes from `hash`. */
   slab?: Ring
 }
 

@@ -2,7 +2,7 @@ import latest from './latestUpdate.json'
 
 // Summary of the publisher's latest update. The tables beside this file are written by tools/game-data.
 
-/** The publisher's documents; their names go through `tg`. */
+/** Names of the publisher's documents. `tg` translates them. */
 export const UPDATE_DOCS = {
   mfm: 'Munitorum Field Manual',
   pack: 'Faction Pack',

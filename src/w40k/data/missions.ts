@@ -67,7 +67,7 @@ export interface PrimaryLine {
   cumulative?: boolean
   /** A stricter form of the line above: a player who fulfils this line has fulfilled that one too. */
   includesAbove?: boolean
-  /** At least one of the items counted in the line above doesn't count in this line, so its maximum is one lower. */
+  /** Counts one item fewer than the mission's previous line: "Each of these other than your home objective". */
   butOne?: boolean
 }
 

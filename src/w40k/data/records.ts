@@ -22,7 +22,7 @@ export interface Faction {
   name: string
   edition: EditionId
   hasDatasheets: boolean
-  /** Version of the points document that its prices follow. */
+  /** Version of the document with the faction's points. */
   version?: string
   generatedAt?: string
   unitCount?: number
@@ -384,7 +384,7 @@ export interface CompModel {
   min?: number
   max?: number
   sizeRules?: SizeRule[]
-  /** Fills up the unit to its size after the other model types. */
+  /** Models of this type fill the unit up to its size. */
   fill?: boolean
   /** Models of this type don't count towards the unit size. */
   beyondSize?: boolean

@@ -200,9 +200,7 @@ export const rosterFaction = (roster: HasEdition & { factionId: string }): Facti
 /** Matches rules like "An army of the IMPERIAL KNIGHTS swears an Oath", which allies in another army don't have. */
 const OF_ITS_OWN_ARMY = /\b[Aa]n army of the [A-Z]/
 
-/**
- * The army rules that units of this faction don't have in the list, whether they are the list's own units or allies.
- */
+/** Names of the army rules that don't apply to this faction's units in the list. */
 export function inactiveArmyRules(
   list: HasEdition & { factionId: string; detachmentNames: readonly string[] },
   faction: Faction | undefined,

@@ -23,7 +23,7 @@ export interface CardSwap {
   firstRoundOnly?: true
   /** The swap is offered only if the player also holds this card. */
   ifCardActive?: SecondaryMission
-  /** Offered only if no enemy model has at least that many Wounds, or no enemy unit at least that Starting Strength. */
+  /** No swap if an enemy model has at least these Wounds, or an enemy unit at least this Starting Strength. */
   unlessEnemy?: { wounds: number } | { strength: number }
   /** This card is discarded instead of going back into the deck. */
   discards?: true

@@ -24,7 +24,7 @@ export interface Twist {
 
 export interface TwistReminder {
   phase: PhaseId
-  /** If absent, the twist's own text is shown. */
+  /** Text of the reminder. Defaults to the twist's own text. */
   text?: string
   timing?: 'start' | 'end'
   turn?: TurnKind

@@ -85,7 +85,7 @@ export function carriesRuleAbility(
   })
 }
 
-/** Whether the rule only lets the player make units Characters while mustering the army. */
+/** Whether the rule lets units gain the Character keyword when the army is mustered. */
 export const isCharacterUpgradeRule = ({
   name,
   description,
@@ -102,7 +102,10 @@ export interface ExtraRow {
   modelsOnly?: boolean
 }
 
-/** A row for the rule, then one for each thing that it grants. Grants for single models only can be left out. */
+/**
+ * A row for the rule, then one for each ability that it grants. Pass false to leave out abilities that only some models
+ * get.
+ */
 export function detachmentRuleRows(
   { name, description, grants = [] }: Pick<DetachmentRule, 'name' | 'description' | 'grants'>,
   withModelGrants = true,

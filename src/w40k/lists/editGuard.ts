@@ -15,7 +15,7 @@ const BATTLE_FIELDS: readonly (keyof Roster)[] = [
   'editedAt',
 ]
 
-/** An army mustered from a Crusade force is locked, except for the fields that prepare it for its battle. */
+/** Whether the change only prepares a Crusade army for its battle. That is allowed even if the army is locked. */
 const battleEditOfMusteredArmy = (before: Roster, after: Roster): boolean =>
   Boolean(before.crusadeArmyOf) &&
   changedFields(before, after).every((field) => BATTLE_FIELDS.includes(field))

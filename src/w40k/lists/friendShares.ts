@@ -104,10 +104,7 @@ export const failed = (error: unknown): { data: null; error: string } => ({
 
 export type ShareResult = ServiceResult<true> & { deletedElsewhere?: true }
 
-/**
- * Lists to share as soon as the backend has them: list id → owner's id. If shared right away, a list could arrive after
- * its own deletion. Stored, because the app may be closed before it is online again.
- */
+/** Lists to share once the backend has them: list id → owner's id. */
 export const pendingShares = pref({ key: 'listsToShare', first: {}, read: readObject, synced: false })
 
 const queueShare = (userId: string, rosterId: string) =>

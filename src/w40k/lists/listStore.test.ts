@@ -195,13 +195,11 @@ describe('changing lists', () => {
 
   test('a mustered army takes over the Crusade cards and losses of its force, but not during a battle', async () => {
     const unit = (xp: number) => entry('u', { crusade: crusadeCard({ xp }) })
-    // The army's other units. "new" has a Crusade card only in the army: another device has replaced the version of the
-    // force in which it had one.
+    // The army's other units. "new" has a Crusade card here, but not in the force.
     const others = [
       entry('gone', { crusade: crusadeCard({ xp: 2 }) }),
       entry('new', { crusade: crusadeCard({ xp: 3 }) }),
-      // Bought since the last battle, so it must stay without a Crusade card: one without a date would mean that the
-      // unit fought in all past battles.
+      // Bought after the last battle, so it must stay without a Crusade card.
       entry('bought'),
       entry('fell', { crusade: crusadeCard({ xp: 4 }) }),
     ]

@@ -26,7 +26,7 @@ export type ListChange = (roster: Roster, time: string) => Roster
 
 export type ListStore = ReturnType<typeof createListStore>
 
-/** The current user's lists, with undo. Locks and events can hold a list, so that it can't be changed. */
+/** The current user's lists, with undo. */
 export function createListStore(storage: TextStore, cloud: ItemCloud<Roster> = rosterCloud) {
   const store = createSyncedStore(storage, LIST_ITEM_KIND, cloud)
   const { data, get, replace } = store

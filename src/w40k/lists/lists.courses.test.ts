@@ -145,7 +145,7 @@ const addsAlly = changes((roster, { lists, id }, chance) => {
   const { allied } = allyCatalog(roster, roster.factionName)
   const ally = chance.oneOf(allied)
   if (!ally || addLimitFor(roster, ally.unit, ally.factionId).atMax) return
-  // If two factions offer the same ally at the same price, an exported text doesn't say which one is meant.
+  // Skip an ally that two factions offer at the same price: an exported text doesn't name the ally's faction.
   const offer = ({ unit }: AllyOffer) => JSON.stringify([unit.name, pricingFor(unit, true)])
   if (allied.filter((other) => offer(other) === offer(ally)).length > 1) return
   lists.addUnit(id, unitAsAdded(ally.unit, ally.factionId, editionAndFactionOf(roster, ally.factionId)))
@@ -204,7 +204,7 @@ const takesEnhancement = changes((roster, { lists, id }, chance) => {
   const card = anyOffer(roster, chance, (unit) => {
     const { eligibleForEnh, atEnhCap, attachedEnhBlock, enhancements } = enhancementOffersOf(roster, unit)
     if (!eligibleForEnh || atEnhCap || attachedEnhBlock) return []
-    // If two Enhancements differ only in price, an exported text doesn't say which one is meant.
+    // Only Enhancements with a unique name. An exported text can't tell the others apart.
     return enhancements.filter((card) =>
       enhancements.every((other) => other === card || other.name !== card.name),
     )

@@ -11,7 +11,7 @@ export function memoByUnit<T>(derive: Derive<T>): Derive<T> {
   return (roster, unit) => ofList(roster)(unit)
 }
 
-/** Caches a value that depends on the unit alone. Of the list, `derive` may read only the faction and edition. */
+/** Caches a value for each unit. From the list, `derive` may use only the faction and edition. */
 export function memoByUnitAlone<T>(derive: Derive<T>): Derive<T> {
   const known = new WeakMap<RosterUnit, { version: number; value: T }>()
   return (roster, unit) => {

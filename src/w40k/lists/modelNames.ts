@@ -35,7 +35,7 @@ export function modelSlots(roster: Roster, unit: RosterUnit): ModelSlot[] {
   return slots.length > 1 ? slots : []
 }
 
-/** The unit's model names under the current names of its model types, which may have been renamed since. */
+/** The names that the player gave to models, by the current name of the model's type. */
 export function modelNamesOf(roster: Roster, unit: RosterUnit): ModelNames {
   if (!unit.modelNames) return undefined
   const { composition } = compositionAndSizeOf(unitData(roster, unit), unit)

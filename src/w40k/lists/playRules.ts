@@ -11,7 +11,7 @@ import type { Roster } from './records'
 
 const EDITIONS: Readonly<Record<EditionId, PlayRules>> = { '11e': ELEVENTH_RULES, '10e': TENTH_RULES }
 
-/** The rules of an edition, without any format. */
+/** The rules of an edition, without the changes for a format such as Combat Patrol. */
 export const editionRules = (edition: EditionId): PlayRules => entryForEdition(EDITIONS, edition)
 
 /** Each small format belongs to one edition, whose rules it changes. */

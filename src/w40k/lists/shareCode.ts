@@ -139,7 +139,7 @@ function checkedList(value: unknown): CompactList | null {
   })
 }
 
-/** A unit without an id is kept at first, because attachments refer to units by index; it will have no datasheet. */
+/** Drops fields of the wrong type. Never drop the unit itself here: attachments refer to units by index. */
 const checkedUnit = (unit: UnknownRecord): CompactUnit =>
   exhaustiveRecord<CompactUnit>({
     i: asText(unit.i) ?? '',

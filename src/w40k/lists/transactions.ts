@@ -204,9 +204,7 @@ function nextDetachmentNames(roster: Roster, name: string): string[] {
 }
 
 /**
- * Selects or deselects a detachment; `offered` lists all that the army may choose. Units lose the Enhancements and
- * Upgrades that no selected detachment offers any more; an Enhancement that another selected detachment offers too is
- * kept and now belongs to that detachment.
+ * Selects or deselects a detachment. Units lose Enhancements and Upgrades that no selected detachment offers any more.
  */
 export function toggleDetachmentTx(roster: Roster, name: string, offered: readonly Detachment[]): Roster {
   const detachmentNames = nextDetachmentNames(roster, name)

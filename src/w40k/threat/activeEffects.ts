@@ -148,7 +148,7 @@ const LIST_BONUS_FIELDS: [
   ['saveImprove', 'Sv', -1],
 ]
 
-/** Removes bonuses that the list's figures already include from the same rule, so that they don't count twice. */
+/** Leaves out bonuses that the army list's figures already include. */
 export function withoutListBonuses(
   specs: readonly EffectSpec[],
   { fx, standing = [] }: OfferedEffect,
@@ -156,8 +156,7 @@ export function withoutListBonuses(
 ): readonly EffectSpec[] {
   const paidFor = fx && brought.size ? brought.get(lowerKey(fx.ruleName)) : undefined
   if (!paidFor) return specs
-  // Whether the rule also has a permanent bonus of this kind. The army list's figures include only the permanent bonus,
-  // so this effect's bonus is added in full.
+  // If the rule also has a permanent bonus of this kind, the list's figures include only that one.
   const isPaid = (field: keyof EffectSpec) => standing.some((spec) => spec[field] !== undefined)
   const paidYet = { ...paidFor }
   return specs.map((spec) => {

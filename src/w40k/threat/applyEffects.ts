@@ -37,10 +37,7 @@ export function damageRerollOnes(damage: Distribution): Distribution {
 const singleRerolls = ({ rerollOne = [], rerollOneKey, intoSix }: EffectSpec): ReRollToken[] =>
   rerollOne.map((rolls, n) => ({ id: `${rerollOneKey}#${n}`, rolls, ...(intoSix && { six: true }) }))
 
-/**
- * Stops single re-rolls from being spent on this kind of roll, because it can't be re-rolled or already was. Re-rolls
- * that turn a roll into a 6 still can be.
- */
+/** Stops re-rolls from being used on this kind of roll, except those that turn a roll into a 6. */
 export function withoutRollKind(
   tokens: readonly ReRollToken[],
   kind: ReRollToken['rolls'][number],

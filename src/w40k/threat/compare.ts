@@ -99,7 +99,7 @@ export function compareAttackers(
  */
 export type AttackerWeaponResult = WeaponResult & { by?: number }
 
-/** The joint result in the form of one attacker's run, so that the screen can show it in the same way. */
+/** The run to show for several units that attack together. */
 export function togetherView(
   run: ThreatRun,
   together: JointAttackResult,

@@ -86,10 +86,7 @@ const countBy = (blocks: readonly StatBlock[], toughness: (block: StatBlock) => 
   return [...counts].sort(([a, n], [b, m]) => m - n || b - a)
 }
 
-/**
- * The unit's Toughness, and its stat blocks in the order in which their models take wounds: the largest first, unless
- * the toughest models come last.
- */
+/** The unit's Toughness, and its stat blocks in the order in which their models take wounds. */
 function orderedBlocks(own: SideUnit, notes: string[]): { blocks: StatBlock[]; toughness: number } {
   const tough = (block: StatBlock) => wholeNumber(block.stats.T, 4)
   const blocks = [...statBlocksOf(own)].sort((a, b) => b.count - a.count)
@@ -215,8 +212,7 @@ const unitDefenceOf = memoByRecord((own: SideUnit): UnitDefence => {
   const { blocks, toughness } = orderedBlocks(own, notes)
   const stated = bestSaves(statedSaves(unit, notes), earnedSaves(own))
   const kits = kitsOf(own)
-  // The worst invulnerable save that the datasheet prints for any of the unit's models. All models have at least this
-  // save, so it doesn't come from wargear.
+  // The worst invulnerable save printed for the models. It replaces printed saves that come from wargear.
   const [common = noSaves()] = blocks
     .map((block) => printedSave(unit, block))
     .sort((a, b) => bestInvuln(b) - bestInvuln(a))

@@ -115,10 +115,7 @@ export function mathLine({ input, defender }: WeaponStrike): string {
   return pieces.filter(Boolean).join(' | ')
 }
 
-/**
- * The distance in inches beyond which the firing [CONVERSION] weapons get their bonus, as their rule says: 18 for most.
- * The player's switch says "Beyond 12"" for all of them.
- */
+/** The distance in inches beyond which the [CONVERSION] weapons get their bonus, such as 18. */
 function conversionRange({ profiles }: AttackOutline): number {
   const converting = profiles.filter(({ enabled, keywords }) => enabled && keywords.conversion)
   const rules = converting.flatMap(({ owner }) =>

@@ -54,7 +54,7 @@ interface DetachmentsOfFaction {
   detachments: readonly Detachment[]
 }
 
-/** The list's detachments from the side's own faction and, for an allied unit, those that bring it into the list. */
+/** The list's detachments that can affect the side, by faction. */
 function detachmentSources(force: SideForce): DetachmentsOfFaction[] {
   const { factionId, roster } = force
   const all = factionOf(force)?.detachments ?? []
@@ -198,10 +198,7 @@ const affectSameAttacks = (a: RuleEffect, b: RuleEffect): boolean =>
 const sectionOf = ({ ruleName }: RuleEffect, { abilities }: Datasheet): string | undefined =>
   abilities.find(({ name }) => name === ruleName)?.section
 
-/**
- * The key that lets the player pick only one of the abilities in a datasheet's section, if they would apply to the same
- * attacks.
- */
+/** The key shared by abilities in the same section that affect the same attacks. Only one of them can be on. */
 function exclusiveKeyInSection(
   fx: RuleEffect,
   others: readonly RuleEffect[],

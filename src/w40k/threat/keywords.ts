@@ -186,7 +186,7 @@ export function analyzeKeywords(labels: readonly string[] = NO_KEYWORDS): Keywor
 
 const RANKS: readonly RerollMode[] = ['none', 'ones', 'twos', 'failed', 'noncrit']
 
-/** The wider of two re-rolls. */
+/** Of two re-rolls, the one that covers more results: "failed" rather than "ones". */
 export const bestReroll = (a: RerollMode = 'none', b: RerollMode = 'none'): RerollMode =>
   RANKS.indexOf(b) > RANKS.indexOf(a) ? b : a
 

@@ -38,7 +38,7 @@ export interface EffectToggle {
   ability?: true
   support?: true
   exclusiveKey?: string
-  /** How many of its exclusive group may be on; one when absent. */
+  /** How many switches with the same `exclusiveKey` can be on; 1 if absent. */
   exclusiveMax?: number
   /** Set if the effect is on by default, and the player can switch it off. */
   standing?: true

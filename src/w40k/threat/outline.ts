@@ -17,10 +17,7 @@ import {
 import { weaponKindOf } from './offers'
 import { targetChangesFromAttacker, targetOf, withTargetChange } from './target'
 
-/**
- * Both sides of an attack, prepared for the engine except for the effects on each weapon. After every tap, the app
- * tries out each switch on the screen, so parts that a switch doesn't change are reused from the previous attack.
- */
+/** Both sides of an attack, before effects on single weapons are applied. */
 export interface AttackOutline extends AttackContext {
   attack: Attack
   kind: WeaponKind

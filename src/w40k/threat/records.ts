@@ -18,7 +18,7 @@ export type RollKind = 'hit' | 'wound' | 'damage'
  */
 export type RerollMode = 'none' | 'ones' | 'twos' | 'failed' | 'noncrit'
 
-/** One re-roll for the whole unit, spent on the first roll that it can save. Weapons share it by its id. */
+/** A re-roll that the whole unit can use only once. Weapons share it by `id`. */
 export interface ReRollToken {
   id: string
   rolls: readonly RollKind[]
@@ -155,7 +155,7 @@ export interface WeaponCondition {
   nameIncludes?: readonly string[]
   nameExcludes?: readonly string[]
   psychic?: true
-  /** The weapon has to be psychic because of an effect, not as printed. */
+  /** Only for weapons that an effect has made psychic. */
   grantedPsychicOnly?: true
   damageConstEquals?: number
   /** The weapon's Strength, after all modifiers, has to be above the target's Toughness. */
@@ -193,10 +193,7 @@ export interface EffectSpec {
   hitMod?: number
   woundMod?: number
   skillImprove?: number
-  /**
-   * How much the army list has already changed the weapon's skill for this effect. That is undone, so that the effect
-   * doesn't count twice.
-   */
+  /** The change that the army list has already made to the weapon's skill. The simulator undoes it. */
   skillPaid?: number
   skillConst?: number
   /** If `side` is "defense", this changes the Strength of weapons that attack the unit. */
@@ -221,7 +218,7 @@ export interface EffectSpec {
   rerollDamageOnes?: true
   /** Rolls for a weapon's number of attacks are rolled again if they are below the average. */
   rerollAttacks?: true
-  /** Single re-rolls for the whole unit, each for one roll of the kinds that it names. */
+  /** Re-rolls that the unit can use once: `[['hit', 'wound']]` is one for a Hit or Wound roll. */
   rerollOne?: readonly (readonly RollKind[])[]
   /** The re-rolls in `rerollOne` turn a roll into an unmodified 6 instead. */
   intoSix?: true
@@ -285,7 +282,7 @@ export interface OpponentCondition extends AnyKeywordCondition {
 
 /** Which units another unit's ability reaches. */
 export interface SupportScope {
-  /** The supported units must have all keywords of at least one phrase, such as "ORKS INFANTRY". */
+  /** The unit must have all keywords of one phrase, such as "ORKS INFANTRY". */
   phrases?: readonly string[]
   excludeKeywords?: readonly string[]
 }
@@ -335,8 +332,7 @@ export interface RuleEffect {
   /** Names of other rules whose effects this effect already includes. */
   covers?: readonly string[]
   /**
-   * Which units an aura or another unit's support reaches. The next field, `note`, describes the situation that this
-   * assumes.
+   * The units that an aura or a supporting unit affects. `note`: what is assumed, such as "within 6" of this model".
    */
   scope?: SupportScope
   note?: string
@@ -346,16 +342,13 @@ export interface RuleEffect {
   memberIf?: AnyKeywordCondition
   /** For army rules: only units whose datasheet names the rule. */
   onCards?: boolean
-  /**
-   * The doctrine that this effect belongs to. If the unit always has the doctrine, the effect doesn't exclude those of
-   * other doctrines.
-   */
+  /** The Combat Doctrine that this effect belongs to, such as "devastator". */
   doctrine?: string
   specs: readonly EffectSpec[]
 }
 
 export interface StratagemOption {
-  /** Empty for the unconditional part of a stratagem that also has a conditional part. */
+  /** Follows the stratagem's name on the switch. Empty for the part that needs no condition. */
   label: string
   specs: readonly EffectSpec[]
 }
@@ -382,7 +375,7 @@ export interface StratagemEffect {
   /** The units that benefit, if the stratagem names another as its target. */
   beneficiary?: { keywords: readonly string[]; text: string }
   phases: readonly ThreatPhase[]
-  /** Further picks from a detachment rule, which is named as in the stratagem's text. */
+  /** The stratagem lets the player choose `extra` more options of the detachment rule `rule`. */
   extraPicks?: { rule: string; extra: number }
   grants?: GrantedKeywords
 }

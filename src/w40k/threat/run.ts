@@ -85,10 +85,7 @@ export function attackResultFingerprint(result: AttackResult | null): string {
   ].join('|')
 }
 
-/**
- * A text for comparing which switches a side is offered. A switch has an effect even if it only makes other switches
- * available.
- */
+/** Identifies the switches that a side is offered, so that two offers can be compared. */
 export const togglesKey = (toggles: readonly EffectToggle[]): string =>
   toggles.map(({ name, exclusiveMax }) => `${name}${exclusiveMax ? `#${exclusiveMax}` : ''}`).join('|')
 

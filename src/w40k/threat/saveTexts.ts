@@ -32,7 +32,7 @@ export const bestSaves = ({ invuln, fnp }: Saves, other: Saves): Saves => ({
   },
 })
 
-/** An invulnerable save against one kind of attacks, or both. */
+/** An invulnerable save. `against`: "melee" or "ranged" if it only protects from such attacks. */
 export function invulnSave(value: number, against?: string): Saves {
   const saves = noSaves()
   if (against !== 'melee') saves.invuln.ranged = value

@@ -29,10 +29,7 @@ export interface SideUnit {
   entry: RosterUnit
   /** The input for calculating the unit's characteristics. */
   sheet: UnitStatsInput
-  /**
-   * Whether the unit is attached as a leader or as support. False for the side's own unit, and for units that join it
-   * in another way.
-   */
+  /** True if the unit is attached as Leader or Support, false for any other. */
   character: boolean
 }
 
@@ -114,7 +111,7 @@ export function carriedEnhancementName(side: ThreatSide | undefined): string | u
   return entry?.enhancementName || entry?.upgradeName || undefined
 }
 
-/** The unit's datasheet with the keywords that its list gives and takes. */
+/** The unit's datasheet, with the keywords that it has in this list. */
 function musteredUnit(roster: Roster, entry: RosterUnit): Datasheet | undefined {
   const printed = unitData(roster, entry)
   if (!printed) return undefined

@@ -99,7 +99,7 @@ function reachOf(
   return { whole: true }
 }
 
-/** Applies a defence to the target, for the models that it reaches. */
+/** Adds a defensive effect to the target. Saves only change for the models that it protects. */
 export function withDefensiveEffect(
   target: DefenderInput,
   { spec, reach: { slots, whole } }: DefensiveEffect,

@@ -28,9 +28,7 @@ function isPrinted(keyword: string, { edition, factionId }: SideForce): boolean 
   return getEditionFactions(edition).some((faction) => printedBy(faction).has(keyword))
 }
 
-/**
- * Whether a side has a keyword. "elected": perhaps, by a choice of the player, since no datasheet prints the keyword.
- */
+/** Whether a side has a keyword. "elected": no datasheet prints it, so the player may have chosen it. */
 export type KeywordStatus = boolean | 'elected'
 
 export type KeywordLookup = (keyword: string) => KeywordStatus

@@ -7,9 +7,7 @@ const CAN =
   /\bcan (?:still |also )*(?:(?:shoot|charge|declare a charge|start Actions?)(?:, | and | or )?)*shoot(?: and charge)?\b[^.;]*?\b(?:after|although|though|in a turn in which) (?:it|they|this unit|that unit|the unit)[^.;]*/gi
 const CONDITIONS = /\b(?:if|unless|once per|pick|until|choose|when|whenever|spend)\b/i
 
-/**
- * Whether a text lets the unit shoot after it Fell Back or Advanced. Undefined if it never does so, or only sometimes.
- */
+/** Reads from a rules text whether the unit can shoot after it Fell Back or Advanced. */
 export function readShootingWaivers(text: string): ShootingWaivers | undefined {
   for (const sentence of sentencesIn(text)) {
     const [said] = sentence.match(CAN) ?? []

@@ -23,7 +23,7 @@ import {
 } from './tokens'
 import { excludedKeywordsIn, KEYWORDS_PATTERN, keywordsIn, WHO_PATTERN } from './who'
 
-// Every wording that can be read, with the phrase that it is turned into.
+// The wordings in rules texts that the build understands, and what each means.
 
 type Form = [source: string, read: (match: string[], sentence: string) => PhraseToken | PhraseToken[] | null]
 

@@ -2,7 +2,7 @@ import type { EffectSpec } from '@/w40k/threat/records'
 import type { EffectWithBeneficiary } from './effect'
 import type { FoundEffect } from './found'
 
-// Combines the effects of a text: each appears once, no change is counted twice, and each switch gets a name.
+// Combines the effects found in a rules text, so that none counts twice.
 
 type Numbers = Record<string, number | undefined>
 
@@ -121,10 +121,7 @@ function shortened(text: string): string {
   return plain.length <= LONGEST ? plain : `${plain.slice(0, LONGEST).replace(/\s+\S*$/, '')} …`
 }
 
-/**
- * If a rule has several effects, names each switch that has no name yet after its condition, so that the player can
- * tell them apart.
- */
+/** If a rule has several effects, names their switches after the effects' conditions. */
 export function withSwitchNames<E extends FoundEffect>(effects: readonly E[]): E[] {
   const switches = effects.filter(({ auto, onCharge }) => !auto && !onCharge)
   if (switches.length < 2 && !effects.some(({ auto, onCharge }) => auto || onCharge)) return [...effects]

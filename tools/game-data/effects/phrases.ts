@@ -30,11 +30,11 @@ export interface RuleSubject {
   others?: true
   /** Only models with the keywords, not their whole unit. */
   modelsOnly?: boolean
-  /** Means the whole unit ("that unit"), even if the text is about a model. */
+  /** The text says "that unit", so it means the whole unit instead of one model. */
   group?: true
   /** The text says "they" or "them", which can mean attacks instead of units. */
   plural?: true
-  /** The bearer of a piece of wargear. */
+  /** The text says "the bearer". */
   bearer?: true
   /** Where the units have to be, such as within the range of an aura. */
   near?: string

@@ -48,10 +48,7 @@ interface Context {
   phase?: ThreatPhase
   /** The phase in which the unit with the rule has already attacked. */
   attacked?: ThreatPhase
-  /**
-   * The unit that the text's introduction is about: each named section starts with it again. `basePhase` is the
-   * introduction's phase, and `standing` has conditions for the whole text.
-   */
+  /** The unit that "it" means at the start of each section. `standing`: conditions for the whole text. */
   base?: RuleSubject
   basePhase?: ThreatPhase
   standing?: PhraseCondition[]
@@ -100,7 +97,7 @@ function phaseOf(sentence: string): ThreatPhase | null | undefined {
 const UNCOUNTED =
   /(?<!into an )unmodified 6(?! are)|do not reduce the Hit rolls|[Hh]it rolls are not reduced|must take a Battle-shock test|roll for the wounds|Command Re-roll|Miracle dice|for 0 ?CP|hazard rolls? (?:for|of)|Desperate Escape|saving throws? (?:can|of this(?! model into))|Damage characteristic of 0|set the Damage of|Fire Overwatch(?!.*\bhits? on unmodified)/
 
-/** Matches sentences without a number that restrict or extend the previous ones. */
+/** Matches sentences that restrict or extend the previous ones: "CHARACTER models do not get it." */
 const LIMITS =
   /^[A-Z' -]+ units cannot\.$|models do not take part|\b(?:do|does) not (?:have (?:it|them|this)|get (?:it|them|this)|hold|apply)\b|models cannot use (?:this|the tokens)\b|\b(?:has|have) (?:it|them|both|neither)\b|\bthe same (?:then )?(?:goes|holds)\b|\bgets the same\b/
 const NOT_AGAINST = /\b(?:do|does) not (?:have (?:it|them)|hold|apply) (not )?against/
@@ -352,8 +349,7 @@ function readSentence(sentence: string, context: Context): string | undefined {
       const picked = terms.find(({ assume }) => assume === PICKED_ENEMY_ASSUMPTION)
       if (picked && !going.includes(picked)) going = [...going, picked]
       if (!part.changes.length) {
-        // Whether this part has a condition. A part with a subject and a condition but no change can't be read, as in
-        // "…, and for its melee attacks against VEHICLE units".
+        // A condition without a change can't be read: "…, and for its melee attacks against VEHICLE units".
         const asks = part.conditions.some((condition) => Object.keys(condition).length)
         if (at && part.subjects.length && asks) return `what? << ${sentence}`
         continue

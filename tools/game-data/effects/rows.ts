@@ -3,7 +3,7 @@ import type { RuleKind } from './found'
 
 /** A hand-written entry that tells the simulator what a rules text does. */
 export interface Row {
-  /** The rule, reworded so that the build can read its effects, or its effects as the simulator's own records. */
+  /** The rule in words that the build understands, or a list of its effects. */
   effects?: string | StoredEffect[]
   /** Why the rule changes no number. */
   notSimulated?: string

@@ -78,8 +78,8 @@ const listed = (keywords: readonly string[]) => keywords.join(' or ')
 const CHARGED = 'your unit made a Charge move this turn'
 
 /**
- * The changes that a stratagem's effect makes. Stratagems have no `defenderIf`, so each change or weapon keyword itself
- * states which targets it works against.
+ * The changes that a stratagem makes. A limit on targets becomes part of each change: "LETHAL HITS:
+ * non-MONSTER/VEHICLE".
  */
 function specsOfStratagem(effect: FoundEffect): EffectSpec[] {
   const { defenderIf, ledIf } = effect

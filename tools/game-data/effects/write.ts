@@ -79,6 +79,5 @@ ${ids.map((id) => `  ['${id}', () => import('./${id}.json')],`).join('\n')}
   writeFileSync(list, `${[...lines].sort().join('\n')}\n`)
 }
 
-/** The effects for a downloaded edition, which contains them together with its records. */
 export const effectsByFaction = ({ files }: FoundEffects): Record<string, StoredEffects> =>
   Object.fromEntries(files)

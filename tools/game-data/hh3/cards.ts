@@ -8,10 +8,7 @@ import { isWeapon } from './profiles.ts'
 const cardTextOf = ({ description = '', characteristics = [] }: Node): string =>
   [description, ...characteristics.map(({ $text }) => $text)].join(' ').replace(/\s+/g, ' ')
 
-/**
- * Whether a rule is only on a card to explain a weapon or another rule there: "they gain Feel No Pain (5+) until ...",
- * or "a 4+ Shrouded Roll".
- */
+/** Whether a card lists a rule only because its weapons or other rules mention it. */
 export const isExplanatoryRule = ({ rules = [], profiles = [] }: Node, name: string): boolean =>
   profiles.some((profile) => isWeapon(profile) && cardTextOf(profile).includes(name)) ||
   mentionsRuleWithValue([...rules, ...profiles], name)
@@ -26,7 +23,7 @@ export function mentionsRuleWithValue(cards: readonly Node[], name: string): boo
   return stem !== undefined && cards.some((each) => isTold(cardTextOf(each)))
 }
 
-/** Ranks and traits that some units only have as a category. */
+/** Categories to list among a unit's rules and traits. */
 const RANK = /^Officer of the Line \(\d\)$/
 const MARK = /^(?:Master of the Legion|Psyker|Anathemata|Shield|Smokescreen)$/
 const MACHINE_MARK = /^(?:Cybernetica|Macrotek)$/
@@ -68,7 +65,7 @@ export function missingRules(
     ...(isOfLegion && !isMachine ? ['[Legiones Astartes]', '[Allegiance]'] : []),
     ...(FORGOTTEN.get(node.name ?? '') ?? []),
   ]
-  // Recognise a Delegatus by the limit that all three kinds have: one of them lacks the rule that states it.
+  // Each Delegatus has this limit, but one of them lacks the rule "Consul-Delegatus".
   const isDelegate = modifiersOf(node).some(({ modifier }) =>
     /^Only one Delegatus/.test(String(modifier.value)),
   )

@@ -287,7 +287,7 @@ export function forceChartOf(
   return { detachments, unlocks }
 }
 
-/** The list in whose own file a detachment is defined. */
+/** The army list whose file defines the detachment. */
 const homeOf = ({ roots }: HeresySources, force: DetachmentNode): ListId | undefined =>
   [...roots].find(([, root]) =>
     ((root as DetachmentNode).forceEntries ?? []).some(

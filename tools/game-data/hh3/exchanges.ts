@@ -12,8 +12,7 @@ function otherOfPair(title: string, { name, ...weapon }: HH3Weapon): HH3Weapon |
 }
 
 /**
- * The weapon that a model gives up for an option of the group. A title with "mortifier bolter" doesn't also mean a
- * bolter.
+ * The weapons that the group's options replace. "Exchange its mortifier bolter" doesn't also replace a plain bolter.
  */
 function givenUpFor({ name: title, default: usual }: HH3OptionGroup, carried: readonly HH3Weapon[]) {
   if (usual !== undefined) return carried.filter(({ name }) => name === usual)
@@ -76,12 +75,12 @@ export function withExchanges<T extends HH3OptionGroup>(
       }
       continue
     }
-    // If a model has the same gun on each arm, the current group replaces the gun from the nearest group above it.
+    // A model with the same gun on each arm has a group for each. Use the last one before the current group.
     const isOwner = (each: T) => owners.includes(each) && each.default === given.name
     const at = groups.slice(0, place).findLastIndex(isOwner)
     const owner = out[at]!
-    // Groups whose picks make the weapon's own group unavailable. If the current group is the only one, the weapon
-    // can't be replaced twice anyway, so the two groups aren't linked.
+    // Groups that rule out the weapon's own group. If only the current one does, the weapon can't be exchanged twice
+    // anyway.
     const closers = groups.filter((other) => isClosedBy(groups[at]!, other))
     if (closers.includes(group) && closers.length === 1) continue
     share(

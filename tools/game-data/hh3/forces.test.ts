@@ -188,7 +188,7 @@ test('a provenance makes units and upgrades available to the Militia', () => {
   const mounted = fillSlot(data, survivors, 'primary', 'Transport#0', 'imperialis-militia', rhino.id)
   const verdict = (force: HH3Roster) => rosterTotals(data, force).issues
   expect(verdict(mounted)).toEqual([])
-  // The provenance must survive printing the list and reading it back.
+  // The exported text must include the provenance (`subFaction`).
   const { subFaction, detachments } = mounted
   expect(parseHH3List(data, hh3RosterToText(data, mounted))).toMatchObject({
     issues: [],

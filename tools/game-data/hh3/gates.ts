@@ -44,7 +44,7 @@ export interface OptionContext {
   learn: (rule: HH3ConditionalRule) => void
 }
 
-/** Choices that the roster program stores with a unit. In the app, the army, an oath or the slot decides them. */
+/** Choices that the catalogue lists with a unit. In the app, they belong to the army, an oath or the slot. */
 const BOOKKEEPING =
   /^(?:.* Prime Benefits|Prime Unit|Mutable Tactics|Oath\(s\) of Moment|Shattered Legion Armoury Selection|High Command Detachment Choice|Provenance|Cult Arcana|Arcana Benefice:|Weapons of Desperation|New Entry)$/
 
@@ -123,8 +123,8 @@ export function requiredPicks(way: ChildNode[], { world, tree, kinds }: OptionCo
 }
 
 /**
- * Groups from which the model must pick something before it can have an item, the last node of `way`. Groups for the
- * whole unit are left out, since they contain the item itself.
+ * Groups from which the model must first pick something, as a combat shield requires a blade. Skips groups of the whole
+ * unit, since they contain the item itself.
  */
 const requiredGroups = (way: ChildNode[], { tree }: OptionContext): Node[] =>
   modifiersOf(way.at(-1)!)

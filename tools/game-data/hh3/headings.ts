@@ -25,7 +25,7 @@ export interface UnitCap {
   perAdd?: number
 }
 
-/** Reads a limit such as "one in five": a maximum of 0 that grows by so many for every so many models of the unit. */
+/** The limit for the whole unit: "one in five" becomes `{ per: 5 }`, and "two in five" `{ per: 5, perAdd: 2 }`. */
 export function unitCapOf(node: Node, world: ConditionContext): UnitCap | undefined {
   const caps = (node.constraints ?? []).filter(
     ({ type, field, scope }) =>
@@ -56,10 +56,7 @@ export function withNothingPicked(choice: ChildNode, place: OptionContext): Opti
   return taken.size ? { ...place, world: contextWithoutSelections(inside(choice), place.world) } : place
 }
 
-/**
- * The context as if the model had already picked from this choice, if that raises the choice's limit. Some choices of a
- * blade and a pistol, for example, only allow the second item after the first.
- */
+/** The context in which the choice has its full limit: some choices only allow a second item after the first. */
 export function withFullChoiceLimit(choice: ChildNode, place: OptionContext): OptionContext {
   const groups = childrenOf(place.tree, choice).flatMap(({ group, id }) => (group ? id : []))
   const world = withUnitSelections(place.world, ...groups)
@@ -75,7 +72,7 @@ function summedUp(group: ChildNode, place: OptionContext): ChildNode[] {
   // exchanged for" does.
   if (complete.length === 1 && listForAll(group, place).length) return []
   if (complete.length > 1 || (complete.length && children.every((child) => child.group))) return complete
-  // A heading can sum up exchanges: "One of them may: exchange its pistol for, exchange its blade for".
+  // Groups such as "exchange its pistol for" and "exchange its blade for", under "One of them may".
   const exchanges = children.filter((child) => child.group && /^exchange\b/i.test(child.name ?? ''))
   if (exchanges.length > 1 && exchanges.length === children.length) return exchanges
   const single = children.filter((child) => child.group && maxCountOf(child, world) === 1)
@@ -89,10 +86,7 @@ const listForAll = (group: ChildNode, { tree, world }: OptionContext): ChildNode
       child.group && minCountOf(child, world) > 1 && minCountOf(child, world) === maxCountOf(group, world),
   )
 
-/**
- * The groups under a heading such as "two of these, one from each", or the single list from which all items under the
- * heading are taken.
- */
+/** The groups from which the items under a heading are picked: several, or a single one for all items. */
 export function groupsUnderHeading(group: ChildNode, place: OptionContext): ChildNode[] {
   const parts = summedUp(group, place)
   return parts.length ? parts : listForAll(group, place)

@@ -53,8 +53,7 @@ export function itemContents(
   const had = contextWithPick(place, { ...world, unit: new Set([...world.unit, item.id]) }, item.id)
   return childrenOf(place.tree, item).flatMap((child) => {
     if (child.group || isDecidedOutsideUnit(child) || isHidden(child, had)) return []
-    // Whether the item's name mentions this part, as in "One volkite serpenta and one plasma pistol". If so, a part
-    // without limits is included.
+    // A part without limits is included if the item's name mentions it: "One volkite serpenta and one plasma pistol".
     const isNamed = !child.constraints?.length && isPartOf(child.name ?? '', item.name ?? '')
     const count = minCountOf(child, had) || (isNamed ? 1 : 0)
     return count ? [{ way: [...way, child], count }] : []
@@ -147,7 +146,7 @@ export function ruleName(info: Node, world: ConditionContext): string {
   return correctedSpelling(/^\[/.test(raw) ? raw : whole).replace(/\(\((.*)\)\)$/, '($1)')
 }
 
-/** Traits that the sources only have as categories of a discipline. */
+/** Categories of a psychic discipline that are traits. */
 const OF_DISCIPLINE = /^(?:Anathemata|Biomancer|Diviner|Pyromancer|Telekine|Telepath|Thaumaturge)$/
 
 export const disciplineTraits = ({ categoryLinks = [] }: Node): string[] =>

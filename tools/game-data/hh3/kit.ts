@@ -128,7 +128,7 @@ export function kitOf(place: OptionContext, node: Node, way: ChildNode[] = []): 
     const count = isHidden(child, place.world) ? 0 : minCountOf(child, place.world)
     if (count) kit.fixed.push({ way: inner, count })
     else kit.loose.push(inner)
-    // Also read what is inside: choices of a weapon, another weapon on it, or the weapon that a rule gives.
+    // What the item itself contains: choices, a second weapon, or the weapon that a rule gives.
     const inside = count ? kitOf(place, child, inner) : undefined
     const brings = isRuleOnly(place, child) || profilesAndRulesOf(place.tree, child).some(isWeapon)
     if (inside) take(brings ? { ...inside, loose: [] } : choicesOnly(inside))

@@ -265,8 +265,7 @@ test.each<[list: string, name: string, stored: HH3FillConfig, now: HH3FillConfig
     { choices: { 'Leviathan Dreadnought#1': { '2 Illiastus assault Cannon': 1 } } },
     { choices: { 'Leviathan Dreadnought#1': { 'Two Iliastus Assault Cannons': 1 } } },
   ],
-  // The picks move to groups with the same effect: the shock maul doesn't replace the model's pistol, but the shotgun
-  // does.
+  // A moved pick still replaces the same weapon: the shotgun a pistol, and the shock maul none.
   [
     'imperialis-militia',
     'Cavalry Troop',

@@ -164,7 +164,7 @@ function modelOf(
       withPromotionOptions(known, groupsIn(withModelKind(own, kind)), { subType, isOneOfMany }),
     groupsIn(own),
   )
-  // Whether the model also has an exchangeable weapon of this name, as on its other arm.
+  // Whether the model has a second weapon of this name that it can exchange: on its other arm, for example.
   const isTwin = ({ name }: HH3Weapon) =>
     groups.some((group) => group.default === name && !group.legionGate && !group.oathGate)
   const arms = fixed.filter(isTwin).map((weapon) => ({
@@ -319,8 +319,8 @@ const gunsOfArms = (groups: readonly HH3OptionGroup[]): HH3OptionGroup[] =>
   })
 
 /**
- * Merges groups that require the same option and only differ in what rules them out. The merged group is only ruled out
- * by what rules out all of them.
+ * Merges groups for the same required option if only `zeroedBy` differs. Keeps the names that are in every group's
+ * `zeroedBy`.
  */
 const onceWithPick = (groups: readonly HH3OptionGroup[]): HH3OptionGroup[] =>
   groups.flatMap((group) => {
@@ -395,7 +395,7 @@ function modelsWithPools(
     if (each.pool) {
       const known = pools.get(each.pool.id) ?? poolOf(place, each.pool, found)
       pools.set(each.pool.id, { ...known, models: [...known.models, model.name] })
-      // "At least one, unless another of these is there" is a minimum for the whole pool, not for this model.
+      // Drop the minimum, which applies to the whole pool.
       const { min: _, ...rest } = model
       const max = model.max ?? known.max ?? mostOfPartner(place, known, nodes)
       return { ...rest, ...(max !== undefined && { max }) }
@@ -552,7 +552,7 @@ export function unitOrSubUnitOf(place: OptionContext, node: Node): HH3UnitOrSubU
   }
 }
 
-/** A gun that the crew can exchange belongs to its carriage, the model that carries nothing else. */
+/** Gives the carriage, the model without any weapons, the gun that its crew can exchange. */
 function withGunOnCarriage(body: HH3UnitOrSubUnit): HH3UnitOrSubUnit {
   const guns = (body.upgrades ?? []).flatMap(
     ({ group }) => group?.options.find(({ name }) => name === group.default)?.weapon ?? [],

@@ -85,7 +85,7 @@ export function groupName(text: string): string {
   const name = correctedSpelling(text)
     .replace(/^\d\)\s*/, '')
     .replace(/\bit's\b/g, 'its')
-    // Leave out the pick that is required: the app names it itself.
+    // Leave out the condition: the app states it itself.
     .replace(/^If has .* may take/, 'May take')
     .replace(/[;:.,\s]+$/, '')
     .trim()

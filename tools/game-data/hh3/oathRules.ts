@@ -61,7 +61,7 @@ export function oathRules(
     ...(types.some((type) => /Transport/.test(type))
       ? [{ name: 'Augmetic Transport Bay', when: { oath: FLESH } }]
       : []),
-    // Heedless models can't take part in Doomed Heroics.
+    // Centurions become Heedless, and so lose Doomed Heroics.
     ...(CENTURIONS.includes(unit)
       ? [
           { name: 'Heedless', when: { oath: ALONE } },

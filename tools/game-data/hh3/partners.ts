@@ -40,8 +40,8 @@ function closedBy<T extends Closable>(node: T, takers: readonly HH3OptionGroup[]
 }
 
 /**
- * Makes `group` unavailable once something is picked from one of the `takers` groups. If `group` has no limit, closes
- * its options instead, for single models and not for the whole squad.
+ * Prevents picks from both `group` and one of the `takers`. A group without a limit stays open for the squad's other
+ * models.
  */
 export const withAddedExclusions = (
   group: HH3OptionGroup,
@@ -61,10 +61,7 @@ const excludingEachOther = (lists: readonly HH3OptionGroup[]): HH3OptionGroup[] 
     return { ...list, zeroedBy: [...(list.zeroedBy ?? []), ...rivals] }
   })
 
-/**
- * Makes an option unavailable once the model has replaced the item that it requires, as a bayonet requires a bolter.
- * The option is listed again for each other item that meets the requirement.
- */
+/** Lets a model take an option only with the gear that it requires, such as a bayonet with any bolter. */
 export const withRequiredGear = (groups: readonly Tied<HH3OptionGroup>[]): HH3OptionGroup[] =>
   groups.flatMap(({ goesWith, ...group }) => {
     const besides = (needs: readonly string[], options: HH3Option[]) =>

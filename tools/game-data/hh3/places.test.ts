@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { HH3Data, HH3OptionGroup } from '@/hh3/data/records'
 import { keepOptionPlaces } from './places.ts'
 
-/** A pack of one model, with a group for each of these names: "May take: Vexilla" offers a vexilla. */
+/** Game data with a single model and these option groups: "May take: Vexilla" offers a vexilla. */
 const packOf = (...groups: string[]): HH3Data => ({
   id: 'hh3',
   factions: [

@@ -41,7 +41,7 @@ function inPlace<T extends Row>(
 ): T[] {
   const old = keyed(before)
   const fresh = keyed(now, old)
-  // A group keeps its place even if the spelling of a name in its title has been corrected.
+  // The key in the new data, where the spelling may have been corrected.
   const titled = (key: string) =>
     fresh.has(key) || old.has(correctedSpelling(key)) ? key : correctedSpelling(key)
   const kept = new Set([...old.keys()].map(titled))

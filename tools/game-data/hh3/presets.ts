@@ -13,7 +13,7 @@ import { contextWhereAvailable, type OptionContext, ownName, targetIdsByLinkId }
 import { itemName, type OptionDraft } from './items.ts'
 import { exchangedItemIn, mentions } from './names.ts'
 
-/** Whether an item is the default of a group. Copied groups refer to it by its link in the original unit. */
+/** Whether `child` is the group's default. The group can store the item's id, or that of a link to the item. */
 export const isDefaultOf = (
   tree: CatalogueTree,
   child: ChildNode,
@@ -58,7 +58,7 @@ interface Choice {
   max: number
 }
 
-/** Finds the default of a group that must be filled, but doesn't say what its default is. */
+/** Works out a group's default items from its title and prices, if the catalogue doesn't state them. */
 function namedDefaults(group: ChildNode, { name, options, min, max }: Choice, bearer: string): string[] {
   // "Its chainsword and/or bolt pistol exchanged for" names two defaults.
   const both = options.filter((option) => !option.points && mentions(name, option.name))
@@ -80,8 +80,7 @@ function namedDefaults(group: ChildNode, { name, options, min, max }: Choice, be
 export function namesOfDefaultItems(way: ChildNode[], place: OptionContext, choice: Choice): string[] {
   const { name, options, min, max } = choice
   const presets = Number.isFinite(max) ? defaultsOf(way, place, max) : []
-  // Titles that can name the item to be exchanged, such as "May exchange bolter for". That item is the default, even if
-  // an inner list has another.
+  // A title such as "May exchange bolter for" names the default item.
   const titles = [name, ...childrenOf(place.tree, way.at(-1)!).map((child) => nameOf(child, place.world))]
   const exchanged =
     max === 1 ? titles.flatMap((title) => freeOptionIn(exchangedItemIn(title), options) ?? [])[0] : undefined

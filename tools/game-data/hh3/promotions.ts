@@ -68,8 +68,7 @@ function forMoreArmies(group: HH3OptionGroup, promoted: HH3OptionGroup | undefin
     const legions = wider?.legionGate?.filter((legion) => !legionGate?.includes(legion)) ?? []
     const armouries = wider?.panoplyGate?.filter((legion) => !panoplyGate.includes(legion)) ?? []
     if (!wider || !legionGate || !(legions.length || armouries.length)) return []
-    // If the promotion makes the item available from further Legions' armouries, include Shattered Legions: such a
-    // force can use the armouries of all its Legions.
+    // Shattered Legions use the armouries of their Legions: any further armoury can give them the item.
     const survivors = wider.legionGate!.filter((each) => each === 'shattered-legions' && armouries.length)
     return {
       ...wider,
@@ -79,20 +78,14 @@ function forMoreArmies(group: HH3OptionGroup, promoted: HH3OptionGroup | undefin
   })
 }
 
-/**
- * Gives a group the exchange slot that it has for a promoted model. A promoted model can have a second group that
- * replaces the same weapon, but may only replace the weapon once.
- */
+/** Copies the exchange slot from the promoted model's version of a group, so that no weapon is replaced twice. */
 const sharingSlot = (
   group: HH3OptionGroup,
   { exchangeSlot, exchangeOwner }: Partial<HH3OptionGroup> = {},
 ): HH3OptionGroup =>
   exchangeSlot && exchangeOwner && !group.exchangeSlot ? { ...group, exchangeSlot, exchangeOwner } : group
 
-/**
- * The choices of a model, including those that it only has after a promotion. Of several such models, only one is
- * promoted.
- */
+/** Adds the options that a model only has after a promotion. A unit can only promote one of its models. */
 export function withPromotionOptions(
   groups: readonly HH3OptionGroup[],
   promoted: readonly HH3OptionGroup[],

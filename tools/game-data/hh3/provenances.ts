@@ -29,7 +29,7 @@ interface Effect {
   notOf?: string
   /** Only models of this sub-type. */
   subType?: string
-  /** The unit only gets `rules` and `traits` if the provenance affects all its models. */
+  /** Only units whose models are all affected get `rules` and `traits`. */
   whole?: true
   statMods?: readonly HH3StatMod[]
   rules?: readonly string[]
@@ -191,10 +191,7 @@ const isArmed = (model: HH3Model, wanted: readonly string[]): boolean =>
     .flatMap(({ modes }) => modes)
     .some(({ special = '' }) => wanted.every((rule) => special.includes(`${rule} (`)))
 
-/**
- * Names of the options that exclude a model from a provenance's effect, since they give it an excluded rule. Undefined
- * if the effect never applies to the model.
- */
+/** Options with which the effect no longer applies to the model. Undefined if it never does. */
 function barredBy(effect: Effect, model: HH3Model, { body, rules, conditional }: UnitDraft) {
   const { whose, units, having, armed, but = [] } = effect
   const has = (stem: string) =>
@@ -234,7 +231,7 @@ export function changedByProvenances(read: UnitDraft): UnitWithoutName {
       const { type, statMods } = effect
       const without = statMods && barredBy(effect, model, read)
       if (!without) return []
-      // Only change models that still have this type: a mount or a harness can give them another one.
+      // A mount can change the model's type. The provenance then has no effect.
       const limit = type && model.variants ? { of: type } : {}
       return { when: under(effect, without), statMods: statMods.map((mod) => ({ ...mod, ...limit })) }
     })

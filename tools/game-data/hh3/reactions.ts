@@ -66,7 +66,7 @@ export const REACTIONS: Record<string, ReactionRow> = {
   'Medic!': {
     when: 'shooting/attack',
     carriedBy: ['Medic'],
-    // With this rule, the Inductii of the Iron Hands don't need a medic.
+    // Units with this rule can make the reaction, too: the Inductii of the Iron Hands.
     source: 'Forbidden Augmentations',
     trigger:
       'An enemy shoots at a unit with a medic and has rolled its hits and wounds; in step 9 of his attack.',

@@ -1,8 +1,8 @@
 import type { HH3BattleRules, HH3Mission } from '@/hh3/data/records'
 import type { ReactionRow } from './reactions.ts'
 
-// The battle rules that apply to every army, written after public descriptions. The printed rulebook wasn't available
-// for comparison: if a number is only known from an example, the text shown to the player says so.
+// The battle rules for every army, from public descriptions. Where these have gaps, players are told to check their
+// rulebook.
 
 const CHECK = 'check your rulebook'
 

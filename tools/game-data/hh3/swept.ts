@@ -31,8 +31,7 @@ export function withoutDeadConditions<T extends HH3UnitOrSubUnit>(
   const isReachable = ({ requiresOption }: HH3OptionGroup) => !requiresOption || known.has(requiresOption)
   const offers = ({ weaponGroups = [] }: HH3Model, name: string) =>
     weaponGroups.some(({ options }) => options.some((option) => option.name === name))
-  // Whether an item is only offered to other models of the unit. Such an item neither allows nor rules out options of
-  // this model: a bayonet requires its bearer's own bolter, and a sergeant's claws don't affect his squad's swords.
+  // Whether only other models of the unit can have the item. Their picks don't affect this model.
   const isOfAnother = (name: string | undefined, model: HH3Model, models: HH3Model[]) =>
     name !== undefined && !offers(model, name) && models.some((other) => offers(other, name))
   const isKnown = (name: string) => known.has(name)

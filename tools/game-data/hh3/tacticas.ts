@@ -108,8 +108,7 @@ export const LEGION_TACTICAS: HH3Tactica[] = [
     'Lies and Obfuscation':
       'For the shooting, charges and reactions of enemies, these models count as 2" further away than they are.',
   }),
-  // Rules of armies without a rite. Their reactions and gambits needn't be linked here, since each of those names its
-  // army list.
+  // Armies without a rite. Their reactions and gambits name the army themselves.
   {
     legion: 'blackshields',
     variant: 'astartes',

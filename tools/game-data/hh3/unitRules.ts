@@ -69,7 +69,7 @@ function whenOf(info: Node, place: OptionContext, isThere: boolean): HH3RuleWhen
 const picked = ({ advantages }: OptionContext, name: string): HH3RuleWhen =>
   advantages.has(name) ? { advantage: name } : { option: name }
 
-/** The name of a rule with each option that changes its value: "Bulky (3)" on a jetbike. */
+/** How options change the rule's name: "Bulky (3)" with a jetbike. */
 function valuesOf(info: Node, place: OptionContext): { when: HH3RuleWhen; value: string }[] {
   const { tree, world, kinds } = place
   const asked = modifiersOf(info)
@@ -132,10 +132,7 @@ export function rulesOf(place: OptionContext, node: Node, { models: offering }: 
     const equipped = withUnitSelections(place.world, ...startingKit(place.tree, carrier, place))
     return profilesAndRulesOf(place.tree, carrier).map((info) => ({ info, carrier, ...borne, equipped }))
   })
-  /**
-   * Limits a rule to the models that have it, or that can gain it if `isThere` is false. Returns no limit if the rule
-   * applies to the whole unit.
-   */
+  /** The models that have the rule. If `isThere` is false, those that can gain it. Empty if that is the whole unit. */
   const onlyOf = (name: string, isThere = true): Pick<HH3Rule, 'models'> => {
     const bearers = new Set(
       told

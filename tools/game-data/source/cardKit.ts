@@ -58,10 +58,10 @@ interface Change {
 
 /** Sentences on cards that contain a mistake, with what they must mean. */
 const SLIPS: Record<string, string> = {
-  // Units of five are sold without this veteran.
+  // Only units of ten include this veteran.
   '1 Deathwatch Veteran with Xenophase Blade and Special-issue Bolt Pistol model':
     '0-1 Deathwatch Veteran with Xenophase Blade and Special-issue Bolt Pistol model',
-  // This Wolf Scout is the pack's only psyker, and has all three items.
+  // Not a choice: the Wolf Scout gets all three items.
   '1 Wolf Scout model can have their Plasma Pistol and Combat Knife replaced with one of the following: 1 Bolt Pistol, 1 Runic Stave, 1 Thunderclap.':
     '1 Wolf Scout model can have their Plasma Pistol and Combat Knife replaced with 1 Bolt Pistol, 1 Runic Stave and 1 Thunderclap.',
 }

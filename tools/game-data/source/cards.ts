@@ -300,10 +300,7 @@ const sentence = (words: string): string => `${words[0]!.toUpperCase()}${words.s
 
 const INVULNERABLE = /(\d\+)? ?against (?:ranged|melee) attacks/i
 
-/**
- * The save with its condition: "5+ against ranged attacks". If the remark has a save of its own, it is added to the
- * general one.
- */
+/** Returns "5+ against ranged attacks", for example, or "5+, and 4+ against ranged attacks" if there are two saves. */
 function invulnerableOf({ value, info = '' }: { value?: string; info?: string } = {}): string | undefined {
   const [against, own] = INVULNERABLE.exec(normalizedSpelling(info)) ?? []
   // Saves of single models: "Gaius Silva: 5+".

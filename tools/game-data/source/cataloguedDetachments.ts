@@ -44,7 +44,7 @@ const neededBy = (node: Node): string[] =>
     (type === 'lessThan' && value === 1) || (type === 'equalTo' && value === 0) ? [childId] : [],
   )
 
-/** Ids of the detachments that add this node, a unit ability that costs points. It is hidden until one is taken. */
+/** Ids of the detachments that unlock this node, if it is hidden at first. */
 const broughtBy = (node: Node): string[] =>
   node.hidden
     ? askedBy(node).flatMap(({ type, value, childId }) =>

@@ -89,7 +89,7 @@ function keywordsOf(
   }
 }
 
-/** Marks weapons that no model can carry as printed for reference only. */
+/** All printed weapons. `ref` marks those that no model can carry. */
 function carried({ weapons }: PrintedSheet, composition: Datasheet['composition']) {
   const held = new Set(weaponsInKits({ composition }))
   return weapons.map((weapon) => (held.has(weapon) ? weapon : { ...weapon, ref: true }))

@@ -63,8 +63,7 @@ export function compositionOf(reader: KitReader, entry: Node, base: ListState): 
     (isPrintedEquipment(reader, bearer.kit.gain) ? 7 : 0) +
     (bearer === bearers[0] ? 0 : 0.5)
   const fill = bearers.reduce((best, bearer) => (rank(bearer) > rank(best) ? bearer : best)).kind
-  // The catalogue doesn't say who carries wargear that belongs to the unit. Unless the card names a model, it is the
-  // leader, or else the kind of model that fills up the unit.
+  // The catalogue doesn't say which model carries the unit's shared wargear, so choose the leader if there is one.
   const holder = single
     ? bearers[0]!
     : (bearers.find(({ kind }) => kind !== fill && kind.ranges[0]!.min >= 1) ??
@@ -102,7 +101,7 @@ export function compositionOf(reader: KitReader, entry: Node, base: ListState): 
       const maxes = sizes.map((size) => tree.limits(item, { ...base, size }).max)
       const most = Math.max(...maxes)
       for (const slot of bearer.kit.slots.slice(before)) {
-        // If the limit exceeds the number of models of this kind, a single model may have several.
+        // A unit may have two of an item, but only one model to carry it. That model can then have both.
         if (!item.group && Number.isFinite(most) && bearer.kind.ranges.at(-1)!.max < most) {
           slot.max = most
           for (const choice of slot.choices) choice.max = most
@@ -178,8 +177,8 @@ const capsOf = ({ wide, slots }: Kit): string[] => [
 ]
 
 /**
- * If only one kind of model has a limited item, and always carries it, the unit's limit for the item becomes that
- * kind's maximum.
+ * Turns a limit on wargear into one on models: if every gunner has a cannon and nobody else does, "one cannon" means
+ * one gunner.
  */
 function ownLimits(bearers: { kind: Merged; kit: Kit }[]): void {
   for (const { kind, kit } of bearers) {
@@ -225,10 +224,7 @@ export function setModelRange(model: CompModel, ranges: Range[], sizes: number[]
   if (rules.size) model.sizeRules = [...rules.values()].sort((a, b) => a.models - b.models)
 }
 
-/**
- * Rates how many models of a kind the unit has room for. The kind with the highest rating fills up the unit; in a tie,
- * the catalogue's default wins.
- */
+/** Score for choosing the kind of model that fills up a unit. The more of these models it can have, the higher. */
 function room(kind: Merged, sizes: number[]): number {
   const { min, max } = kind.ranges.at(-1)!
   const free = Math.min(max, sizes.at(-1)!) - min

@@ -500,7 +500,7 @@ class ArchetypeConverter {
       if (!counts || (value < 0 && !changed)) return []
       return [{ id: changed ? id : '', type, value, scope }]
     })
-    // Some catalogues leave out that every character has a melee weapon.
+    // Every character must have a melee weapon, but some catalogues don't require it.
     const isUnarmed = raw.group && raw.name === 'Melee weapons' && !told.some(({ type }) => type === 'min')
     return isUnarmed ? [...told, { id: '', type: 'min', value: 1, scope: 'parent' }] : told
   }
@@ -644,7 +644,7 @@ const onlyExplained = (rule: string, told: string): boolean =>
   /leading a unit|in (?:this|that) unit have|weapons equipped|against/i.test(told) &&
   told.toLowerCase().includes(rule.toLowerCase())
 
-/** Reformats the units in a Leader ability like the app's own lists. */
+/** Returns the units in a Leader ability, usually as a list with "•". */
 function leaderList(text: string): string {
   const [list = ''] = text.replace(/\^\^|\*\*/g, '').split(/\n\s*\n+\s*(?=You can )/)
   const shared = /:\s*(.*?)\s+which share one of the following keywords with this model:?\s*(.*)$/s.exec(list)

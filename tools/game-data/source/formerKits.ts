@@ -151,8 +151,7 @@ export function recordFormerKit(faction: string, was: Datasheet, now: SheetFacts
   if (!was.composition || !now.composition) return false
   const namesOf = (kits: FormerModel[]) =>
     kits.flatMap(({ name, items, groups }) => [name, ...items, ...groups.flat().map(([key]) => key)])
-  // Record the older names of each option, too. For a datasheet from a codex, this was already done when the codex came
-  // out.
+  // Also record the options' older names. For a datasheet from a codex, they are already recorded.
   const kits = kitsOf(was.composition, was.codexOf ? [] : was.composition.optionMigrations)
   const known = new Set(namesOf(kitsOf(now.composition)).map(fold))
   if (namesOf(kits).every((name) => known.has(fold(name)))) return false
@@ -221,8 +220,8 @@ export function kitMigrationsOf(
       if (today) add({ from: [item], to: [today], ...scope })
       else if (kit.still(item) || IGNORED_ITEMS.has(foldPlural(item))) add({ from: [item], to: [], ...scope })
     }
-    // A model could take several options from these choices. If today's card has one option with the items of two of
-    // them, migrate both picks to it.
+    // In these groups, a model could take several options. If one of today's options contains the items of two, it
+    // replaces both.
     for (const pool of old.pools ?? []) {
       const gone = old.groups[pool]!.filter(([name]) => !kit.has(name))
       for (const [from, to] of pairsOf(gone.map((option) => [option]))) {
@@ -314,8 +313,8 @@ const heldBy = (models: readonly CompModel[]): ReadonlySet<string> =>
   )
 
 /**
- * Looks up old items among a model's wargear today, even under a new name. A stalker-pattern boltgun, for example, may
- * now be called a boltgun, but not if other models of the unit still have the old name (`inUnit`).
+ * Finds a model's old wargear under today's names: "Stalker-pattern boltgun" may now be "Boltgun". Names in `inUnit`
+ * are still in use.
  */
 function kitOf(model: CompModel, inUnit: ReadonlySet<string> = new Set()) {
   const fixed = new Map(
@@ -377,7 +376,7 @@ function kitOf(model: CompModel, inUnit: ReadonlySet<string> = new Set()) {
     isNamed: (item: string) => known.has(key(item)),
     /** Whether this kind of model can have the item, even under another name. */
     isKnown: (item: string) => known.has(now(item)),
-    /** The single option that contains all these items, if a model chooses one of several. */
+    /** The key of a single option that contains all these items. */
     inOne(items: string[]): string[] | undefined {
       const wanted = items.map(now)
       const isTwice = new Set(wanted).size < wanted.length
@@ -403,8 +402,7 @@ function kitOf(model: CompModel, inUnit: ReadonlySet<string> = new Set()) {
           // group.
           (wanted.length > 0 || !defaults.has(option.key)),
       )
-      // Today's names of all items in the old choice. If several groups offer the wanted item, prefer the group that
-      // shares most of these items.
+      // Several groups may offer the same item. Prefer the one most like the old group (`among`).
       const others = among.flatMap(([, each]) => each.map(now))
       const shared = ({ group }: (typeof options)[number]) =>
         options.filter((each) => each.group === group && each.items.some((item) => others.includes(item)))

@@ -44,7 +44,7 @@ export interface PickableItem {
   slots: ChoiceSlot[]
 }
 
-/** A limit over the whole unit at each of its sizes. */
+/** How many of an item the whole unit can have, at each of its sizes. */
 export interface UnitLimit {
   key: string
   maxes: number[]
@@ -62,7 +62,7 @@ export interface ChoiceSlot {
 export interface Kit {
   gain: WeaponsAndAbilities
   slots: ChoiceSlot[]
-  /** Limits for the whole unit towards which a fixed item of this model counts. */
+  /** The unit's limits on items that this model always has. */
   wide: UnitLimit[]
 }
 

@@ -77,7 +77,7 @@ function partsOf(tree: CatalogueTree, node: Node, state: ListState, loose: Linke
   return out
 }
 
-/** Some units have a choice between whole compositions. Returns every possible one, without the choices. */
+/** Every composition that the unit can have, up to 64. */
 function alternatives(parts: Part[]): Part[][] {
   let ways: Part[][] = [[]]
   for (const part of parts) {
@@ -186,8 +186,7 @@ function waysAt(
   // models, so it isn't meant for a unit of five.
   const sized = ways.filter((way) => sum(way.map(printedFloor)) <= state.size)
   if (sized.length) ways = sized
-  // If no composition has the unit's size, try again with each of the catalogue's sets of models selected in turn,
-  // since selecting a set can change other limits.
+  // If no composition has the unit's size, try again with each set of models selected, which can change the limits.
   if (!ways.length) {
     ways = setsIn(parts).flatMap((id) =>
       fitting(alternatives(partsOf(tree, entry, { ...state, taken: new Set([id]) }, []))),
@@ -262,7 +261,7 @@ export function modelKindsAndLimits(
     }
   })
   for (const kind of kinds.values()) {
-    // If a limit for the whole unit applies only to this kind of model, it also lowers the kind's own maximum.
+    // If a limit only concerns this kind of model, apply it to the kind's maximum.
     for (const [i, range] of kind.ranges.entries()) {
       for (const { key, max } of kind.wide[i]!) {
         const shared = [...kinds.values()].some(
@@ -289,7 +288,7 @@ export function sizesOf(tree: CatalogueTree, entry: Node, state: ListState): num
   return sizes.size ? [...sizes].sort((a, b) => a - b) : [1]
 }
 
-/** Two single models that the catalogue takes as one entry are a weapons team. */
+/** Marks weapons teams: sets of exactly two models in the catalogue. */
 function markTeams(part: Part, models: Placed[], kinds: Map<string, ModelKind>): void {
   if (part.kind === 'set' && part.parts.length === 2 && part.parts.every((child) => child.kind === 'model')) {
     const [a, b] = part.parts.map((child) => models.find((model) => model.part === child)?.key)

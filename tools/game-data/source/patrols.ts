@@ -57,7 +57,7 @@ const INCOMPLETE = ['death-guard']
 /** A misprint: the sergeant should have the same Toughness as his squad. */
 const LESS_TOUGH = 'Bladeguard Veteran Sergeant'
 
-/** Weapons that a card names without a profile, or with another gun's. */
+/** Weapons without a profile on the card. `instead` is a wrong weapon that the card has in their place. */
 const UNPRINTED: Record<string, { instead?: string; weapon: WeaponProfile }> = {
   'Assault Force Land Speeder': {
     instead: 'Onslaught Gatling Cannon',
@@ -159,7 +159,7 @@ function mendProfiles(sheet: PrintedSheet): void {
     sheet.weapons = [weapon, ...weapons.filter(({ name }) => name !== instead)]
     sheet.wargear = [weapon.name, ...sheet.wargear.filter((name) => name !== instead)]
   }
-  // Explain "Damaged 4", as the sources leave out that part of the card.
+  // Write the text of "Damaged 4", which the sources leave out.
   for (const rule of abilities) {
     const [, most] = /^Damaged (\d+)$/.exec(rule.name) ?? []
     if (!most) continue

@@ -11,9 +11,8 @@ import type { SheetFacts } from './datasheet.ts'
 import { CORE_RULES_PATTERN, fold, foldPlural, weaponKey } from './names.ts'
 
 /**
- * Updates a datasheet from its printed card, but keeps which weapons each model can take. From a card that Chapters
- * share, army rules and faction keywords are left out; from another army's card, only characteristics and weapons are
- * used.
+ * Updates a datasheet from a card, but keeps which weapons each model can take. `from` is "shared" if several Chapters
+ * share the card.
  */
 export function applyPrintedCard(
   sheet: SheetFacts,
@@ -144,14 +143,14 @@ function applyWeapons(sheet: SheetFacts, { weapons: printed, wargear }: PrintedS
   const known = new Set(sheet.weapons.map(printedWeaponKey))
   const taken = new Set([...found].filter(([key]) => known.has(key)).flatMap(([, cards]) => cards))
   const others = printed.filter((weapon) => !taken.has(weapon) && !known.has(printedWeaponKey(weapon)))
-  // Weapons that no model carries yet are marked as printed for reference.
+  // These weapons are on the card, but no model has them.
   sheet.weapons.push(...others.map((weapon) => ({ ...weapon, ref: true })))
   sheet.weapons.sort((a, b) => Number(a.kind === 'melee') - Number(b.kind === 'melee'))
   const items = new Map([...renamed].map((names) => names.map(itemName) as [string, string]))
   for (const [from, to] of items) renameItem(sheet, from, to)
 }
 
-/** Whether the card lists the weapon under this name as wargear, even if its table of weapons has another. */
+/** Whether a wargear option on the card has this name. The weapon's profile may have another one. */
 export const isListedWargear = (weapon: string, wargear: string[]): boolean =>
   wargear.some((item) => foldPlural(withoutArticle(item)) === foldPlural(withoutArticle(itemName(weapon))))
 
@@ -190,7 +189,7 @@ export function renameItem(sheet: SheetFacts, from: string, to: string): void {
 
 export const INVULNERABLE_SAVE = /^Invulnerable Save/
 
-/** Abilities that list the units to lead. These are taken from the points document instead. */
+/** Skipped on cards: the points document says which units a character can lead. */
 export const LEADER_ABILITY = /^(?:Leader|Support)$/
 
 function applyAbilities(
@@ -255,7 +254,7 @@ function applyKeywords(sheet: SheetFacts, card: PrintedSheet, own: boolean): voi
   const isPrinted = (keyword: string) => keys.has(foldPlural(keyword))
   sheet.keywords = sheet.keywords.filter(isPrinted)
   if (own) sheet.cardFactionKeywords = sheet.cardFactionKeywords?.filter(isPrinted)
-  // Don't add keywords of single models, which the card gives to the whole unit.
+  // Keywords that aren't added again. The card gives even those of a single model to the whole unit.
   const known = new Set(
     [
       ...sheet.keywords,

@@ -18,7 +18,7 @@ export interface DatasheetTables {
   /** A weapon's name in its most usual spelling ("Bolt pistol" for "Bolt Pistol"). */
   spelled: (name: string) => string
   baseOf: (unit: string, model: string) => string | undefined
-  /** Characteristics by column, for what a catalogue leaves empty. */
+  /** The model's characteristics, used where the catalogue has none. */
   statsOf: (unit: string, model: string) => Row | undefined
   /** The unit's printed equipment before any choice, with the number of each item. */
   usualFor: (unit: string) => ReadonlyMap<string, number>

@@ -225,7 +225,7 @@ export function unitsOf(
       ...(catalogue.selectionEntries ?? []),
       ...(catalogue.entryLinks ?? []).flatMap((link) => tree.resolve(link) ?? []),
     ])
-  // The usual faction keyword in each entry's own catalogue, to tell allies apart.
+  // The faction keyword of each entry's catalogue, in case the entry has none.
   const homes = new Map(
     catalogues.flatMap((catalogue) => {
       const entries = [...(catalogue.sharedSelectionEntries ?? []), ...(catalogue.selectionEntries ?? [])]
@@ -354,7 +354,7 @@ export function missingSheets(dir: string, factions: { units: { name: string }[]
     .map((row) => `${row.faction_id}: ${row.name}`)
 }
 
-/** Some units cost nothing themselves, but each of their models does. */
+/** The unit's price. Some units only have a price for each model. */
 function priceOf(tree: CatalogueTree, entry: Node, state: ListState): number {
   const prices = (node: Node): number[] =>
     tree.children(node, state).flatMap((child) => {

@@ -96,7 +96,7 @@ export class CatalogueTree {
     if (!target) return undefined
     const merged: Node = { ...target, linkId: link.id, hidden: Boolean(target.hidden || link.hidden) }
     if (link.sortIndex !== undefined) merged.sortIndex = link.sortIndex
-    // Some datasheets only have a price in the army's own catalogue, on the link.
+    // Some datasheets have their price only on the link to them.
     if (!target.costs && link.costs) merged.costs = link.costs
     for (const key of LISTS) {
       if (link[key]) Object.assign(merged, { [key]: [...(target[key] ?? []), ...link[key]] })
@@ -174,8 +174,8 @@ export class CatalogueTree {
     if (condition.field !== 'selections') return 0
     if (condition.childId === 'model' || condition.childId === 'any') return state.size
     if (this.holdsModels(condition.childId)) {
-      // A condition on many models, such as "at least eight troopers", is really about the unit's size. Below six
-      // models of one kind, or three of a group, it is about those models only.
+      // "At least 8 troopers" is about the unit's size, "at least 2" only about the troopers. The threshold is 6, or 3
+      // for a group of models.
       const group = !this.target(condition.childId)?.type
       if (state.counted || condition.value >= (group ? 3 : 6)) return state.size
     }
@@ -336,8 +336,8 @@ export class CatalogueTree {
 }
 
 /**
- * How many of an item a unit can have at sizes for which the catalogue shows no error. The number follows a rate in the
- * error's text, such as "1 per 5 models", or else is one for each model.
+ * Limit of an item at sizes that the error doesn't cover: 2 for ten models if the error says "1 per 5 models".
+ * Otherwise, each model can have one.
  */
 function mostAbove({ value }: Modifier, most: number, { size }: ListState): number {
   const [, n, models] = /\b(\d+) [^.]*\bper (\d+)\smodels/i.exec(String(value)) ?? []

@@ -39,9 +39,8 @@ export function createBattleLog(storage: TextStore) {
     data,
     get,
     /**
-     * Resolves with the id once the record is saved. Rejects if the device refuses it, and leaves the log as it was. A
-     * tracked battle passes its own id: if the app was killed before the battle was closed, it is recorded again, in
-     * place of the first record.
+     * Resolves with the record's id once it is saved, and rejects if the device refuses it. Replaces an earlier record
+     * with the same id, but keeps its title and notes.
      */
     async record(entry: HH3NewBattleRecord, id = genId()): Promise<string> {
       const known = get(id)

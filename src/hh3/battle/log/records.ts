@@ -150,7 +150,10 @@ export interface HH3LogForm {
 
 const points = (vp: number): number => (Number.isFinite(vp) && vp > 0 ? Math.floor(vp) : 0)
 
-/** `nobody`: what to call an opponent with neither a name nor a legion. */
+/**
+ * Makes the record of a battle entered by hand. `nobody`: the opponent's name if neither a name nor a legion was
+ * entered.
+ */
 export function loggedGameRecord(
   form: HH3LogForm,
   legionName: (id: string) => string,

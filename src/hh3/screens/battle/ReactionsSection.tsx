@@ -19,7 +19,7 @@ import type { RoundView } from './view'
 
 const NOTHING = () => tr('No reaction windows open in this sub-phase.')
 
-/** The reactions that the player whose turn it isn't can declare now. */
+/** The reactions that the reactive player can declare now, during the other player's turn. */
 export const ReactionsSection = memoizedSection(
   ({ data, session, forces, themes, reactive, place, sheets }: RoundView) => ({
     data,

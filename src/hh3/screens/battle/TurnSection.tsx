@@ -85,8 +85,8 @@ interface TurnProps {
 }
 
 /**
- * Moves the battle on. Asks first if the turn would end before its held objectives are scored. `label` names what
- * `next` does.
+ * Moves the battle on. Before a turn ends with unscored objectives, asks whether to score them. `label` is the button
+ * for going on without scoring.
  */
 export function advanceOrAskToScore(
   { data, forces }: Pick<RoundView, 'data' | 'forces'>,

@@ -30,7 +30,9 @@ export interface FieldableForce {
 
 const roleOf = ({ roles }: HH3Unit): string => roles[0] ?? ''
 
-/** Splits the models into units of the largest size, and makes a smaller one of the rest if that is enough. */
+/**
+ * Splits the models into units of the largest size. The rest becomes a smaller unit if there are enough models for one.
+ */
 function unitsOf(unit: HH3Unit, owned: number): FieldableUnit[] {
   const { min, max } = sizeRange(unit)
   if (min <= 0 || owned < min) return []

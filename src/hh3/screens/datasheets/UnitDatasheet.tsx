@@ -306,7 +306,7 @@ function Loadout({ data, unit, seat }: { data: HH3Data; unit: HH3Unit; seat: Pla
   return <ChosenLoadout unit={unit} config={fill.config} context={context} />
 }
 
-/** Notes on the unit. They are saved with the force, and only shown for the player's own. */
+/** Notes on a unit in one of the player's own forces. They are saved with the force. */
 function Notes({ seat: { force, detachment, fill } }: { seat: Place }) {
   const { key } = detachment
   const { slotKey, unitId } = fill

@@ -298,7 +298,7 @@ function useSlots(data: HH3Data, id: string, dialogs: SheetController<ForceDialo
   return { selected: split ? selected : undefined, isChosen, actions, show }
 }
 
-/** The chosen slot beside the list: its unit, or the units that may fill it. */
+/** What is shown beside the list: the unit in the chosen slot, or the units that may fill it. */
 function detailOf(
   { data, force }: EditorProps,
   place: SlotRef | undefined,

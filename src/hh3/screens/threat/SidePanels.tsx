@@ -177,7 +177,7 @@ function OpenPicker(props: SidePickerProps) {
   const { visible, who, asked, data, state, onClose, onAttacker, onDefender } = props
   const { accent } = useFactionTheme().faction
   const side = who === 'attacker' ? state.atk : state.def
-  // A different unit has different models and weapons, so reset that choice.
+  // Changes the army list or unit, and clears the weapon or model chosen for the old one.
   const choose = (fields: Partial<HH3UnitChoice>) =>
     who === 'attacker'
       ? onAttacker({ provenances: undefined, ...fields, weaponKey: undefined })

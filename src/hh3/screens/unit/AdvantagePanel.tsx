@@ -73,10 +73,7 @@ export function AdvantagePanel({ data, force, detachment, fill, unit }: Advantag
                 blocked={barred}
                 onPress={() => claim(chosen ? undefined : name)}
               />
-              {/*
-               * Show the choice of the added slot below the advantage's row. Above it, it would push the row away from
-               * the player's finger.
-               */}
+              {/* Shown below the advantage's row, so that the row stays under the player's finger. */}
               {chosen && slotChoiceOf(advantage) && (
                 <AddedSlot
                   data={data}

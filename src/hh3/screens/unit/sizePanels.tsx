@@ -32,10 +32,7 @@ interface SizeProps {
   edit: EditConfig
 }
 
-/**
- * Models whose number can be changed. If newer data has fixed a model's number, the model is included until the unit
- * has that number.
- */
+/** Models whose number can be changed, or has to be corrected after a data update. */
 export const modelsWithSizes = (unit: HH3Unit, config: HH3FillConfig | undefined) =>
   unit.models.filter((model) => {
     const least = modelMinCount(model)
@@ -92,7 +89,7 @@ export function SquadSize({ unit, config, edit }: SizeProps) {
   )
 }
 
-/** A crew of the unit: how many there are, and what they may take. */
+/** Panel for the crews of a unit such as a Rapier Battery: how many it has, and their options. */
 export function CrewPanel({
   unit,
   config,

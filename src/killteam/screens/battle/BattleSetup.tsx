@@ -85,10 +85,7 @@ interface Plan {
 
 const EMPTY_PLAN: Plan = { opponent: { name: '' }, mission: {} }
 
-/**
- * The rule options picked for the battle, and a function that changes them. They are the roster's own picks until the
- * player changes them here, and again once the roster's own picks have changed.
- */
+/** The rule options for the battle, and a function that changes them. Changing the roster's own picks resets them. */
 function choicesIn(
   { id, choices: own = {} }: KTRoster,
   { made }: Plan,

@@ -9,7 +9,7 @@ vi.mock('@/ui/confirm', () => ({ confirm: vi.fn() }))
 
 test.each([
   ['void-dancer-troupe', 'player', 'Command Re-roll', 'Luck of the Laughing God (Once per turning point)'],
-  // No limit after the rule's name: only another effect of Shield Generator is limited to once per turning point.
+  // No "(Once per turning point)": that limit belongs to another effect of Shield Generator.
   ['pathfinders', 'mv4-shield-drone', 'Saviour Protocols', 'Shield Generator: '],
 ])(
   '%s: the reminder of a rule that makes a ploy free says how often it can be used',

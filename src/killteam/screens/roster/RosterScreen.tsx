@@ -181,7 +181,7 @@ interface ButtonsProps extends Pick<PartsProps, 'datacards'> {
 const Buttons = memo(function Buttons({ id, canStart, datacards }: ButtonsProps) {
   useThemeRepaint()
   const openTab = useOpenTab()
-  // A running battle has to be finished first, even if it is played with another roster.
+  // The roster of the running battle. While there is one, the button resumes that battle.
   const played = useKillTeam((state) => state.played)
   const resume =
     played && (played.id === id ? tr('Resume Battle') : joinWithColon(tr('Resume Battle'), played.name))

@@ -15,10 +15,7 @@ import { NECRO_SKILLS, SKILL_SETS, skillForTypedName } from '../../data/skills'
 import { NAME_MAX } from '../../lists/gang'
 
 interface LearnSkillSheetProps<T> {
-  /**
-   * The sheet, which is opened with the source of the skill, such as an advance. `onLearn` gets the source as its
-   * `reason`.
-   */
+  /** Opens the sheet for a `reason`, such as an advance, which `onLearn` receives. */
   of: SheetController<T>
   skills: readonly string[]
   onLearn: (skill: string, reason: T) => void

@@ -1,6 +1,4 @@
 import type { NecroFighter } from '../../lists/records'
 
-/**
- * Changes the fighter as it is stored now, so that quick presses all count. Returning the same object saves nothing.
- */
+/** Changes the fighter as it is stored now, so that two quick presses both count. */
 export type EditFighter = (next: (fighter: NecroFighter) => NecroFighter) => void

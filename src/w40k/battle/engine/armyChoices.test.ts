@@ -117,7 +117,7 @@ test('a choice that can be made in three turns closes after the third, and a uni
 
 const ROUNDS = [1, 2, 3, 4, 5]
 
-/** The positions at which a pick is in force, each as "2 me command". */
+/** The phases in which a pick is in force. "2 me command" is this player's Command phase in round 2. */
 function inForceAt(session: BattleSession, side: Side = 'me'): string[] {
   const turns = [session.firstTurn, flip(session.firstTurn)]
   const all: BattlePosition[] = ROUNDS.flatMap((round) =>
@@ -159,8 +159,7 @@ test.each(offered.map((each) => [`${each.faction.id}: ${each.choice.rule}`, each
     expect(choiceWindowOpen(choice, game.session, side)).toBe(true)
     const session = game.play('pickArmyChoice', rule, option, side, choice.maxPicks === 1)
     const held = inForceAt(session, side)
-    // The first and last phase in which `inForceAt` should find the pick active, and how many phases that is. It also
-    // counts phases before the pick was made, which the app never checks.
+    // The first and last phase that `inForceAt` should return, and how many.
     const lasts = duration === 'phase' ? [`1 me ${phase}`, `1 me ${phase}`, 1] : LASTS[duration]
     expect([held[0], held.at(-1), held.length]).toEqual(lasts)
 

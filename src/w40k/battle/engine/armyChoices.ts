@@ -16,8 +16,8 @@ const isOf =
 const kindOf = (option: string) => option.split(':', 1)[0]
 
 /**
- * `replace`: the pick replaces what was picked in the same window (a turn or the whole round). If a choice allows one
- * option of each kind, a pick always replaces the one of its kind.
+ * `replace`: drops earlier picks for the same rule from this turn, or from this round if the choice is made once a
+ * round.
  */
 function pickArmyChoice(
   { session }: Battle,
@@ -47,7 +47,7 @@ function pickArmyChoice(
   }
 }
 
-/** Removes the latest pick of that option. */
+/** Takes back the latest pick of `option`. */
 function unpickArmyChoice(
   { session: { armyChoices = [] } }: Battle,
   rule: string,

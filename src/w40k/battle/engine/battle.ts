@@ -25,7 +25,7 @@ export const isLinked = ({ roomCode }: BattleSession): boolean => roomCode !== u
 export const cardHolderSide = ({ session }: Battle, asked: Side = 'me'): Side =>
   isLinked(session) ? 'me' : asked
 
-/** The battle as if unlinked, to add command points for both sides until the other phone sends its own. */
+/** A copy of the battle without its link. Command points are then added for both sides, not only for this player. */
 export const asUnlinked = (battle: Battle): Battle => ({
   ...battle,
   session: withFields(battle.session, { roomCode: undefined }),

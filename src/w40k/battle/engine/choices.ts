@@ -218,6 +218,6 @@ export const choiceQueries = {
   offeredChoices: (battle: Battle) => choices(battle).offered,
   /** Rules whose choice opens a sheet of its own, by name as `norm` returns it. */
   choiceRules: (battle: Battle): ReadonlySet<string> => choices(battle).rules,
-  /** Each side's units, including a teammate's. A pick converted by `pickToday` refers to them by index. */
+  /** Each side's units, including a teammate's. */
   choiceUnits: (battle: Battle) => choices(battle).units,
 }

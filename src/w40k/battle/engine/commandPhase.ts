@@ -13,8 +13,7 @@ import { type Battle, isLinked } from './battle'
 const paidSides = ({ session }: Battle): readonly Side[] => (isLinked(session) ? ['me'] : ['me', 'opponent'])
 
 /**
- * The ledger after the start of a turn's Command phase, with a point for each of `pointSides` and those given by units
- * of the side whose turn it is. At the start of a round, units of the other side can give points too.
+ * The ledger with the command points that a new turn brings: one for each of `pointSides`, and those that units give.
  */
 export function ledgerWithTurnCp(
   battle: Battle,

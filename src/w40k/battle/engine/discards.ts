@@ -34,8 +34,8 @@ const heldCard = (session: BattleSession, side: Side, name: string): SecondaryEv
 
 const DISCARDED = 'Discarded: '
 /**
- * Begins the ledger entry about a discarded card that was returned to the hand. It is only written if the ledger has no
- * entry for the discard that could be undone.
+ * Begins the ledger entry for a card that was returned from the discards. Only written if the discard has no entry of
+ * its own that can be undone.
  */
 export const UNDISCARDED_PREFIX = 'Undiscarded: '
 

@@ -74,8 +74,8 @@ function actionsOf(store: BattleStore, battle: () => Battle, notify: EngineInput
       const { session, link } = battle()
       if (!isLinked(session)) return
       link.notifySolo()
-      // Treat the opponent's scores as entered only if their phone is connected: one that was away may not have asked
-      // for every score that was due.
+      // If the other phone is connected, the opponent has entered their scores there, so don't ask for them again. If
+      // it was away, some may be missing.
       store.updateSession((now) => ({
         ...unlinkPatch(now),
         ...(link.connected && opponentAnsweredPatch(now)),
@@ -210,8 +210,8 @@ export function createBattleEngine(store: BattleStore) {
   }
 
   /**
-   * Stores a copy of a deleted army list in the unfinished battles that use it, after all other changes from the same
-   * event. The copy stays for good: a window that hasn't heard of the deletion yet would remove it wrongly.
+   * Stores a copy of a deleted army list in each unfinished battle that uses it. Never remove the copy, even if the
+   * list seems to exist: this window may not know yet that it was deleted.
    */
   function keepLists(): void {
     const withList = ({ rosterId = '', keptList }: BattleSession): SessionPatch | undefined => {

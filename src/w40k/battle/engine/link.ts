@@ -13,7 +13,7 @@ export interface SetupWire {
   /** Fields of the sending phone's player, who is the opponent on the receiving phone. */
   mine?: {
     army?: SharedArmy
-    /** The list that the army replaces. */
+    /** The player's list before the change. In doubles, it shows which opponent the change is from. */
     replaces?: { listId?: string; name?: string }
     name?: string
     factionId?: string

@@ -35,8 +35,8 @@ const momentOf = ({ round, activeTurn: turn, phase }: BattleSession) => ({ round
 const newId = (kind: string, length: number) => `${kind}-${Date.now().toString(36)}-${randomText(length)}`
 
 /**
- * Log entries for each unit newly marked as destroyed, or no longer marked. `now`: the battle with the armies to which
- * `marks` refer.
+ * Log entries for units that were just marked as destroyed, or no longer are. `now`: the battle after the change, if an
+ * army has changed too.
  */
 export function destroyedRows(
   battle: Battle,

@@ -40,10 +40,7 @@ const optionsFor = (battle: Battle, side: Side): UsableRuleFilter => {
   }
 }
 
-/**
- * The side whose rules for its own turn this phone lists. On a linked phone that is always the phone's player,
- * otherwise the side whose turn it is.
- */
+/** The side whose own-turn rules this phone shows. On a linked phone, always the phone's player. */
 export const actingSide = ({ session }: Battle): Side => (isLinked(session) ? 'me' : session.activeTurn)
 /**
  * The side that this phone shows as reacting to the other side's turn. On a linked phone, always the phone's player.

@@ -28,7 +28,7 @@ export interface LinkOutcome {
 /** A change that concerns both phones of a linked battle. If the other phone is connected, its player has to agree. */
 export interface ChangeProposal {
   request: BattleChangeRequest
-  /** Stored with the battle until the answer arrives, even across a restart. */
+  /** What this player wants to change, saved with the battle until the other player answers. */
   ask?: PendingSetupChange
   /** The request to send once the other phone is back, if it is away now. */
   late?: BattleChangeRequest
@@ -124,7 +124,9 @@ function whyKept({ session }: Battle, verdict: Verdict | undefined): string {
       )
 }
 
-/** If the other player couldn't be asked yet (no `verdict`), `agreedList` keeps the list that they know of. */
+/**
+ * Notes in `agreedList` which list the other player still sees, if this player has switched lists without asking them.
+ */
 const withAgreement = (
   { patch, ...change }: SetupChange,
   { agreedList, rosterId }: BattleSession,
@@ -163,7 +165,7 @@ function setupProposal(battle: Battle, change: SetupChange): ChangeProposal {
   const { firstTurn } = change
   // Leave out a new first turn, which can't be changed without asking the other player.
   const late = firstTurn ? setupRequest(battle, { ...change, firstTurn: undefined }) : request
-  // Clear the request that the other player has missed: their agreement to this one covers it, too.
+  // Once the other player agrees, clear the request that they missed: the new one includes it.
   const missed = session.unsentSetup !== undefined && { unsentSetup: undefined, agreedList: undefined }
   const patch = { ...change.patch, ...missed }
   return {

@@ -128,7 +128,7 @@ function scoredPatch(
 
 const removal = (name: string, round: number) => ({ reason: `Removed: ${name}`, vp: 0, round })
 
-/** A later discard of the card, to be undone: the card now scores in a round in which it was still held. */
+/** A card that the side still held in this round, and discarded later. */
 const discardedLater = ({ secondaryEvents }: BattleSession, side: Side, name: string, round: number) =>
   secondaryEvents.find(
     (card) =>
@@ -141,7 +141,7 @@ const discardedLater = ({ secondaryEvents }: BattleSession, side: Side, name: st
 interface CardScore {
   /** The boxes ticked for the points. Omit it for points typed as a number: the ticks then stay as they were. */
   ticks?: ScoringTickCounts
-  /** The side whose turn has ended, if the ticks are for that turn only. */
+  /** Whose turn the ticks are for. If absent, they are for the whole round. */
   ended?: Side
 }
 
@@ -196,10 +196,7 @@ function scoreSecondary(
   }
 }
 
-/**
- * Clears a card's score in a round. A tactical card returns to the hand. `ended`: the side whose turn has ended, if the
- * player answers that the card scored nothing in it.
- */
+/** Clears a card's score in a round. `ended`: the side in whose turn the card has scored nothing. */
 function unscoreSecondary(
   battle: Battle,
   name: string,

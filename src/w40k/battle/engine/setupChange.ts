@@ -96,7 +96,7 @@ export function missionsPatch(session: BattleSession, shared = session.primaryMi
 function withMissions(session: BattleSession, patch: SessionPatch): SessionPatch {
   const changed = applySessionPatch(session, patch)
   const isOfMissions = 'myDisposition' in patch || 'opponentDisposition' in patch || 'twist' in patch
-  // Combat Patrols have missions of their own.
+  // A Combat Patrol game has missions of its own, so don't recalculate them.
   if (!isOfMissions || isPatrolGame(changed)) return patch
   const missions = missionsPatch(changed)
   return missions.primaryMission ? { ...patch, ...missions } : patch

@@ -143,7 +143,7 @@ export const stratagemQueries = {
       position?: BattlePosition,
     ): boolean =>
       blockingLimit(reachedBy(battle, name, reactive, position), limit) !== undefined,
-  /** The stratagem already used on the unit in that phase. */
+  /** The stratagem used on a unit in the current phase, or in that of `position`. */
   unitStratagemThisPhase:
     (battle: Battle) =>
     (unit: string, reactive = false, position: BattlePosition = battle.session): string | undefined =>

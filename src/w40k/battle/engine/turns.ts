@@ -39,7 +39,7 @@ const canAdvance = ({ session, link }: Battle): boolean => {
 function nextTurn(battle: Battle): SessionPatch {
   const { session } = battle
   const target = turnAfter(session, session.firstTurn)
-  // If the battle has already been in that turn, its command points and cards were given out then.
+  // A turn that was reached before gives no command points or cards again.
   if (!isBeyondFurthestPosition(session, target)) return { ...target, dismissedTriggers: [] }
   const deals = !isLinked(session) || target.activeTurn === 'me'
   const unlinked = asUnlinked(battle)
@@ -118,7 +118,7 @@ function goToPhase(battle: Battle, phase: PhaseId): BattleChange {
   return moveTo(battle, target, phaseChangeNote(isBack, place))
 }
 
-// ---- Dismissed rows, which come back at the next position ----
+// ---- Rows that the player has dismissed for the current phase ----
 
 const rowKey = ({ session: { round, activeTurn, phase } }: Battle, id: string) =>
   [round, activeTurn, phase, id].join('-')

@@ -107,11 +107,11 @@ function takeSide({ session }: Battle, state: LiveState): SessionPatch {
       armyChoices: kept(session.armyChoices, withTheirPicks(session, state.armyChoices)),
     }),
     oppTracking: state.tracking,
-    // In doubles, true once the other pair's phone has got past the start of the battle. If it crashes before that, it
-    // may come back without the battle, and is offered it again.
+    // In doubles: whether the opponents' phone is past the start of the battle. If it crashes earlier, it can be
+    // invited to the battle again.
     oppTracked: session.doubles && (session.oppTracked || !isUnplayed(state)),
     oppSecondaryMode: mode === ownMode ? undefined : mode,
-    // Needed once the link has ended: this phone then also deals the opponent's cards, unless they draw real ones.
+    // Whether the opponent draws physical cards, if that differs from this player. Used once the link has ended.
     ...(state.setup && { oppManualDraws: draws === ownDraws ? undefined : draws }),
     ...(mode === 'fixed' &&
       state.secondaries && { oppSecondaries: kept(session.oppSecondaries, state.secondaries) }),
@@ -270,7 +270,8 @@ export const isSameTurn = (one: BattlePosition, other: BattlePosition): boolean 
 /** How far the other phone is ahead, in phases. */
 function lead({ session }: Battle, state: LiveState): number {
   const { firstTurn } = session
-  // Neither phone is ahead while they disagree about who begins: one of them is about to follow the other.
+  // Each phone calls its own player “me”, so equal values of `firstTurn` mean that the phones disagree about who
+  // begins. Neither is ahead then.
   if (state.round === 1 && state.activeTurn === state.firstTurn && state.firstTurn === firstTurn) return 0
   return positionIndex(theirBattlePosition(state), firstTurn) - positionIndex(session, firstTurn)
 }
@@ -354,11 +355,7 @@ function sharesRows(battle: Rows, of: Side, state: Pick<LiveState, 'log' | 'seco
 export const isFromOwnDevice = (battle: Rows, state: Pick<LiveState, 'log' | 'secondaryEvents'>): boolean =>
   sharesRows(battle, 'me', state)
 
-/**
- * Whether the other phone's log belongs to this finished battle, not to the next one in the same room. It does if the
- * record has no entries of the opponent yet, if it already has some of these, or if one was made before the battle
- * ended on this phone.
- */
+/** Whether the other phone's log belongs to this finished battle, and not to the next one in the same room. */
 export const isOfThisBattle = (
   record: BattleRecord,
   theirs: Pick<LiveState, 'log' | 'secondaryEvents'>,

@@ -1069,7 +1069,7 @@ test.each([
     await wait()
     bo.now.setSecondaryChoice(card, 'obj-2', 'me')
     await wait(0)
-    // Lose whatever Ana's phone sends now: her state without the old choice, if Bo's correction has already arrived.
+    // Lose what Ana's phone sends when it receives Bo's correction.
     channels.weather = () => []
     await wait(after)
     channels.weather = RELIABLE_DELIVERY

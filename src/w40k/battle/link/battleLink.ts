@@ -185,8 +185,7 @@ export function createBattleLink(
   link.setState({
     propose,
     answerRequest(approved) {
-      // If the player agrees to go to another phase, drop the state of the other phone that waits to be applied
-      // (`waiting`): it is out of date once both phones are in that phase.
+      // If the player agrees to change the phase, drop the other phone's last state: it is out of date then.
       if (approved && link.getState().incomingRequest?.position) waiting = undefined
       changeRequests.answerRequest(approved)
     },

@@ -47,7 +47,7 @@ export function createChangeRequests(
     link.setState({ outgoingRequest: undefined, outgoingDeclined: false })
   }
 
-  /** The open question or, if there is none, the one about changes made while the other player was away. */
+  /** This player's open request. If there is none, the one for changes made while the other player was away. */
   const ownQuestion = () =>
     link.getState().outgoingRequest ?? normalizeChangeRequest(store.data.getState().session?.unsentSetup)
 
@@ -77,8 +77,8 @@ export function createChangeRequests(
   }
 
   /**
-   * If both players ask about the same thing, declines the other player's question, unless its id comes first: with
-   * both approved, each phone would take the other's value.
+   * If both players ask to change the same thing, such as the points limit, the request with the smaller id wins.
+   * Declines the other player's request if it loses.
    */
   function keepFirst(): void {
     const [own, theirs] = [ownQuestion(), link.getState().incomingRequest]
@@ -88,8 +88,8 @@ export function createChangeRequests(
 
   return {
     /**
-     * Whether the players have begun to correct the game. From then on, one phone can know of an agreement before the
-     * other.
+     * Whether this player has an open request, or has answered one. The two phones' settings may then differ for a
+     * moment.
      */
     haveBegun: () => link.getState().outgoingRequest !== undefined || answered.size > 0,
     propose(request: BattleChangeRequest, approved: (verdict: Verdict) => void): void {
@@ -107,14 +107,14 @@ export function createChangeRequests(
         keepFirst()
         return
       }
-      // The player has already answered this request, but the answer may have got lost. So go to the phase once more if
-      // that was approved, and repeat the answer.
+      // This request was already answered, but the other phone may have missed the answer. Repeat it, and apply an
+      // approved phase change again.
       if (verdict.approved) engine.carryOut((battle) => ({ patch: approvedPositionPatch(battle, request) }))
       say.verdict(verdict)
     },
     answerRequest,
     askAgain,
-    /** Repeats the last answer about the setup: a phone that was restarted waits for it, but no longer asks. */
+    /** Repeats the last answer about the setup, for a phone that was restarted while it waited. */
     answerAgain(): void {
       if (lastOnSetup) say.verdict(lastOnSetup)
     },
@@ -142,8 +142,8 @@ export function createChangeRequests(
         return
       }
       if (isAsk) engine.carryOut((battle) => lateApprovalOutcome(battle, ask, verdict, engine.rosterOf))
-      // If the other player has agreed to a request that was already withdrawn here, send our state, in case their
-      // phone has to return to the current position.
+      // The request is no longer open here, but the other phone may have changed the phase for it. Send our state, so
+      // that both phones show the same phase again.
       if (verdict.approved) say.state()
     },
     forget(): void {

@@ -61,7 +61,7 @@ const losesUnit = inBattle(({ phone, force, fallen }, chance) => {
   return `${fallen.has(uid) ? 'loses' : 'has back'} ${name} ${uid}`
 })
 
-/** Ends the turn, but only while linked: rounds that one player plays alone don't count. */
+/** Ends the turn, but only while linked: rounds that one player plays alone are missing in the other's record. */
 const playsOn = inBattle(({ phone }) => {
   if (!phone.now.linked) return undefined
   phone.now.endTurn()

@@ -17,10 +17,7 @@ import { battleKeyOf } from './teamTracker'
 // for a while without counting as a player, and sends its last points and the farewell to whoever comes back.
 
 const KEY = 'quorvel.battleFarewell.v1'
-/**
- * How long a phone that has left a battle keeps telling this to phones that return to the room: their players may still
- * be at the table.
- */
+/** How long a phone repeats that it has left the battle. */
 const STAYS_MS = 4 * 60 * 60_000
 
 interface Farewell {
@@ -28,7 +25,7 @@ interface Farewell {
   seat?: RoomTeam
   /** Identifies the battle, so that other windows of this device recognise it as their own. */
   begun?: string
-  /** The sender's last state, as it is sent. */
+  /** This player's last `LiveState`. */
   state: object
   /** How the phone has left. There can be two entries, since conceding also ends the battle. */
   partings: WayOfLeaving[]
@@ -78,8 +75,7 @@ export function createFarewell(storage: TextStore, client: ChannelClient) {
     // At each heartbeat of a phone that still plays, tell it again that this phone has left: earlier messages may have
     // been lost.
     onHere: () => tell(),
-    // If this phone has joined the room again for its next battle, stop telling others that it has left the last one:
-    // that would end the next one too.
+    // This phone is in the room again for its next battle, which the old farewell would end.
     onReplaced() {
       keep(undefined)
       stayOrLeave()
@@ -120,9 +116,7 @@ export function createFarewell(storage: TextStore, client: ChannelClient) {
     .catch(() => {})
 
   return {
-    /**
-     * Stores how this phone has left the battle. Returns all ways so far: a player who concedes also ends the battle.
-     */
+    /** Stores how this phone leaves the battle. If the player conceded first, returns `['concede', 'end']`. */
     say(session: BattleSession, how: WayOfLeaving): readonly WayOfLeaving[] {
       const { roomCode, myRoomTeam: seat } = session
       if (roomCode === undefined) return [how]
@@ -133,9 +127,8 @@ export function createFarewell(storage: TextStore, client: ChannelClient) {
       return partings
     },
     /**
-     * Enters the room of the last battle, to tell returning phones that this one has left it, unless the current
-     * battle's room (`now`) is the same. Call this only after the battle's own link has left the room: a client can't
-     * have two channels of the same name.
+     * Repeats the farewell in the last battle's room. Call this after that battle's link has left the room. `now`: the
+     * current battle's room.
      */
     stay(now: string | undefined): void {
       playing = now

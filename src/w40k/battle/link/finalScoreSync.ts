@@ -55,11 +55,7 @@ export const battleEndingOf = (record: BattleRecord): BattleEnding =>
 
 const hasRows = ({ log, secondaryEvents }: BattleEnding): boolean => log.length + secondaryEvents.length > 0
 
-/**
- * The changes that the other player's final scores make to the record of a battle that ended first on this phone.
- * Rounds that the other player went on to play alone don't count; rounds played while the phones were linked do, even
- * if this phone missed them.
- */
+/** Adds the other player's final scores to the record. Rounds begun after the link had ended don't count. */
 export function withEnding(record: BattleRecord, ending: BattleEnding): Partial<BattleRecord> {
   const last = Math.max(record.roundsPlayed ?? LAST_ROUND, ending.rounds ?? 0)
   const { primaryByRound = { me: [], opponent: [] }, secondaryEvents = [], cpLog = [] } = record
@@ -155,8 +151,7 @@ export function createFinalScoreSync(store: BattleStore, client: ChannelClient) 
 
   function hear(ending: BattleEnding): void {
     if (!record || isFromOwnDevice(record, ending) || !isOfThisBattle(record, ending)) return
-    // If neither player has log entries, ignore the message: it may come from another window of this device, and only
-    // entries would tell.
+    // Without any log entries, this could be a message from another window of this device.
     if (!hasRows(ending) && !hasRows(battleEndingOf(record))) return
     const { id, awaitsOpponent, followsOpponent } = record
     const { at = '', isSettled } = ending

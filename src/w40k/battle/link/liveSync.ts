@@ -38,10 +38,7 @@ export function partingMessage(how: WayOfLeaving, partings: readonly WayOfLeavin
   return { event, payload: { ...payload, last, ...(partings.includes('concede') && { conceded: true }) } }
 }
 
-/**
- * Sent by a phone that only watches the battle. A phone that has left the battle then repeats that it has, since the
- * watching phone may have missed it.
- */
+/** Sent when a phone begins to watch the battle. Phones that have left the battle then say so again. */
 export const WATCHING_EVENT = 'watching'
 
 export interface LiveSyncEvents {
@@ -116,8 +113,7 @@ export function createLiveSync(client: ChannelClient, events: LiveSyncEvents) {
         return logSync('drop: my own state came back (sent before the channel joined)')
       const isOpponent = isTheirs(payload)
       const battle = asText(payload._begun)
-      // Ignore states from other windows of this device. They have the same battle key (`_begun`) as this window until
-      // the player picks another list, so `windows` remembers which they are.
+      // Ignore other windows of this device, even if the player has picked another list there.
       if (!isOpponent && (!battle || battle === begun || windows.has(String(payload._from)))) return
       const state = normalizeLiveState(payload)
       if (isOpponent) link.hear(payload._from)
@@ -210,8 +206,8 @@ export function createLiveSync(client: ChannelClient, events: LiveSyncEvents) {
     askForArmy: () => send('want-army'),
     sendArmy: (army: SharedArmy, listAt: string) => send('army', { army, listAt }),
     /**
-     * Tells the other phones that this one leaves the battle, and how. `partings` also includes earlier ways: a player
-     * who ends the battle may have conceded before.
+     * Tells the other phones how this one leaves the battle. If the player conceded first, `partings` is `['concede',
+     * 'end']`.
      */
     part(how: WayOfLeaving, partings: readonly WayOfLeaving[], state: LiveState): void {
       const { event, payload } = partingMessage(how, partings, wireState(state))

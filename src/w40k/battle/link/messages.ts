@@ -95,10 +95,7 @@ export interface BattleEnding {
   conceded?: true
   /** When the scores were set. The receiver sends it back to confirm them. Missing from earlier versions. */
   at?: string
-  /**
-   * The sender has the other player's final scores. Earlier app versions need this field, since they don't confirm
-   * scores by their time (`at`).
-   */
+  /** The sender already has the receiver's final scores. Only earlier versions need this. */
   isSettled?: true
 }
 
@@ -114,7 +111,7 @@ export interface TeamAction {
   triggerId?: string
 }
 
-/** The request with its texts in English, for phones that don't know the phrases. */
+/** Sets the title and lines in English, for older app versions that can't translate them. */
 export const wireRequest = (request: BattleChangeRequest): BattleChangeRequest =>
   request.said
     ? { ...request, title: sayEnglish(request.said.title), lines: request.said.lines.map(sayEnglish) }

@@ -39,7 +39,7 @@ export function wireSetup(session: BattleSession): LiveSetup | undefined {
 export const isSetupCorrected = ({ cpLog }: Pick<BattleSession, 'cpLog'>): boolean =>
   cpLog.some(({ kind }) => kind === 'change')
 
-/** Whether this phone can still take over the game that the other player has begun. */
+/** If both players have begun a game: whether this phone can still switch to the other player's. */
 export const canSwitchToTheirGame = (session: BattleSession): boolean =>
   turnOrderFollowable(session) && !isSetupCorrected(session)
 
@@ -66,7 +66,7 @@ export const liveSnapshot = (session: BattleSession, list?: Roster): LiveState =
     oppTracked: session.oppTracked,
     setup: wireSetup(session),
     mayFollow: canSwitchToTheirGame(session) || undefined,
-    // Left out for a list that the other player hasn't agreed to: their phone would request it and show it.
+    // Send no time for a list that the other player hasn't agreed to: their phone would request the list.
     listAt: list && list.id === (session.agreedList ?? list.id) ? listTime(list) : undefined,
     destroyed: session.deadCpUnits?.me ?? [],
     destroyedLog: (session.destroyedLog ?? []).filter(isMine),

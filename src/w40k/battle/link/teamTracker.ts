@@ -6,8 +6,8 @@ import { liveSnapshot } from './snapshot'
 // Settles which phone goes on tracking if both phones of a pair have started to track the battle at the same time.
 
 /**
- * Identifies a phone's battle; of several begun at once, phones keep the one with the lowest key. It starts with the
- * proposer's id, not a time, so that both pairs of a doubles game keep the same battle.
+ * If several battles are begun at once, the lowest key wins. Both teams must agree, so the key starts with the
+ * proposer.
  */
 export const battleKeyOf = ({ proposer, startedAt, rosterId }: BattleSession): string =>
   [proposer, startedAt, rosterId].join(' ')
@@ -26,10 +26,7 @@ const isEntered = ({ kind, delta }: CpLogEntry): boolean =>
 const hasEntries = ({ me, log, destroyed = [] }: LiveState): boolean =>
   playerTotal(me) > 0 || log.some(isEntered) || destroyed.length > 0
 
-/**
- * Both phones of a pair decide alike which of them goes on tracking: the only one used in the battle so far, otherwise
- * the one with the lower `battleKeyOf`. The result is "both" if each has entries, such as scores, that would be lost.
- */
+/** Which phone of a pair goes on tracking. Both do if each has scores or other entries that would be lost. */
 export function whoTracks(
   session: BattleSession,
   theirs: LiveState,

@@ -10,7 +10,7 @@ import type { PendingSetupChange, SessionPatch } from '../records'
 import type { LiveState } from './messages'
 import { setupChangeNotice } from './setupLines'
 
-// Setup changes, such as who goes first, whose approval by the other player reaches this phone late or never.
+// Applies setup changes that the other player has approved, even if the answer arrives late or never.
 
 const nameOf = ({ session }: Battle) => session.opponentName || tr('Your opponent')
 
@@ -31,8 +31,8 @@ const tooLateNotice = (battle: Battle): LinkOutcome['notice'] => ({
 })
 
 /**
- * Changes who has the first turn, as this player has asked, if the other phone's state shows that it was approved.
- * `isWaiting`: the player is still waiting for the answer.
+ * Changes the first turn as this player asked, once the other phone has done so. `isWaiting`: the request is still
+ * open.
  */
 export function followTurnOrder(battle: Battle, { firstTurn }: LiveState, isWaiting: boolean): LinkOutcome {
   const { session } = battle
@@ -43,8 +43,8 @@ export function followTurnOrder(battle: Battle, { firstTurn }: LiveState, isWait
 }
 
 /**
- * If the other player approves a setup change that was withdrawn, or forgotten in a restart, applies it on this phone
- * all the same: the other phone has already done so.
+ * Applies a setup change that was approved after this phone had stopped waiting. The other phone has already applied
+ * it.
  */
 export function lateApprovalOutcome(
   battle: Battle,

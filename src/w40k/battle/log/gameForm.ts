@@ -159,7 +159,7 @@ export function withTournament(
 
 export interface EnteredGame {
   edition: EditionId
-  /** The special format, if the edition has it. */
+  /** Combat Patrol or King of the Colosseum, if the edition has that format. */
   format?: GameType
   list?: Roster
   boxes: { me?: CombatPatrol; opponent?: CombatPatrol; offered: CombatPatrol[] }

@@ -118,7 +118,7 @@ function readList(value: unknown): ArchivedList | undefined {
     id,
     edition: edition ?? EDITION_IF_UNNAMED,
     faction: faction ?? '',
-    // Prefer the app's own name: the stored one comes from whoever published the list first.
+    // Prefer the faction name that the app knows: the stored one was sent by a player.
     factionName: Factions[faction ?? '']?.name ?? factionName ?? '',
     detachments: asTexts(detachments) ?? [],
     disposition: asText(disposition),

@@ -4,10 +4,7 @@ import type { BattleRecord } from '../records'
 import type { createOutbox } from './outbox'
 import { entersPublicStats, toStatsRow } from './publicGame'
 
-/**
- * Reports the battles that the service has missed, once the log has been read. Battles that ended offline go first,
- * with their lists: the archive keeps a game as it was first sent.
- */
+/** Reports battles that the service has missed. Those with lists come first, since lists can't be added later. */
 export async function reportMissedBattles(
   storage: TextStore,
   identity: string | null,

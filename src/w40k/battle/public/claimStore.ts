@@ -30,10 +30,7 @@ const tallyOf = ({ myScore, opponentScore, result }: GameClaim): string =>
 /** Linked games for which the other phone has reported a different score or result. */
 export function createClaimStore(battles: BattleStore) {
   const data = createStore<{ pending: readonly GameClaim[] }>(() => ({ pending: [] }))
-  /**
-   * The signed-in user's id, or `ANON` if this device uses no account. Null while its account is signed out: nothing is
-   * requested then.
-   */
+  /** The user's id, or `ANON` without an account. Null while the account has no session. */
   let player: string | null = null
   let askedAt = 0
   /** Keys of the games in the latest request. */
@@ -54,10 +51,7 @@ export function createClaimStore(battles: BattleStore) {
     for (const wait of ASK_AGAIN_MS) setTimeout(() => void refresh(true), wait)
   }
 
-  /**
-   * If the result of a linked game has changed in the log, hides the question about the other phone's different result,
-   * and fetches that result again: it may have changed too.
-   */
+  /** Stops asking about a game whose result has changed here, until the other phone's result is fetched again. */
   function followLog(before: readonly BattleRecord[]): void {
     const known = new Map(before.map((battle) => [battle.id, battle]))
     const changed = linkedGames().filter((battle) => !saysTheSame(battle, known.get(battle.id) ?? battle))

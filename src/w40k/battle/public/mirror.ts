@@ -44,7 +44,7 @@ export interface MetaFactionRow {
   periodStart: string
   /** Undefined for a faction that wasn't recognised. */
   factionId?: string
-  /** Empty for the results of all games. */
+  /** The Force Disposition that the faction played; empty in the row that counts all its games. */
   disposition: string
   wins: number
   games: number

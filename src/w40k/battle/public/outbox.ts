@@ -43,7 +43,7 @@ export function createOutbox(
 
   async function tell(battle: BattleRecord): Promise<void> {
     const since = Date.now()
-    // Noted before sending, since the app may be closed before the service answers.
+    // Store the id first: the app may be closed before the service answers.
     await change((untold) => [...others(battle, untold), { id: battle.id, since }])
     if (await send(battle)) await change((untold) => others(battle, untold))
   }

@@ -131,8 +131,7 @@ test('a linked game counts once, and not at all while its two phones disagree', 
   })
   expect(await counted()).toEqual([])
   expect([await ann.asked(), await bob.asked()]).toEqual([['55:50'], ['50:60']])
-  // Whenever the recorded score changes, the app stops asking about the other phone's result until it has fetched that
-  // result again: the player may have settled the dispute on another device.
+  // A changed score hides the question until the other phone's result has been fetched again.
   for (const opponentScore of [60, 55]) {
     await bob.change(id, { opponentScore })
     expect(bob.isAsked()).toBe(false)

@@ -17,9 +17,7 @@ export interface PlayedArmy {
   loadoutFor?: (uid: string) => string[] | undefined
 }
 
-/**
- * Turns the battle's copy of a list into a roster of the same game type: units of a Combat Patrol box have no points.
- */
+/** Turns the battle's copy of a list into a roster, with the battle's game type: the copy has none. */
 function copyOf(
   list: ArchivedList,
   name: string,

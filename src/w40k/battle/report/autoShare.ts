@@ -33,10 +33,7 @@ async function updateCard(battle: BattleRecord, userId: string): Promise<boolean
   return (await shareGame(card)).error !== serviceUnreachableText()
 }
 
-/**
- * Shares finished games and updates their cards; without a connection, later. Other failures aren't shown: the game can
- * be shared from its summary.
- */
+/** Shares finished games, and updates them if scores change. Retries only if the service couldn't be reached. */
 export function createAutoSharer(storage: TextStore, log: () => readonly BattleRecord[]) {
   const sender = (work: typeof share, key: string) =>
     createOutbox(

@@ -70,10 +70,7 @@ function loadoutOf(unit: ArchivedUnit, list: ArchivedList): UnitComp | undefined
 
 const keysOf = ({ weaponGroups }: CompModel) => weaponGroups.flatMap(({ options }) => options.map(optKey))
 
-/**
- * Builds a loadout from the names of its options. How many models had each option isn't known: a weapon other than the
- * usual one goes to one model, or to all if the usual one isn't named.
- */
+/** Guesses a loadout from the names of its options. How many models had each option isn't stored. */
 export function loadoutFromNames(
   composition: Composition,
   size: number,

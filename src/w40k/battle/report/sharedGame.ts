@@ -165,7 +165,7 @@ export function readSharedRecord(full: unknown, card: SharedGamePayload, item: F
 export interface SharedGameTexts {
   /** Whether the reader has shared the game. */
   own: boolean
-  /** Who shared the game. In doubles, `left` names their side. */
+  /** Name of the player who shared the game. */
   author: string
   left: string
   right: string

@@ -154,10 +154,7 @@ function secondaries(battle: BattleRecord): string[] {
   ]
 }
 
-/**
- * Whether the battle was entered by hand: a tracked one has `roundsPlayed`, and a very old one doesn't even have
- * `startedOn`.
- */
+/** Whether the battle was entered by hand. Very old battles have no `startedOn`, and count as tracked. */
 const isEntered = ({ startedOn, roundsPlayed }: BattleRecord): boolean =>
   startedOn !== undefined && roundsPlayed === undefined
 

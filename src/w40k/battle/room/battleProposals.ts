@@ -28,13 +28,13 @@ export interface BeginState {
   /** The other player found something wrong in the proposal. */
   declined: boolean
   incoming?: IncomingProposal
-  /** Set while this player has hidden the proposal to make a missing choice first: the setup step with that choice. */
+  /** The proposal is hidden while the player completes this setup step. */
   aside?: StepKey
   /** The room in which a teammate tracks the battle for this pair. */
   trackedIn?: string
 }
 
-/** Delay before offering to join the other side's battle, in case a teammate's phone turns out to track it. */
+/** How long to listen for a teammate who already tracks the battle, before inviting this player to join it. */
 const LATE_OFFER_MS = 6000
 /** Proposals that follow each other faster than this may have crossed. */
 const CROSSING_MS = 5000
@@ -131,8 +131,7 @@ export function createBattleProposals(setup: SetupStore, room: BattleRoom, begin
       const { trackedIn, askedAt, incoming: shown } = data.getState()
       const isShown = incoming.id !== undefined && incoming.id === shown?.id
       if (trackedIn || isShown || isRunning()) return
-      // If both players have proposed, only one proposal stays valid, even if its player has stopped waiting:
-      // confirming both would begin two different games.
+      // If both players propose at once, only one proposal may be confirmed. Two would begin different games.
       const stands = askedAt !== undefined || isRecent(sentAt, CROSSING_MS)
       if (proposal && stands && room.clientId < incoming.from) room.sendBeginRequest(proposal)
       else show(incoming)
@@ -173,7 +172,7 @@ export function createBattleProposals(setup: SetupStore, room: BattleRoom, begin
       show(undefined)
       stopWaiting()
     },
-    /** Forgets that a teammate tracks a battle in another room: that is a different game. */
+    /** Forgets a battle that a teammate tracks in a room other than `code`. */
     forgetTrackerOutside(code: string): void {
       const { trackedIn } = data.getState()
       if (!trackedIn || trackedIn === code) return
@@ -197,8 +196,7 @@ export function createBattleProposals(setup: SetupStore, room: BattleRoom, begin
       )
       const { phase, code: joined } = room.data.getState()
       if (phase !== 'idle' && joined !== code) return
-      // Whether a teammate already tracks the battle, as far as the opponents' phone knows: the teammate's own phone
-      // may be away.
+      // Whether the opponents' phone knows of a teammate who tracks the battle. The teammate's phone may be offline.
       const isKnown = tracker.hasLeft ? state?.oppTracked !== undefined : state?.oppTracked
       if (isTeammate || (tracker.team && isKnown)) {
         if (data.getState().incoming?.late) show(undefined)

@@ -26,22 +26,19 @@ import { createTwoPhoneHandshake } from './twoPhoneHandshake'
 
 /** If no phone was heard for this long, the next message makes this phone send its army at once. */
 const SILENCE_MS = 5000
-/**
- * How long to wait before resending an army that wasn't acknowledged. `heard`: other phones are sending; `early`: none
- * is, in the first minute; `late`: none is, after that.
- */
+/** Interval for resending an unconfirmed army. While no other phone is heard: `early` for a minute, then `late`. */
 const RESEND_MS = { heard: 1000, early: 3000, late: 10_000 }
 const EARLY_MS = 60_000
 /** A phone set to the other format (1v1 or doubles) counts as gone after this long without a message. */
 const GONE_MS = 3 * RESEND_MS.late
 
 export interface RoomEvents {
-  /** The opponent's army, in a 1v1 battle. */
+  /** In a 1v1 battle, the opponent's army has arrived. */
   onArmy(army: SharedArmy): void
   /** Another phone has joined or rejoined. */
   onHello(): void
   onBeginRequest(proposal: IncomingProposal): void
-  /** `disposition` is what the other side plays, `id` identifies the answered proposal. */
+  /** The other player has answered the proposal with this `id`. `disposition`: their Force Disposition. */
   onBeginAnswer(approved: boolean, disposition?: string, id?: string): void
   /** A teammate has begun to track the battle. */
   onTeamBegan(code: string): void
@@ -397,9 +394,7 @@ export function createBattleRoom(client: ChannelClient, events: RoomEvents) {
       data.setState({ phase: 'idle', code: '', failing: false })
     },
     /**
-     * Lets only one of the player's windows be in a room, since two would take each other for opponents. When another
-     * window joins a room, this one leaves; if the room was the same, it rejoins once the player returns to this
-     * window. Returns a function that stops this.
+     * Leaves the room when another of the player's windows joins one. Two windows would take each other for opponents.
      */
     shareWithWindows(): () => void {
       const ends = [

@@ -33,7 +33,7 @@ export interface BattleWatcherEvents {
   onHere?(tracker: TrackingPhone): void
   /** Another player's army as it is now: lists can be edited during the battle. */
   onArmy?(army: SharedArmy): void
-  /** `isSolo`: the tracker goes on alone, and sends nothing more. */
+  /** Called when the battle has ended or, with `isSolo`, only the link between the phones. */
   onEnd?(isSolo: boolean): void
 }
 
@@ -168,7 +168,7 @@ export function createBattleWatcher(client: ChannelClient, events: BattleWatcher
       endForeground = code === undefined ? () => {} : onForeground(onReturn)
       open()
     },
-    /** Sends this player's army to the trackers, since the list can be edited during the battle. */
+    /** Sends this player's army to the phones that track the battle, if it has changed. */
     bring(next: SharedArmy | undefined): void {
       if (next === army) return
       army = next

@@ -57,10 +57,7 @@ export function createDoublesHandshake(room: RoomServices, publish: (seats: Room
     return all().filter((seat) => seat.team === team).length - limit
   }
 
-  /**
-   * Removes the old seat of a phone that was restarted: it has the same list, and has been silent since. Seats that are
-   * still heard stay.
-   */
+  /** Removes the silent seat that a restarted phone has left behind. */
   function checkSeats({ id, team, army }: Omit<RoomSeat, 'ackedMine'>, since: number): void {
     const isOld = (seat: RoomSeat) =>
       seat.id !== id && seat.team === team && army?.listId !== undefined && seat.army?.listId === army.listId
@@ -84,8 +81,7 @@ export function createDoublesHandshake(room: RoomServices, publish: (seats: Room
         room.hear(seat.id)
         room.send('ack4', { for: seat.id, from: room.clientId })
         put({ ...seat, ackedMine: before?.ackedMine ?? false })
-        // Whether the other phone has just named its team, or changed it. Before it sends its army, its team isn't
-        // known, even if it has already confirmed this phone's army.
+        // Until a phone has sent its army, its seat's team is only assumed.
         const hasMoved = !before?.army || before.team !== seat.team || before.solo !== seat.solo
         if (hasMoved) checkSeats(seat, room.lastHeard(seat.id))
         if (!before) room.welcome()

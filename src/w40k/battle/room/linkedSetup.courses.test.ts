@@ -344,7 +344,7 @@ const comesBack: CourseMove<Late> = async (table, chance) => {
   await wait(4000)
   phone.restart()
   await wait(10)
-  // Only a complete link is stored; otherwise the player joins again.
+  // A phone returns to its room by itself only if all armies had been exchanged before.
   if (phone.room.phase === 'idle') joins(table, at)
   await wait(chance.below(10_000))
   return `${phone.setup.myName} opens the app anew`

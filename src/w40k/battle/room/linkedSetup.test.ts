@@ -483,7 +483,7 @@ test('in a room of doubles, phones still set to 1v1 don’t take each other for 
   expect(seen()).toEqual(all.map(() => ['waiting', true]))
   expect([bo, bea].map(({ choices }) => choices.opponentArmy?.name)).toEqual([undefined, undefined])
 
-  // The clash is shown as long as any phone is set to the wrong format.
+  // All phones still report the clash, because Bea's is still set to 1v1.
   bo.choose({ doubles: true })
   await wait(5000)
   expect(seen()).toEqual(all.map(() => ['waiting', true]))

@@ -77,7 +77,7 @@ export function createLinkedSetup(setup: SetupStore, client: ChannelClient, begi
   const now = () => setup.data.getState()
   const rememberedArmy = createOwnArmyCache()
   const myArmy = () => rememberedArmy(now())
-  /** The room to rejoin once this phone has its list. */
+  /** The room that this phone rejoins once its player's list is loaded or picked. */
   const rejoining = createStore<{ code?: string }>(() => ({}))
   let hasRestored = false
   let announcedFirst = ''
@@ -135,7 +135,7 @@ export function createLinkedSetup(setup: SetupStore, client: ChannelClient, begi
   function keepLink(): void {
     const { phase, code, myTeam } = room.data.getState()
     const { choices, battle } = now()
-    // A running battle can take armies from a room, but joining the room doesn't link it.
+    // A room joined during a battle only provides armies. It isn't stored as the battle's link.
     if (phase === 'idle' || battle) return
     const { linkedCode, myRoomTeam } = choices
     const link = { linkedCode: phase === 'connected' ? code : linkedCode, myRoomTeam: myTeam }
@@ -144,10 +144,7 @@ export function createLinkedSetup(setup: SetupStore, client: ChannelClient, begi
 
   // ---- From the setup into the room ----
 
-  /**
-   * The player's army as the other phones in the room get it: the one in the battle that a teammate tracks in this
-   * room, otherwise the current list.
-   */
+  /** The army that the player uses in this room's battle. A list picked during that battle is for the next one. */
   function armyForRoom(): SharedArmy | undefined {
     const { watched, linkedCode } = now().choices
     return watched && watched.room === linkedCode ? watched.army : myArmy()
@@ -261,7 +258,7 @@ export function createLinkedSetup(setup: SetupStore, client: ChannelClient, begi
         }),
         beginnings.data.subscribe(({ askedAt }, before) => {
           tracked.follow()
-          // Ask whether the others are already playing, since then nobody would see the proposal.
+          // Ask whether the others have already begun a battle: they wouldn't see the proposal.
           if (askedAt !== undefined && askedAt !== before.askedAt) tracked.askForState()
         }),
         room.shareWithWindows(),

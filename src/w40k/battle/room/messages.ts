@@ -31,7 +31,7 @@ export interface SummaryRow {
 /** The game as one player would begin it, for the other to confirm. */
 export interface BeginProposal extends LiveSetup {
   summary: SummaryRow[]
-  /** Sent back with the answer, which may be to an earlier proposal. */
+  /** The proposal's id, which the answer repeats. */
   id?: string
 }
 

@@ -36,8 +36,7 @@ export function createTrackedBattle(
   })
 
   /**
-   * Code of the room in which to listen for a running battle. In doubles, armies may still be missing in this room:
-   * phones that already play no longer send theirs.
+   * Code of the room that may have a running battle. In doubles, `linkedCode` isn't set until all armies have arrived.
    */
   function tableCode(): string | undefined {
     const { linkedCode, doubles } = now().choices

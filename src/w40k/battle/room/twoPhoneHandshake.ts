@@ -45,8 +45,7 @@ export function createTwoPhoneHandshake(room: RoomServices, onArmy: (army: Share
       acknowledged = false
     },
     greeted() {
-      // A phone that rejoins the room no longer has this player's army. Send it as soon as that phone's own army
-      // arrives, and repeat it until it is acknowledged.
+      // The other phone may have lost this player's army, so send it again as soon as its own arrives.
       lastEcho = 0
       acknowledged = false
     },

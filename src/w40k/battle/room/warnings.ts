@@ -59,7 +59,7 @@ export function proposalWarnings(setup: Setup, proposal: IncomingProposal): Warn
     { when: twists !== undefined, row: 'Twist', tone: 'danger', text: willPlay(twists) },
     { when: layouts !== undefined, row: 'Terrain layout', tone: 'danger', text: willPlay(layouts) },
     {
-      // On each phone, "me" is its own player: equal values are a clash.
+      // Each phone calls its own player "me". If both say "me", they disagree.
       when: defender === choices.defender,
       row: 'Defender',
       tone: 'danger',

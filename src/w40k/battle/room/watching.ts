@@ -22,7 +22,7 @@ export interface WatchedBattle {
   /** The armies with the edits that their players have made since the setup. */
   armies?: readonly SharedArmy[]
   ended: boolean
-  /** The battle goes on, but its tracker sends nothing more. */
+  /** Only the link between the phones has ended, not the battle. */
   isSolo?: boolean
 }
 

@@ -77,7 +77,7 @@ export const bonusUsed = (ledger: Ledger, side: Side, round: number): boolean =>
 const flagged = (ledger: Ledger, id: string, undone: boolean) =>
   ledger.map((entry) => (entry.id === id ? { ...entry, undone } : entry))
 
-/** Undoes an entry, or redoes it if `id` is that of its undo. Undefined if the rules don't allow it. */
+/** Undoes an entry. Undoing an undo restores the original entry. Undefined if the entry can't be undone. */
 export function undoEntry(ledger: Ledger, id: string, round: number): CpLogEntry[] | undefined {
   const entry = ledger.find((other) => other.id === id)
   if (!entry || entry.undone || entry.kind === 'turn') return undefined

@@ -162,8 +162,8 @@ export function weaponsLeft(
 }
 
 /**
- * How many models each row of characteristics has left. `groups` are the unit's models, in the order of `rows`. Models
- * of one kind have several rows of characteristics if some of them have more wounds.
+ * Number of models left in each stat block. `rows` has the losses of the `groups`, in the same order. Models with extra
+ * Wounds have their own block.
  */
 export function modelsLeftByStatBlock(
   blocks: readonly Pick<StatBlock, 'models' | 'stats'>[],

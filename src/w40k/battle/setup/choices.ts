@@ -42,7 +42,7 @@ const NOTHING_CHOSEN: SetupChoices = {
   terrainLayout: 'A',
 }
 
-/** The choices when the setup opens. If the draft has a size, its game type is used too, even if it is undefined. */
+/** The draft's choices, completed from the active list. A draft with a size but no game type is a normal game. */
 export function initialChoices(draft: SetupDraft | null, active: Roster | null): SetupChoices {
   const { pointsLimit, gameType, ...others } = draft ?? {}
   const blank = { ...NOTHING_CHOSEN, doubles: others.doubles }

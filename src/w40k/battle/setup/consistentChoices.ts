@@ -76,7 +76,7 @@ export function consistentChoices(setup: Setup): SetupChoices {
     if (known.length < choices.opponentDetachments.length) stale.opponentDetachments = known
   }
 
-  // King of the Colosseum and Combat Patrol are played one against one, and never with Fixed missions.
+  // King of the Colosseum and Combat Patrol have neither doubles nor Fixed missions.
   if (game && !battle) {
     if (choices.doubles) stale.doubles = undefined
     if (choices.mode === 'fixed') stale.mode = 'tactical'

@@ -76,8 +76,8 @@ export function takeBattleSetup(
   next.army ??= choices.army
   for (const army of ARMIES) {
     if (now[army] === before?.[army]) continue
-    // Whether this is a partner's army that was entered by hand, and so has no units. Copy it from the battle: only the
-    // opponent's details are also stored in other fields.
+    // Copy a partner's army even if it was entered by hand and has no units. Only the opponent's details are also in
+    // other fields.
     const isTypedPartner = army !== 'opponentArmy' && now[army]?.units.length === 0
     next[army] = isTypedPartner ? now[army] : formListAfterBattleChange(choices[army], now[army])
   }

@@ -14,10 +14,7 @@ export interface ManualArmyEntry {
   disposition: string
 }
 
-/**
- * Fills the form from an army. The army name stays empty if the army has units: it is then the name of a list, not of
- * an army entered by hand.
- */
+/** Fills in the form for this army. If the army is a list with units, its name is left out. */
 export const manualEntryOf = (army: SharedArmy | undefined): ManualArmyEntry => ({
   playerName: army?.displayName ?? '',
   armyName: army && !army.units.length ? army.name : '',

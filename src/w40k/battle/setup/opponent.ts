@@ -117,7 +117,7 @@ export function detachmentsOfEdition(setup: ListAndChoices): string[] {
   return editionRules(rosterEdition(setup.list)).detachments.single ? known.slice(0, 1) : known
 }
 
-/** The first detachment may cost any number of points; the budget applies from the second on. */
+/** The detachments to choose from, and the Detachment Points used. The first detachment may cost any number. */
 export function opponentDetachmentOffers(setup: Setup): { offers: DetachmentOffer[]; used: number } {
   const { opponentDetachments: names, pointsLimit } = setup.choices
   const offered = detachmentsOf(setup)

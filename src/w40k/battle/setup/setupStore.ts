@@ -64,7 +64,7 @@ export function createSetupStore(first: SetupInputs) {
       clearSetupDraft()
       show(stored())
     },
-    /** Takes over the choices after another window has changed the stored draft, maybe to correct a running battle. */
+    /** Call when another window has changed the stored draft. */
     takeDraft: (): void => data.setState(getSetupDraft() ? setupWith(stored()) : begun(), true),
     /** Updates the setup after the lists, the running battle or the preferences have changed. */
     surround(next: SetupInputs): void {

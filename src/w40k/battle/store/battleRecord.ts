@@ -192,11 +192,7 @@ export function fieldsKeptFromRecord(record: BattleRecord, next: NewBattleRecord
   }
 }
 
-/**
- * When a resumed battle ends, keeps each score that was corrected in the log, unless the side's points have changed
- * since the battle last ended. The score's rounds and cards are kept too; only newly drawn cards without points are
- * added.
- */
+/** Scores corrected in the log stay when a resumed battle ends again, unless it has changed that side's points. */
 export function correctedScores(
   record: BattleRecord,
   next: NewBattleRecord,

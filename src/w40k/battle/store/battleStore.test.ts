@@ -123,8 +123,7 @@ test.each(['quorvel.battles.v1:anon', SESSION])(
 
     const after = await start(device)
     expect(names(after)).toEqual(expect.arrayContaining(['new', 'old']))
-    // The battle against "open" is still running if it couldn't be read. If only the log couldn't be read, the player
-    // saw that battle and replaced it with the one against "new".
+    // The battle against "open" is only still there if it couldn't be read. Otherwise, "new" replaced it.
     expect(after.data.getState().session?.opponentName).toBe(key === SESSION ? 'open' : undefined)
   },
 )

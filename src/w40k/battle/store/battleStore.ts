@@ -64,8 +64,7 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
   /** Adds a record. `former` is the id of an earlier record of the same battle that is no longer in the log. */
   function addBattle(fields: NewBattleRecord, former?: string, id = former ?? genBattleId()): string {
     const now = new Date().toISOString()
-    // Give the new record a later time than the deletion of the old one: a deletion wins a tie, and may come from a
-    // device whose clock is ahead. `scoredAt` tells devices that still have the old record that these scores are newer.
+    // A record that replaces a deleted one needs a later time than the deletion, or it would be deleted too.
     const { items, pending, seen } = log.data.getState()
     const gone = pending.find((deletion) => deletion.id === former)?.at
     const updatedAt = former ? editTimeAfter(editTimeAfter(gone ?? seen.get(former)?.version)) : now
@@ -77,9 +76,7 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
   }
 
   /**
-   * Adds the battle to the log, or updates its record if a resumed battle ends again. If that record was deleted, or is
-   * still among the games logged while signed out, the new record gets the same id, so that the battle counts as one
-   * game.
+   * Adds the battle to the log, or updates its record. A resumed battle keeps its id, even if its record was deleted.
    */
   function keepRecord({ endedAs, recordId }: BattleSession, fields: NewBattleRecord): string {
     const id = endedAs ?? recordId
@@ -141,7 +138,7 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
 
   const operations = {
     getBattle: log.get,
-    /** Answers the question whether to add the games logged while signed out to the account. */
+    /** If the answer is yes, the account gets the games that were logged while signed out. */
     answerOffer: log.answerOffer,
     addBattle,
     updateBattle(id: string, patch: Partial<BattleRecord>): void {
@@ -192,8 +189,7 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     takeUpBattle(next: Parameters<typeof running.takeUp>[0]): void {
       const { session } = running.data.getState()
       if (session) stopClock(session)
-      // The player's choices for the next battle, kept until the resumed battle is over. If a battle is running, they
-      // are stored with it: the setup draft then only holds corrections to that battle.
+      // The choices for the next battle. While a battle is running, they are kept with it.
       const prepared = session ? session.prepared : (getSetupDraft() ?? undefined)
       clearSetupDraft()
       running.takeUp(next, (waited) => ({ ...waited, prepared }))
@@ -227,7 +223,7 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     ended.stop,
     log.data.subscribe(show),
     running.data.subscribe(show),
-    // Switch to another user only after the log has done so, so that no battle ends in another user's log.
+    // Switch to another user only after the log: otherwise, a battle could be added to the wrong user's log.
     log.on((event) => {
       overtaken = event.type === 'overtaken' ? event.items : []
       const { identity } = log.data.getState()

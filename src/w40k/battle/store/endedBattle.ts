@@ -61,7 +61,7 @@ export function createEndedBattle(queue: TextQueue, onRead: () => void) {
   }
 
   return {
-    /** Stops listening to other windows, which may end later battles. */
+    /** Reads the last battle again when another window has ended one, until `stop` is called. */
     stop: onOtherWindow((message) => {
       if ((message as { store: string }).store === key) void read()
     }),

@@ -57,8 +57,7 @@ const ends = moveOnRandomDevice<BattleStore, Table>(({ store, device }, table) =
   if (!former) {
     // If the record was deleted in the meantime, the later change counts, by the clocks of both devices.
     if (table.apps.every((other) => other.device.clock <= device.clock)) table.deleted.delete(id)
-    // If the player has signed in or out since resuming the battle, its notes stayed in the account, so don't expect
-    // them in the new record.
+    // A new record starts without the notes of an earlier one.
     table.games.get(id)?.notes.splice(0)
   }
   score(table, id, points, former?.myScore)
@@ -78,8 +77,7 @@ const notes = moveOnRandomDevice<BattleStore, Table>(({ store }, table, chance) 
   if (!record) return
   const note = `note ${++table.entries}.`
   store.updateBattle(record.id, { notes: `${record.notes ?? ''} ${note}` })
-  // Whether no device has deleted and recreated the record. Otherwise, the device clocks decide whether the new note is
-  // kept.
+  // Whether all devices have the same record. If one of them has recreated it, the note may get lost.
   const isOne = table.apps.every((other) => {
     const { createdAt } = other.store.getBattle(record.id) ?? record
     return createdAt === record.createdAt

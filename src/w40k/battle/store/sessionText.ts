@@ -143,7 +143,7 @@ const SCORING_SHEET_FIELDS: readonly string[] = ['ticks', 'windowPoints', 'prima
 const hasChanged = (before: unknown, now: unknown): boolean =>
   (Array.isArray(before) && Array.isArray(now) && before.length !== now.length) || !isSameJson(before, now)
 
-/** Whether players see the change. Ticks are visible only with manual tracking, where each one is an undo step. */
+/** Whether players see the change. With manual tracking, ticks on the scoring sheets count too. */
 function isVisibleChange(before: BattleSession, now: BattleSession): boolean {
   const fields = Object.keys({ ...before, ...now }) as (keyof BattleSession)[]
   const shown = fields.filter((name) => !SCORING_SHEET_FIELDS.includes(name))

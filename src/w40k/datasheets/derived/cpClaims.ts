@@ -12,7 +12,7 @@ export interface CpGrant {
 /** Finds the abilities of a datasheet with which its player can claim command points. */
 export type TriggeredCp = (factionId: string, unitName: string) => readonly CpGrant[]
 
-/** The claimable ability of this name, with the living member that has it. */
+/** The ability of this name that gives command points, and the unit that has it. Destroyed units don't count. */
 export function claimableCpGrant(
   view: Pick<UnitView, 'members'>,
   ability: string,

@@ -124,7 +124,7 @@ interface Held {
 function heldItems({ input, faction: own }: SheetContext): Held {
   const { roster, rosterUnit } = input
   if (!rosterUnit) return {}
-  // An ally's Enhancement also comes from the list's detachments.
+  // Even allies take their Enhancements from the list's own faction.
   const faction = roster ? rosterFaction(roster) : own
   const { enhancementName, enhancementDetachment, upgradeName } = rosterUnit
   const names = roster?.detachmentNames

@@ -20,8 +20,7 @@ import type {
 import type { StatBlock } from '@/w40k/lists/stats/statBlocks'
 import type { BuffedWeapon } from '@/w40k/lists/stats/weaponBuffs'
 
-// What a datasheet shows, given its place in a list, the units attached to it and the running battle. `deriveUnitView`
-// returns the whole view; each member of the view has its own `DerivedSheet`.
+// Datasheets as displayed, with all changes by the list and the running battle.
 
 /** The order in which a sheet shows its rows: the unit's own rules, those of army and detachment, core abilities. */
 export const ABILITY_ROW_GROUPS = ['own', 'rules', 'core'] as const
@@ -117,7 +116,7 @@ export interface DerivedSheet extends SheetProfile {
   /** Names of the weapon rows that show how many models carry the weapon. */
   rangedCount: ReadonlySet<string>
   meleeCount: ReadonlySet<string>
-  /** How many models carry the weapon of a row; undefined if that goes without saying. */
+  /** How many of this weapon the unit has. Undefined if no number is shown. */
   badge: (weapon: WeaponProfile) => number | undefined
   /** Returns the weapon as changed by rules, Enhancements and choices, with the names of what changed it. */
   buffWeapon: (weapon: WeaponProfile) => BuffedWeapon
@@ -140,16 +139,10 @@ export interface UnitViewInput extends BattleInputs {
   unit: Datasheet
   roster?: Roster
   rosterUnit?: RosterUnit
-  /**
-   * `destroyed`: marks of the units that this side has lost. A mark can include the id of the unit's list; for units of
-   * this army, that is `destroyedList`.
-   */
+  /** Destroyed units of this side, such as "Boyz::u1::list1". `destroyedList` is the id of this unit's list. */
   destroyed?: readonly string[]
   destroyedList?: string
-  /**
-   * The unit is on the battlefield: its sheet was opened in a battle or from the opponent's army, or a rule has put it
-   * there.
-   */
+  /** The unit's attachments are final, as in a battle. */
   settled?: boolean
 }
 

@@ -18,7 +18,7 @@ export interface SheetContext {
   detachments: Detachment[]
   composition: Composition | null
   size: number
-  /** Absent while the datasheet is browsed. */
+  /** The loadout chosen in the list, if the unit is in a list. */
   comp?: UnitComp
   gained: string[]
   lost: string[]
@@ -40,10 +40,7 @@ function keywordChanges({ unit, roster, rosterUnit, family }: SheetInput) {
   return { gained: gains, lost: losses }
 }
 
-/**
- * The detachment that lets the list include the ally. Its rules and stratagems are kept only if they name units, or if
- * the ally counts as the army's own.
- */
+/** The detachment that lets the list include the ally, without rules and stratagems that don't affect allies. */
 export function admittingDetachments(roster: Roster, ally: string): Detachment[] {
   const isOwn = allyRuleFor(roster, ally)?.ownKeywords !== undefined
   const scoped = ({ appliesTo }: { appliesTo?: UnitScope }) => isOwn || appliesTo !== undefined

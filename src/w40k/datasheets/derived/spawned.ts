@@ -185,5 +185,5 @@ export function spawnedView({
   }
 }
 
-/** Whether the unit screen shows a datasheet that a rule puts on the battlefield. */
+/** Whether the unit screen was opened for a unit that a rule creates in battle. */
 export const isReferenceRoute = ({ spawned }: { spawned?: string | string[] }): boolean => spawned === '1'

@@ -138,7 +138,7 @@ function abilityFields(
   const merged = new Map<string, { row: UnitAbilityRow; carriers: number[] }>()
 
   members.forEach(({ ru, state }, memberIdx) => {
-    // An ability that an Enhancement gives to the whole unit isn't shown as its bearer's.
+    // Abilities that the member's Enhancement gives to the whole unit. They aren't listed as the member's own.
     const given = granted.flatMap(({ ability, source }) => (source === ru?.enhancementName ? ability : []))
     for (const printed of state.abilityRows) {
       if (printed.tag === 'Enhancement' && given.includes(printed.name)) continue

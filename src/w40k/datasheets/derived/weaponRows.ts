@@ -97,8 +97,7 @@ function splitForBearer(rows: readonly Row[], { place, carried, granted, buffer 
     const all = (carried && carriedCountFor(carried, weapon.name)) ?? 0
     if (own <= 0 || own >= all) return [{ ...row, bearer: own > 0 }]
     const [ofBearer, ofOthers] = [true, false].map((role) => buffer(weapon, { bearer: role }).weapon)
-    // Keep one row if the bearer's weapon is like those of the other models. `bearer` stays unset, because a change to
-    // a single weapon may still apply to the bearer's.
+    // One row is enough if the bearer's weapon is like the others.
     if (JSON.stringify(ofBearer) === JSON.stringify(ofOthers)) return [row]
     return [
       { ...row, bearer: false, count: all - own },
@@ -108,7 +107,7 @@ function splitForBearer(rows: readonly Row[], { place, carried, granted, buffer 
   return byBaseName(split)
 }
 
-/** Adds a separate row for the single copy that an Enhancement or a weapon modification changes. */
+/** Adds a row for a weapon if an Enhancement or a Crusade honour changes only one copy of it. */
 function splitForPicks(rows: readonly Row[], { place, carried }: FieldedWeapons): Row[] {
   const split = (left: readonly Row[], { key, copies: usual, source, by }: PickedWeapon): Row[] => {
     const isMeant = ({ base }: Row) => weaponKey(base.name) === key

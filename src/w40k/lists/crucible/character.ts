@@ -107,8 +107,8 @@ export class CrucibleCharacter {
   }
 
   /**
-   * How many copies of an option come without being picked, because the model or option that contains it needs them.
-   * Options of the character itself must always be picked.
+   * How many of this entry come automatically with the model or option that contains it. The character's own options
+   * must be picked.
    */
   private autoCount(entry: CrucibleNode): number {
     const parent = this.selParent(entry)

@@ -18,7 +18,10 @@ interface NotedLine {
   group?: string
   model?: CrucibleNode
   count: number
-  /** How many times one line of text names the option: a spear is picked once to throw and once to stab. */
+  /**
+   * How often one line of the text names the option. Two options can have the same name: a spear to throw and one to
+   * stab.
+   */
   said: number
   line?: number
 }

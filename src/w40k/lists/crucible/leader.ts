@@ -9,7 +9,7 @@ import { parseLeaderText } from './leaderText'
 export interface LeaderResolution {
   names: string[]
   keywords: string[][]
-  /** The same units in the words of the datasheet, such as "Any INFANTRY unit". */
+  /** The units as displayed, such as "Any INFANTRY unit". */
   display: string[]
 }
 
@@ -70,10 +70,7 @@ const leaderLists = memoize((units: Datasheet[]) =>
   ),
 )
 
-/**
- * Units that "Squad" includes, such as "Squad with Jump Packs", if every Leader ability that names "Squad" names them
- * too.
- */
+/** Variants that every Leader of the unit can lead too: "Squad with Jump Packs" for "Squad". */
 function namedTogether(name: string, units: Datasheet[]): string[] {
   const lists = leaderLists(units).filter((list) => list.has(foldName(name)))
   if (!lists.length) return []

@@ -293,8 +293,7 @@ test('half-entered results of a Crusade battle are restored, except a scar that 
 
   const scarred = force([{ uid: 'Squad', crusade: crusadeCard({ scars: ['Fatigued'] }) }, 'Captain'])
   expect(unansweredUnitCount(draftFor(scarred))).toBe(1)
-  // The player had chosen to give up an honour that the unit no longer has. The choice is asked for again, or the unit
-  // would leave the force.
+  // The player had chosen to give up an honour that the unit has since lost, and has to choose again.
   keepBattleSettlementDraft(
     setDraftUnit(entered, before, 'Squad', { roll: 1, choice: 'blow', honourId: 'gone' }),
   )
@@ -327,8 +326,7 @@ test('the honours, relics and requisitions open to a unit depend on its datashee
   expect(offers(2).slice(0, 2)).toEqual(['Only a CHARACTER can take an Enhancement.', undefined])
   expect(offers(1).slice(0, 2)).toEqual([undefined, 'A CHARACTER already climbs past Battle-hardened.'])
   expect(offers(3)[0]).toBe('This unit cannot take an Enhancement.')
-  // The reasons why a unit can't buy new wargear or more models. Engine has no composition, so new wargear can't be
-  // ruled out.
+  // What keeps each unit from buying new wargear or more models. The wargear options of "Engine" are unknown.
   expect([offers(0), offers(4), offers(5)].map((reasons) => [reasons[2], reasons[4]])).toEqual([
     [undefined, 'The unit is at its largest size.'],
     ['The unit has no other wargear.', 'The unit is at its largest size.'],

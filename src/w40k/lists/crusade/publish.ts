@@ -10,7 +10,7 @@ async function publish(userId: string | undefined, roster: Roster, isCorrection:
   let updated = 0
   for (const { id, crusade } of data ?? []) {
     if (crusade.rosterId !== roster.id) continue
-    // Keep the entry if another device has settled a battle that this one doesn't know yet.
+    // Don't overwrite a later battle that another device has published.
     if (isCorrection && crusade.battles > snapshot.battles) continue
     const { error } = await updatePlayer(id, { crusade: snapshot })
     if (error === null) updated++

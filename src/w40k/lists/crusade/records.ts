@@ -102,7 +102,7 @@ export interface UnitSettlement {
   bonusXp: number
   outOfAction?: {
     roll: number
-    /** What a failed roll costs: a Battle Honour (`blow`) or another scar. */
+    /** After a failed roll, `blow` takes a Battle Honour away, and `scar` adds a Battle Scar. */
     choice?: 'blow' | 'scar'
     honourId?: string
     scar?: { name: string }
@@ -168,7 +168,7 @@ export const withCardsOfForce = memoizePair((force: CrusadeList, army: Roster): 
   const listed = new Map(force.units.map((unit) => [unit.uid, unit]))
   const units = army.units.map((unit) => {
     const now = listed.get(unit.uid)
-    // A blank card, if the old one was earned in a version of the force that another device has replaced.
+    // If the unit no longer has a card in the force, give it a blank one.
     const card = now && (now.crusade ?? (unit.crusade && newCard(unit.crusade.addedAt)))
     return !card || JSON.stringify(card) === JSON.stringify(unit.crusade) ? unit : { ...unit, crusade: card }
   })

@@ -86,7 +86,7 @@ function settleForce(force: CrusadeForce, { result, bonusRp }: BattleSettlement)
 const settlementOf = ({ log }: Pick<CrusadeForce, 'log'>, battleId: string): CrusadeLogEntry | undefined =>
   log.find((entry) => entry.kind === 'battle' && entry.battleId === battleId)
 
-/** Whether the force has settled this battle, even if an older copy of the battle doesn't say so. */
+/** Whether the results of this battle have been added to the force. */
 export const hasSettledBattle = (force: Pick<CrusadeForce, 'log'>, battleId: string): boolean =>
   settlementOf(force, battleId) !== undefined
 

@@ -21,7 +21,7 @@ import {
 } from './records'
 import { requisitionCost } from './requisitionCosts'
 
-// The changes that a player can make to a Crusade force. Each returns the same list if the change isn't possible.
+// The changes that a player can make to a Crusade force. An impossible one returns the roster as it was.
 
 const changeForce = (roster: Roster, change: (force: CrusadeForce) => CrusadeForce): Roster =>
   isCrusadeForce(roster) ? { ...roster, crusade: change(roster.crusade) } : roster

@@ -93,10 +93,7 @@ export interface PlayRules {
   scoutsInTurns: boolean
   /** Whether rules that offer the player a choice have their 10th edition wording. */
   earlierChoices: boolean
-  /**
-   * `own` if changes by detachments and Enhancements come from the tables in modTable.ts; otherwise a function that
-   * returns a detachment's changes.
-   */
+  /** How detachments change their units. `own` stands for the tables in modTable.ts, which also cover Enhancements. */
   modTable: 'own' | DetachmentMods
   findings: EditionMessages
   /** Whether the home screen has tiles for all parts of the app, or only for browsing and searching datasheets. */

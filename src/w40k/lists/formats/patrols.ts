@@ -43,7 +43,7 @@ export function patrolInSelection(
   return undefined
 }
 
-/** The detachments that a list may choose: its box's, or all that belong to no box. */
+/** The detachments that a list can choose. A Combat Patrol list only has the one from its box. */
 export function offeredDetachments(
   faction: Faction | undefined,
   roster: Pick<Roster, 'gameType' | 'patrolId'>,
@@ -81,7 +81,7 @@ const ownRule = memoize(
   ({ name, text = '' }: CombatPatrol['factionAbilities'][number]): ArmyRule => ({ name, description: text }),
 )
 
-/** The army rules that a box plays with. */
+/** The army rules of a Combat Patrol box. */
 export function patrolArmyRules(box: CombatPatrol, faction: Faction): ArmyRule[] {
   const current = currentRules(faction)
   const soleMainRule = current.filter((rule) => !rule.detail).length === 1

@@ -144,7 +144,7 @@ test('every built-in datasheet can be edited, and its loadout can be read as lin
   }
 })
 
-/** "For every N models, one of the following": the unit never fields more of these in total, whatever was saved. */
+/** Limits printed as "For every N models, one of the following". A saved loadout with more is corrected. */
 test.each<[faction: string, unit: string, models: number, names: string[], most: number]>([
   ['black-templars', 'crusader-squad', 10, ['Power fist', 'Pyreblaster'], 2],
   ['drukhari', 'reavers', 3, ['Cluster Caltrops', 'Grav Talon'], 1],

@@ -41,8 +41,7 @@ export function clampInstance(model: CompModel, saved: Readonly<PickMap>, caps: 
   const { sharedRoom, roomOf, take } = limitsOf(model, caps)
   const held = (option: WeaponOption): boolean => (picks[optKey(option)] ?? 0) > 0
 
-  // First choose in the groups that need exactly one option. These choices count against limits that other groups
-  // share, and some of them forbid any option of another group.
+  // First choose in the groups that need exactly one option, because these choices limit the other groups.
   const chosen = new Map<WeaponGroup, WeaponOption>()
   const closing: WeaponOption[] = []
   for (const group of model.weaponGroups) {

@@ -7,7 +7,7 @@ import { effOptMax, fillGroupToMinimum, isPickOne, maxPicksPerModel } from './gr
 import { optKey } from './nameKeys'
 import { effectiveMax } from './sharedCaps'
 
-/** The default picks of `models` models. Without `size`, caps that change with the unit's size are read as printed. */
+/** The options that models of one type have by default. Some limits depend on `size`, the size of the whole unit. */
 export function seedPicks(groups: readonly WeaponGroup[], models: number, size?: number): PickMap {
   const cleared = new Set<string>()
   for (const group of groups) {

@@ -229,7 +229,7 @@ export function setWeaponCount(unit: EditedUnit, place: OptionPlace, wanted: num
   return { ...comp, weapons: { ...comp.weapons, [modelName]: positive(met) } }
 }
 
-/** One model's new choices, with each group refilled to its minimum, but not with the option just lowered. */
+/** After the player removes an option from a model, adds others until each group has its minimum again. */
 export function applyModelFloors(
   model: CompModel,
   before: Readonly<PickMap>,

@@ -110,8 +110,8 @@ function withoutLeavers(group: WeaponGroup, saved: Readonly<PickMap>, capacity: 
 }
 
 /**
- * Copies the saved picks of a group to `picks`, as far as limits allow. Then fills the group up to its minimum if it is
- * empty, or if each model must carry a fixed number of its items: models that have just joined the unit have none yet.
+ * Copies a group's saved picks to `picks`, as far as limits allow. Then fills the group to its minimum if it is empty
+ * or a swap pool.
  */
 export function clampGroup(group: WeaponGroup, saved: Readonly<PickMap>, picks: PickMap, slot: Slot): void {
   const { models, capacity, roomOf, take } = slot

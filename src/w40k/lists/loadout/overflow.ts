@@ -13,7 +13,7 @@ export interface DroppedPicks {
 
 export interface PickOverflow {
   model: string
-  /** The model's place in its type's list, or -1 for the choices of the type as a whole. */
+  /** The model's index among those of its type, or -1 if their options are chosen together. */
   index: number
   dropped: DroppedPicks[]
 }
@@ -29,7 +29,7 @@ interface PicksPair {
   saved: Readonly<PickMap>
   clamped: Readonly<PickMap>
   models: number
-  /** Whether all models saved with the picks are still there: when a unit shrinks, some leave with their picks. */
+  /** False if models of this type have left the unit, taking their picks with them. */
   isWhole: boolean
 }
 

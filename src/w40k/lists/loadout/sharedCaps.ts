@@ -37,7 +37,7 @@ export interface ResolvedSharedCap {
   max: number
   sizeRules?: SizeRule[]
   models: readonly string[]
-  /** One entry for each model type, without duplicate keys. */
+  /** The options that count against the cap, by model type. */
   picks: readonly { model: string; keys: readonly string[] }[]
 }
 
@@ -99,9 +99,7 @@ export function capUsage(
   return used
 }
 
-/**
- * How many of an option the models of one type can have under the caps that they share with other options or models.
- */
+/** The most copies of an option that shared caps allow for one model type. */
 export function optSharedRoom({ composition, size, comp }: ComposedUnit, model: string, key: string): number {
   let room = Number.POSITIVE_INFINITY
   for (const cap of sharedCapsOf(composition)) {
@@ -120,10 +118,7 @@ function swappedFor(comp: LoadoutChoices, { model, group, key }: OptionPlace): L
   return { ...comp, weapons: { ...comp.weapons, [model]: Object.fromEntries(kept) } }
 }
 
-/**
- * How many of an option the models of one type can have under shared caps, if it replaces the other options in its
- * group.
- */
+/** The most copies of an option that one model type can swap in under shared caps. */
 export const optionSwapRoom = (unit: ComposedUnit, place: OptionPlace): number =>
   unit.composition.sharedCaps?.length
     ? optSharedRoom({ ...unit, comp: swappedFor(unit.comp, place) }, place.model, place.key)

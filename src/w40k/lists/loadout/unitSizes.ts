@@ -51,9 +51,7 @@ export const hasLargerSize = (datasheet: Sheet, unit: RosterUnit): boolean =>
     (tier) => sizeOf(datasheet, tier) > compositionAndSizeOf(datasheet, unit).size,
   )
 
-/**
- * The number of models in a saved loadout, if a newer book has changed the unit size that its pricing tier stands for.
- */
+/** The number of models that a unit was saved with; undefined if its chosen size still has that many. */
 export function formerUnitSize(
   datasheet: Sheet,
   comp: UnitComp | undefined,
@@ -104,10 +102,7 @@ export function tierMakeupLabel(datasheet: Sheet, tier: PricingTier | undefined)
   return parts.length ? parts.map((part) => part.n).join('+') : String(tier?.models ?? '')
 }
 
-/**
- * Indexes of a unit's pricing tiers in the order offered: by size, then price, if any tier sets numbers per model type;
- * otherwise unchanged.
- */
+/** Indexes of a unit's pricing tiers, in the order in which they are offered. */
 export function tierOrder(tiers: readonly PricingTier[] | null | undefined): number[] {
   const rows = tiers ?? []
   const indexes = rows.map((_, index) => index)

@@ -10,8 +10,7 @@ import { pickOverflowIssues, rangedCapIssues, tierMakeupIssues } from './loadout
 import { army, sheet, stubFaction } from './testing'
 
 const gunners = unit([model('Gunner', [group('Gun', ['rifle', 'melta'])], { fill: true })])
-// A pricing tier for three models. It also counts an "Initiate", which isn't a model of the datasheet, because one name
-// in a price list can stand for several model types.
+// A pricing tier for three models. Units match it without the "Initiate", which their datasheet doesn't have.
 const tier = (points: number, Rider: number, Driver: number) => ({
   models: 3,
   points,

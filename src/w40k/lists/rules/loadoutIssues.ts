@@ -72,8 +72,7 @@ function exchangedModels(datasheet: Datasheet | undefined, unit: RosterUnit) {
     saved: saved[name] ?? 0,
     now: now[name] ?? 0,
   }))
-  // Whether another type has gained models. Leaders (`max` of 1) don't count: older lists counted them among the other
-  // models, or had only one for twenty models.
+  // Whether any model type has gained models. Ignore leaders (`max` of 1), which older lists counted differently.
   const isExchanged = kinds.some((kind) => kind.now > kind.saved && kind.max !== 1)
   return isExchanged ? kinds.filter((kind) => kind.saved > kind.now) : []
 }

@@ -21,7 +21,7 @@ export function stubFaction(id: string, contents: Partial<Faction>): Faction {
   return Object.assign(faction, { units: [], detachments: [], armyRules: undefined }, contents)
 }
 
-/** A datasheet whose id is its name, with one ability of each text. */
+/** A datasheet with an ability for each of `texts`. Its id is its name. */
 export const sheet = (
   name: string,
   keywords: string[] = [],

@@ -13,7 +13,10 @@ import { CHARACTER_GRANT_DETACHMENTS, grantsCharacterKeyword } from './warlord'
 
 /** A unit's status in its army: whether it is an ally, a Character, or able to be the Warlord. */
 export interface UnitStatusInList {
-  /** The datasheet with the unit's chosen keyword and what it carries; undefined if the game data no longer has it. */
+  /**
+   * The unit's datasheet, with the keywords that follow from the player's choices. Absent if the game data no longer
+   * has the unit.
+   */
   data?: Datasheet
   modelKeywords: ModelKeyword[]
   isSummoned: boolean

@@ -116,8 +116,7 @@ export function attachedUnitBonuses(
   const living = attached.filter(({ dead }) => !dead).map((member) => datasheetAsEquipped(roster, member))
   const dead = attached.filter((member) => member.dead).map((member) => datasheetAsEquipped(roster, member))
   const alone = members.length === 1 ? members[0] : undefined
-  // The bodyguard, unless destroyed, or a unit on its own. Its rules about "this unit" apply to all members, as do
-  // those of attached characters.
+  // The only member, or else the bodyguard unless it is destroyed. Its rules about "this unit" apply to all members.
   const giver = alone ?? (squad?.dead ? undefined : squad)
   const own = giver && ownGrants(giver.unit)
   const doctrines = attachedUnitDoctrineGrants(

@@ -3,10 +3,7 @@ import { unitData } from '@/w40k/lists/unitData'
 import { attachedUnitBonuses, attachedUnitMembers } from './attachedUnitBonuses'
 import type { AttachedUnitContext } from './statMods'
 
-/**
- * Everything that affects a unit's characteristics from the units attached to it or, if it is alone, from its own
- * abilities.
- */
+/** What a unit gains from the rest of its attached unit, or from its own abilities if it is alone. */
 export const attachedUnitContextFor = memoByUnit((roster, ru): AttachedUnitContext | undefined => {
   const unit = unitData(roster, ru)
   if (!unit) return undefined

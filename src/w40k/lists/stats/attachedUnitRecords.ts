@@ -9,7 +9,7 @@ import type { WeaponKeywordGrant as UnitKeywordGrant } from './weaponBuffs'
 export interface WeaponKeywordGrant extends UnitKeywordGrant {
   /** The datasheet or rule that `source` belongs to. */
   from: string
-  /** Whose weapons a detachment rule changes, as printed ("ORKS INFANTRY"), and whether it says "units" or "models". */
+  /** Whose weapons a detachment rule changes, as printed: "ORKS INFANTRY". */
   subject?: string
   subjectNoun?: 'units' | 'models'
 }

@@ -155,7 +155,7 @@ export function crusadeAbilityExtras(card: Card, datasheet?: Datasheet): Crusade
     bestSaveFromCrusade(card, 'invuln', datasheet),
     bestSaveFromCrusade(card, 'fnp', datasheet),
   ]
-  // Without a kind, the sheet treats this row as the unit's own invulnerable save.
+  // An empty kind hides this row if the unit's characteristics already show the save.
   if (invuln) rows.push({ name: 'Invulnerable Save', description: `${invuln}+`, kind: '' })
   if (fnp) rows.push(row('Feel No Pain', `${fnp}+`))
   return rows

@@ -57,10 +57,7 @@ interface GivenRow {
   kind: 'Leader' | 'Active'
 }
 
-/**
- * The best roll among the saves that always apply. One against mortal wounds only is left out, because it can't replace
- * a general save.
- */
+/** The best roll among the saves that apply in all cases. The others end with "*". */
 const alwaysRoll = (
   rows: readonly AbilityText[],
   saveOf: (rows: readonly AbilityText[]) => string | undefined,

@@ -79,7 +79,7 @@ function leadingHolds(mod: StatMod, led: readonly MatchableUnit[]): boolean {
 const withSource = (mods: readonly StatMod[] | undefined, source: string): StatMod[] =>
   (mods ?? []).map((mod) => (mod.source ? mod : { ...mod, source }))
 
-/** Reads the changes that cards and wargear of a list make. */
+/** Looks up how the list's Enhancements, Upgrades, wargear and detachments change its units. */
 function modReader(roster: Roster) {
   const { edition, modTable } = playRulesOf(roster)
   const isOwn = modTable === 'own'

@@ -69,7 +69,7 @@ function ruleWords(faction: Faction, detachment: string | undefined, name: strin
     ? faction.detachments?.find((row) => row.name === detachment)?.rules
     : faction.armyRules
   const named = (title: string) => rules?.find((row) => sameRuleName(row.name, title))
-  // If a change has the name of its detachment, the rule that describes it may be called "Keywords".
+  // A rule named after its detachment may be printed under "Keywords".
   const rule = named(name) ?? (name === detachment ? named('Keywords') : undefined)
   return rule && (rule.description ?? '').replace(/\s+/g, ' ').trim()
 }

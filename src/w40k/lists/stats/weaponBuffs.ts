@@ -50,10 +50,7 @@ export type OneWeaponChangeSource = 'card' | 'honour'
 export interface WeaponRow {
   /** Whether the row is for the weapon of the Enhancement's bearer, not for the same weapon of other models. */
   bearer?: boolean
-  /**
-   * Set if the row is for the one weapon that an Enhancement ("card") or a Crusade honour changes. An honour always
-   * names that weapon, but an Enhancement may not say which it is.
-   */
+  /** Set if the row is for the one weapon that an Enhancement or a Crusade honour changes. */
   picked?: OneWeaponChangeSource
 }
 
@@ -118,7 +115,7 @@ export interface WeaponKeywordGrant {
   source: string
 }
 
-/** The weapon keywords that a unit's changes give to any of its weapons. */
+/** Keywords that the unit's weapons gain, each with its source. */
 export function activeWeaponKeywordGrants(args: UnitStatsInput): WeaponKeywordGrant[] {
   if (!args.rosterUnit) return []
   const grants = new Map<string, WeaponKeywordGrant>()

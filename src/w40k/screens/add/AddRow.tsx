@@ -46,8 +46,7 @@ export const AddRow = memo(function AddRow(props: AddRowProps) {
   usePref(defaultLoadouts)
   const latest = useRosters((state) => catalogRowContent(state.getRoster(rosterId), unit, alliedFactionId))
   const settled = useDeferredValue(latest)
-  // Deferred, so that one change doesn't re-render every row at once. But a new count, or another datasheet in a reused
-  // row, shows at once.
+  // A new count or datasheet shows immediately. Other changes are deferred, because they can affect every row.
   const head = settled?.row === latest?.row && settled?.count === latest?.count ? settled : latest
   return head && <Card {...props} head={head} />
 })

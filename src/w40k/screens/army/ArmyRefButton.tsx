@@ -23,7 +23,7 @@ interface ArmyRefButtonProps extends Look, PressHandlers {
   /** A second line of text, if there is room for it. */
   sub2?: string
   disabled?: boolean
-  /** Reduces the button's height, for a bar at the foot of a page; `dense` if there are several such bars. */
+  /** Reduces the button's height, for a bar at the foot of a page. `dense` reduces it further. */
   compact?: boolean
   dense?: boolean
   /** Replaces the faction's art. */

@@ -234,7 +234,7 @@ const AT_ONCE = 8
 
 function Content(props: ContentProps) {
   const { rawText, army, live, deadRows, loadoutFor, spawned = [] } = props
-  // Units further down are rendered right afterwards, so that the sheet opens without waiting for them.
+  // Whether to render all units. At first, only those in view are rendered, so that the sheet opens quickly.
   const [isWhole, setWhole] = useState(props.returns)
   useLayoutEffect(() => startTransition(() => setWhole(true)), [])
   const dead = army && deadRows ? [...deadRows(army.units)].sort().join('\n') : ''

@@ -41,7 +41,7 @@ const storedPoints = ({ points }: RosterUnit): number => points ?? 0
 export const armyPoints = (army: Roster, live: boolean): number =>
   live ? rosterPoints(army) : army.units.reduce((sum, unit) => sum + storedPoints(unit), 0)
 
-/** A list in the battle log counts as battle ready only if it says so; an army in play, unless it says otherwise. */
+/** An army is Battle Ready unless it says otherwise. A list in the battle log has to say so. */
 export function isArmyBattleReady(army: Roster, live: boolean, shared: SharedArmy | undefined): boolean {
   if (live) return isBattleReady(army.battleReady)
   return shared ? isBattleReady(shared.battleReady) : army.battleReady === true
@@ -51,7 +51,7 @@ export function isArmyBattleReady(army: Roster, live: boolean, shared: SharedArm
 
 const byRole = memoByRecord((army: Roster) => groupRosterByRole(army, rosterItems(army)))
 
-/** The units by role, destroyed ones last. Units attached to each other only move there once all are destroyed. */
+/** The units by role, then the destroyed ones. Attached units count as destroyed once all of them are. */
 export const armySections = (army: Roster, dead: ReadonlySet<string>): Section[] =>
   sinkDestroyed(byRole(army), ({ ru }) => dead.has(ru.uid))
 

@@ -193,7 +193,7 @@ const ShelfUnitRow = memo(function ShelfUnitRow({ unit, hint, shelf, factionId }
   )
 })
 
-/** Names other datasheets and shelves whose models also count for the unit. */
+/** Says which other models of the collection count for the unit: "Also counted here from Orks ×5". */
 function elsewhere(
   collection: Collection,
   shelf: string,

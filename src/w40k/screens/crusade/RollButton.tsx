@@ -12,7 +12,7 @@ interface RollButtonProps {
   onRoll: () => readonly RolledRule[]
 }
 
-/** Rolls on a table and shows the result below the button, since its row may be scrolled out of sight. */
+/** Rolls on a table and shows the result below the button. */
 export function RollButton({ title, picked, onRoll }: RollButtonProps) {
   const [rolled, setRolled] = useState<readonly RolledRule[]>([])
   const shown = rolled.filter(({ name }) => picked.includes(name))

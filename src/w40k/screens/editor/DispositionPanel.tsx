@@ -26,7 +26,7 @@ export function useAutoDisposition(id: string): void {
     return {
       disposition: roster?.disposition,
       dispositionAuto: roster?.dispositionAuto,
-      // Nothing is offered while the faction's data is missing, so leave the list as it is.
+      // Whether the Force Disposition must stay as it is, for example while the faction's data is missing.
       settled: !roster || isLocked(roster) || !rosterFaction(roster),
       settleDisposition: state.settleDisposition,
     }

@@ -89,7 +89,10 @@ export const UnitList = memo(function UnitList({ id, ...options }: UnitListProps
 })
 
 interface UnitsProps extends Omit<UnitListProps, 'id'> {
-  /** Determines which units there are and in what order. Each entry reads its own content. */
+  /**
+   * May be an older version of the list with the same units in the same order. Each unit's row reads its current
+   * content itself.
+   */
   roster: Roster
   settled: Roster
 }

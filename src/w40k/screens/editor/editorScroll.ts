@@ -26,7 +26,7 @@ export function useEditorScroll(split: boolean) {
   })
   const heads = useStickyHeadHost({ line: useSafeAreaInsets().top, scrollTo: glideTo })
 
-  // A change between one and two columns gives the list another scroll view, which starts at its top.
+  // Reset the scroll position: another number of columns gives the list a new scroll view.
   // biome-ignore lint/correctness/useExhaustiveDependencies: only the change counts
   usePageEffect(() => {
     offset.current = 0

@@ -72,7 +72,7 @@ function createUnitScroller(page: ScrolledPage): UnitScroller {
       entries.set(uid, entry)
       if (wanted.delete(uid)) reach(entry)
       if (held?.uid === uid) {
-        // Measured now, because browsers scroll by themselves when something above changes.
+        // Measure the scroll position, because browsers may have changed it by themselves.
         const offset = held.origin - topInWindow(page.start())
         if (Date.now() < held.until) page.scrollTo(offset + topInWindow(entry) - held.top)
         held = undefined

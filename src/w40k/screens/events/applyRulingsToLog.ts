@@ -16,9 +16,8 @@ type Settled = Pick<BattleRecord, 'organizerRuled' | 'disputeDismissedAt'>
 const SETTLED: Settled = { organizerRuled: true, disputeDismissedAt: undefined }
 
 /**
- * The player's logged battles for an event game: only the reported one, since any others then belong to the player's
- * next game; without a report, all that were started for the game. League battles count only if reported, since only
- * the service knows which game they belong to.
+ * The player's logged battles for an event game. Once one of them has been reported, only that one counts. League
+ * battles count only if reported.
  */
 function recordsOf(log: readonly BattleRecord[], game: Pairing, entrant: string): BattleRecord[] {
   const isNamed = (entrant === game.p1 ? game.p1Report : game.p2Report)?.battleId !== undefined
@@ -51,10 +50,7 @@ export function rulingCorrections(
   })
 }
 
-/**
- * The entrant's logged battles whose scores differ from those typed in for the game, each with the corrected scores. A
- * player who has conceded still loses.
- */
+/** Corrections to the player's logged battles, if they differ from the scores typed in for the game. */
 export const typedScoreCorrections = (
   log: readonly BattleRecord[],
   game: Pairing,

@@ -40,10 +40,7 @@ interface Game {
   /** Set once the game has ended. */
   scores?: Scores
   isTold?: boolean
-  /**
-   * Whether a player typed in the scores by hand. The players' battle logs may then show other scores: a battle that is
-   * only in an offline device's log isn't corrected.
-   */
+  /** Whether a player typed in the result by hand. The battle logs may then show other scores. */
   isTyped?: boolean
 }
 
@@ -168,8 +165,7 @@ const sitDown: CourseMove<League> = async (league, chance) => {
     await look(league, device)
     const rounds = unplayedRoundsOf(device.page.pairings, entries[name])
     const opponent = pickEventOpponent(entries[name === first ? second : first], rounds)
-    // Start no battle for a round whose result is disputed: players who are offline may not know that, and the battle
-    // would be taken for the disputed game, tracked again.
+    // Don't play for a round whose result is disputed: the app would take this game for the disputed one.
     if (pairings.some(({ id, disputed }) => disputed && id === opponent.eventPairingId)) return
     const startedAt = timeIn(device.clock)
     game.trackers.push({ device, link: { eventId: id, startedAt, roomCode, ...opponent } })
@@ -198,7 +194,7 @@ const finish: CourseMove<League> = async (league, chance) => {
   game.isTold = game.trackers.length > 0
   let isHeardOf = (await typeAtTable(league, game, chance)) !== undefined
   for (const { device, link } of game.trackers) {
-    // Once somebody has reported the game, the other tracker may stay open for a long time.
+    // Minutes until the player closes the tracker. Some forget to once the game has been reported.
     pass(isHeardOf && chance.oneIn(4) ? 80 : chance.below(15))
     // Phones that aren't linked may arrive at different scores.
     const counted = !link.roomCode && chance.oneIn(3) ? scoresOf(game, chance) : game.scores
@@ -293,8 +289,8 @@ async function typeResult(league: League, device: Device, game: Game, chance: Ra
   const meant = target ?? gameToReport(pairings, player, opponent)
   // Stop if this would replace or contradict another game's result: a real player would see that on the sheet.
   if (meant && numbersIn(meant).some((number) => number !== game.number)) return
-  // Whether a game was tracked for the same pairing as the typed result. If another game was, type nothing in: until
-  // that game is reported, nobody can tell a second game from a wrong result.
+  // Whether a game was tracked for this pairing. Stop if there is another such game: its report would contradict the
+  // typed one.
   const isOfRound = ({ trackers }: Game) => trackers.some(({ link }) => link.eventPairingId === meant?.id)
   if (meant && games.some((other) => other !== game && isOfRound(other))) return
   const typed = scoresOf(game, chance)

@@ -20,7 +20,7 @@ interface ReportPageProps {
   /** Names of the two sides, for a reader who played on neither. */
   seats?: BySide<string>
   summary: ReactElement
-  /** Whether the page offers the moves, which unfold below the summary. */
+  /** Whether the page has a full report, with every move that the tracker recorded. */
   withMoves?: boolean
   /** Renders the foot of the page. Pass a new function only when the foot changes. */
   renderFoot: (unfolded: boolean) => ReactElement

@@ -186,7 +186,7 @@ interface AgainstProps {
   onAgainst: (faction: string | undefined) => void
 }
 
-/** Chooses the opponents that the order applies to. */
+/** Lets the player choose whether the row order is for every opponent or for one faction. */
 function Against({ opponent, against, accent, onAgainst }: AgainstProps) {
   const priorities = useRowPriorities()
   const [choosing, setChoosing] = useState(false)

@@ -30,10 +30,7 @@ export function ResultList(props: ResultListProps) {
   return <Content value={{ ...props, offset }}>{page}</Content>
 }
 
-/**
- * Renders the dozen or so rows in view at once, those below them after that frame, and the others as the player
- * scrolls.
- */
+/** Renders the rows in view first, and the next screenful right after. The others follow as the player scrolls. */
 function Results() {
   const { rows, renderRow, head, offset } = use(Content)!
   const { height } = useWindowDimensions()

@@ -8,10 +8,7 @@ import { usePageEffect } from '@/ui/pageOpening'
 
 type Views = Set<RefObject<View | null>>
 
-/**
- * The parts of the page, each known by the view at its start. Those in `far` were off-screen when the theme or text
- * size last changed, so they are restyled last.
- */
+/** The parts of the page. Those in `far` are off-screen and get a new theme last. */
 const newParts = (all: Views = new Set(), far: Views = new Set()) => ({ all, far })
 const Parts = createContext(newParts())
 

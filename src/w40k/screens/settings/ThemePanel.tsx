@@ -182,10 +182,7 @@ function AccentChoice() {
   )
 }
 
-/**
- * Number of faction buttons that fit into a phone's window. Those below change their theme later if they are
- * off-screen.
- */
+/** Number of faction buttons that fit on a phone's screen. The others may get a new theme later. */
 const UPPER_PILLS = 8
 
 function LowerPills() {
@@ -248,8 +245,7 @@ const CustomColour = memo(function CustomColour({ onMixing }: ThemePanelProps) {
   const chosen = themePref.startsWith(CUSTOM_THEME_PREFIX)
     ? themePref.slice(CUSTOM_THEME_PREFIX.length)
     : undefined
-  // The last mixed colour can still be chosen while another theme is selected. It is reset when the appearance changes,
-  // since the accents then change too.
+  // Forget the last mixed colour when the appearance changes, because the accents change too.
   const appearance = `${mode} ${look}`
   const [offer, setOffer] = useState({ appearance, colour: chosen })
   if (offer.appearance !== appearance) setOffer({ appearance, colour: chosen })

@@ -13,10 +13,7 @@ interface ListPick {
   pick: (roster: Roster) => void
 }
 
-/**
- * For a sheet that closes once the player picks a list. While the datasheets of that list's edition are still loading,
- * the sheet stays open, so that nobody continues with the list chosen before. Closing it cancels the pick.
- */
+/** For a sheet with lists to pick from. It closes once the picked list's datasheets have loaded. */
 export function useListPick({ visible, onClose }: SheetProps, onPick: (roster: Roster) => void): ListPick {
   const [awaited, setAwaited] = useState<Roster>()
   const take = (roster: Roster) => {

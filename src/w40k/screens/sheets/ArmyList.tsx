@@ -116,8 +116,7 @@ export function ArmyList({ roster, inBattle, sheets, selected, wayToSheet, onDra
         locked={layoutLocked}
         onDragging={onDragging}
         onMove={(uid, slot) => {
-          // The new slot is counted within the unit's section. Convert it to a place in the list, since destroyed units
-          // have a section of their own.
+          // Convert the slot to a place in the whole list, because it is counted within the unit's section.
           const shown = sections.map(([, families]) => families.map(unitWithAttachmentsKey))
           const around = shown.find((keys) => keys.includes(uid)) ?? []
           arrangeUnit(roster.id, uid, placeInListOrder(roster, around, uid, slot))

@@ -25,7 +25,7 @@ import { factionTitle, winLossRecordText } from './texts'
 
 interface MatchupViewProps {
   table: readonly FactionStats[]
-  /** Number of the app's own games that match the filters. */
+  /** How many of the filtered games were logged in this app, by any player. */
   ownGames: number
   loaded: boolean
   community: readonly FactionMatchup[]

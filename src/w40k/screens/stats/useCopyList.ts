@@ -40,7 +40,7 @@ export function useCopyList() {
     const where = isActive ? tr('It is now your active force.') : tr('It’s now at the top of your lists.')
     const isShown = edition === shown
     confirm({
-      // Name the copy's edition if the app is showing another one, whose lists don't include it.
+      // Name the copy's edition if the app is showing another edition: the copy isn't listed there.
       eyebrow: isShown ? undefined : tr(EDITION_NAMES[edition]).toUpperCase(),
       title: tr('Copied To Your Lists'),
       message: [...(isShown ? [where] : []), ...lacks].join('\n\n'),

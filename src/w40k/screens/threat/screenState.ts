@@ -83,8 +83,8 @@ export function useThreatState(params: ThreatParams): [ThreatState, ChangeThreat
     if (!attackerOf(params) && !params.df) return
     if (isApplied) keep(latest.current)
     else change(() => opened(params))
-    // Clear the route parameters, so that a reload keeps the player's changes. Not if `dr` names the defender's list:
-    // the list of a battle's opponent is only available while `dr` names it.
+    // Clear the route parameters, so that a reload keeps the player's changes. Leave the parameters if `dr` is set: the
+    // battle opponent's list is only found through `dr`.
     if (!params.dr) navigation.setParams(APPLIED)
   }, [asked, change, navigation])
   return [state, change]

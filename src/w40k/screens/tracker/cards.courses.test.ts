@@ -83,8 +83,8 @@ function entered(table: ScoreTable, card: Card, points: number, next: Omit<Score
   if (room <= 0) return {}
   const given = Math.min(points, mostOf(table, card))
   const vp = Math.min(given, room)
-  // If a limit cuts the points, the app no longer knows how many each turn gave. The exception is the card's own
-  // maximum, if all points come from ticked lines.
+  // Whether the app still knows how many points each turn gave. It doesn't if a limit has cut them. Exception: the
+  // card's own maximum, if all points come from ticked lines.
   const isKnown = vp === points || (vp === given && totalOf(next.lines) === points)
   // A drawn card scores only once in the battle, so this score clears the card's score in every other round.
   const elsewhere = isFixed(table, card) || card.name === FREE_SECONDARY ? [] : [1, 2, 3, 4, 5]

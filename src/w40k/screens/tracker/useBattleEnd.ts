@@ -40,7 +40,7 @@ export function useBattleEnd({ byPhase = false } = {}) {
     linked: engine.linked,
     connected: engine.connected,
   }))
-  // Read through a ref, so that the returned callbacks stay the same and nothing re-renders while no question is open.
+  // The returned callbacks read these values through a ref, so that they stay the same when a value changes.
   const ending: Ending = { isPlayed, isLogged, isKotc, byPhase, linked, connected, oppName }
   const latest = useRef(ending)
   latest.current = ending

@@ -49,7 +49,7 @@ test('a chosen round shows at once and the address follows; a new round or anoth
 
   await play(4)
   expect(now()).toEqual([4, '4'])
-  // The new round is undone.
+  // The battle goes back from round 4 to round 3.
   await play(3)
   expect(now()).toEqual([3, '3'])
 

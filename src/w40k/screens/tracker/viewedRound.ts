@@ -19,7 +19,7 @@ export function useViewedRound(round: number): [viewed: number, show: (round: nu
     if (n !== seen.n && n !== told.current) show(viewedRound(n, round))
     else if (round > seen.round || viewed > round) show(round)
   }
-  // The router re-renders its layers for every address, so it is told only after the round has been painted.
+  // Changing the address re-renders the router, so show the new round first.
   const painted = useDeferredValue(viewed)
   usePageEffect(() => {
     if (painted !== viewed) return

@@ -35,8 +35,8 @@ export const markedUnitOf = ({ view, play }: ShownDatasheet, at: number) =>
   memberMarkRef(view.members[at]!, play.list)
 
 /**
- * Whether the battle can record that the unit or attached character at index `at` is destroyed. It must be from an army
- * list.
+ * Whether the battle can record that the unit at index `at` is destroyed. Units that aren't from an army list have no
+ * id for this.
  */
 export const canRecordDestruction = (sheet: ShownDatasheet, at: number): boolean =>
   sheet.play.writes && markedUnitOf(sheet, at).uid !== undefined

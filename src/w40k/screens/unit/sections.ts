@@ -115,8 +115,8 @@ interface FirstSections {
 }
 
 /**
- * The sections with something to show, in the order of the keys. `first` ends the search early, since some sections are
- * slow to check.
+ * The sections that have something to show, in the order of `keys`. With `first`, only the topmost of them, since some
+ * sections are slow to check.
  */
 export function sectionsWithContent(sheet: ShownDatasheet, keys: readonly string[], first?: FirstSections) {
   const sections: { key: SectionKey; label: string }[] = []

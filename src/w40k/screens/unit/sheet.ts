@@ -66,10 +66,7 @@ export interface SectionProps {
 /** Whether the datasheet is shown as printed, and not for a particular unit. */
 export const isAsPrinted = ({ listUnit, reference }: ShownDatasheet): boolean => !listUnit && !reference
 
-/**
- * The units that an ability of this unit, or of one attached to it, can create, each with the member that has the
- * ability.
- */
+/** The units that an ability can create. `by` is the unit or attached character that has the ability. */
 export function unitsCreatedBy({ play, list, view }: ShownDatasheet, ability: string) {
   if (!play.own || !play.writes || !list) return []
   return spawnedReferences(list).flatMap((created) => {

@@ -25,7 +25,7 @@ export type SheetParams = BattleSheetRoute & {
   /** One of the user's lists, and the unit's entry in it. */
   roster?: string
   uid?: string
-  /** Key of another player's army, which then replaces the list. */
+  /** Key of another player's army, if the unit is from that army instead of `roster`. */
   view?: string
 }
 

@@ -93,8 +93,8 @@ const priceList = (rows: readonly PriceRow[]) =>
 const rowKey = ({ models, copies }: PriceRow) => [models, ...copies].join()
 
 /**
- * Describes which prices of a unit have changed. If its sizes have changed too, or which copies of the unit cost more,
- * it lists all old and all new prices.
+ * Describes a unit's changed prices: "5 models: 80 → 85 pts". If the old and new prices are for different sizes or
+ * copies, lists them all.
  */
 export function priceLines(was: readonly PriceRow[], now: readonly PriceRow[]): string[] {
   // A unit can have two prices for the same size, if it can consist of different models. Match the old and new prices

@@ -33,7 +33,7 @@ function unitBlock({ box }: ExportedArmy, row: ExportRow, voice: ListVoice, atta
   const details = [
     ...(row.warlord ? [word('Warlord')] : []),
     ...(row.pick ? [`${labelled(voice, 'Enhancement')} ${name(row.pick)}`] : []),
-    // Other tools expect the brackets, even if they are empty.
+    // Write the brackets even if they are empty: other tools expect "Attached as: Bodyguard ()".
     ...(attachedAs
       ? [`${labelled(voice, 'Attached as')} ${word(attachedAs)} (${role ? word(role) : ''})`]
       : []),

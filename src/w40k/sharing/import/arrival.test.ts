@@ -11,7 +11,7 @@ import { parseArmyInLanguage } from './language/parseInLanguage'
 import { detectListLanguage } from './language/readingRules'
 import { matchArmy, surplusWargear, unrecognisedNames } from './matchArmy'
 
-/** The names of a language, as the app downloads them. */
+/** Looks up translated game names in the language pack that the app downloads. */
 function namesOf(language: string) {
   if (language === 'en') return undefined
   const pack = JSON.parse(
@@ -39,8 +39,8 @@ function unitTold(roster: Roster, unit: RosterUnit, withGear: boolean): string {
 }
 
 /**
- * The imported list as text: a line about the army, then one for each unit. A last line with a question mark names what
- * the player is told is missing.
+ * The imported list as text: a line about the army, then one for each unit. Whatever couldn't be imported follows a "?"
+ * in the last line.
  */
 function arrived(text: string, withGear = false): string[] {
   const language = detectListLanguage(text)

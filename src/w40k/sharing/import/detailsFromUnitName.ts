@@ -59,7 +59,8 @@ export function withDetailsFromUnitName(
   const unitBefore = ({ index }: RegExpExecArray, find = called) => {
     const before = text.slice(0, index)
     const unit = /[([][^)\]]*$/.test(before) ? undefined : find(before)?.unit
-    // "Captain in termi" is no Captain, but "Captain in reserve" is one.
+    // Compare the first letters after "in" with other units: "Captain in termi" isn't a plain Captain, but "Captain in
+    // reserve" is.
     const [, start] = /^\s+in(\s\w{4})/i.exec(text.slice(index)) ?? []
     const isMeant = ({ name }: Datasheet) =>
       name.startsWith(`${unit?.name} in `) && name.toLowerCase().includes(start!.toLowerCase())

@@ -32,8 +32,8 @@ export interface Lexicon {
    */
   unitNamed: (name: string, inPart: boolean) => Datasheet | undefined
   /**
-   * Whether the unit has wargear, a rule or a model of that name. A model whose name is also a unit's counts only if
-   * `others` is true.
+   * Whether the unit has wargear, a rule or a model of that name. `others`: accept a model even if a unit has the same
+   * name.
    */
   has: (unit: Datasheet, name: string, others: boolean) => boolean
 }
@@ -53,7 +53,10 @@ const JOINTS = [
  * big choppa".
  */
 const ADDITION = new RegExp(`\\s*[([,:+&"“„«]|\\s+(?:[–—-]|w\\/|(?:${JOINTS})(?=\\s))`, 'gi')
-/** Marks after which another unit may follow. Not inside brackets, which describe one unit. */
+/**
+ * Matches punctuation or a word after which another unit may follow: "Warboss + 10 Boyz". Skips brackets, which
+ * describe a single unit.
+ */
 const BETWEEN_UNITS = new RegExp(
   `([,;:](?!(?<=\\d,)\\d{3}(?!\\d))|\\s(?:[+&|/–—-]|-?>|→|${JOINTS})(?=\\s))\\s*(?![^()]*\\))`,
   'i',
@@ -220,7 +223,7 @@ export function splitIntoUnitLines(text: string, lexicon: Lexicon, tellsFaction 
   // "Boyz (85 pts): Boss Nob, 9 Boyz" are one unit, "Painboy with 10 Boyz (130 pts)" are two.
   const units = lines.map(({ line, mark }) => read(line, mark)).filter(({ unit }) => unit)
   const host = units[0]?.unit
-  // The army may come before its first unit: "Orks - War Horde: Warboss 100".
+  // Look at the end of the line, to tell whether it begins with the army: "Orks - War Horde: Warboss 100".
   const [mark = '', last = ''] = rest.slice(-2)
   const isTitle = /[–—-]$/.test(mark) && (unitLine(last)?.points ?? 0) >= SMALLEST_LIST_POINTS
   const isBehindFaction = tellsFaction && !isTitle && /[:–—-]$/.test(mark)

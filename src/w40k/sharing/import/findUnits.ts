@@ -12,7 +12,7 @@ export const FACTION_ALIASES: ReadonlyMap<string, string> = new Map([
   ['agents of imperium', 'imperial-agents'],
   ['adeptus astartes', 'space-marines'],
   ['sisters of battle', 'adepta-sororitas'],
-  // These Chapters have no datasheets of their own.
+  // These Chapters use the datasheets of the Space Marines.
   ...['ultramarines', 'imperial fists', 'iron hands', 'raven guard', 'salamanders', 'white scars'].map(
     (chapter) => [chapter, 'space-marines'] as const,
   ),
@@ -107,8 +107,8 @@ export interface FoundUnit {
 type How = keyof KnownNames<Datasheet>
 
 /**
- * Tries one way of matching the name after another, each on all factions. `factions` begins with the list's own
- * faction, or with undefined to leave it out.
+ * Finds a unit by name: tries each of the `ways` in all factions before the next. `factions` begins with the list's own
+ * faction. Pass undefined in its place to search only the allies.
  */
 export function unitNamed(
   name: string,
@@ -127,8 +127,8 @@ export function unitNamed(
 const IN_SHORT = ['same', 'start', 'part'] as const
 
 /**
- * Finds a unit by its exact name in the list's own faction or its allies. Similar names are looked up in the own
- * faction first: the "Wardens" of Custodes aren't Knight Wardens. The "Raider" of Aeldari is the Ynnari Raider.
+ * Finds a unit in the list's own faction or its allies. For a shortened name, the own faction comes first: the
+ * "Wardens" of Custodes aren't Knight Wardens.
  */
 export const resolveOwnOrAlliedUnit = (
   name: string,

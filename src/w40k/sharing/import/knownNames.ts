@@ -24,7 +24,7 @@ const FILLERS = new Set(['of', 'the', 'with', 'w', 'in', 'and', 'a', 'an'])
 /** Words that lists add or leave out. */
 const GROUPS = ['squad', 'unit', 'mob', 'brood', 'team', 'model', 'primaris', 'task', 'force']
 
-/** Normalises American and British spelling, plurals and the game's own "z". */
+/** Makes different spellings equal: "armour" and "armor", "Boyz" and "boy". */
 const canonWord = (word: string): string =>
   word
     .replace(/z/g, 's')

@@ -20,9 +20,8 @@ import { detachmentNamesIn, emptyArmy, nameKey, type ParsedArmy, type ParsedUnit
 import { addWeaponTokens, parsedUnitOf } from './weaponTokens'
 
 /**
- * Reads a title such as "Green Tide - Orks - Take and Hold - War Horde (1995 Points)". Without detachments, the title
- * ends with a dash. Names may contain dashes, too, so all later parts are returned as possible factions, and all
- * possible ends of the title as possible detachments.
+ * Reads a title such as "Green Tide - Orks - Take and Hold - War Horde (1995 Points)". Names may contain dashes, too,
+ * so it returns several possible factions and detachments.
  */
 export function listForgeTitle(line: string): Partial<ParsedArmy> | undefined {
   const priced = pricedLine(line)
@@ -91,7 +90,7 @@ export function parseListForge(text: string, lexiconOf?: LexiconFactory): Parsed
   if (!lines.some((line) => MARK.test(line))) {
     const body = parseGwArmy(text, lexiconOf)
     const { pointsLimit, ...head } = listForgeTitle(title) ?? {}
-    // If the points are less than half of the total, the supposed title is the first unit.
+    // If the "title" has less than half of the units' total points, it is really the first unit.
     const total = body.units.reduce((sum, { points = 0 }) => sum + points, 0)
     if (pointsLimit && 2 * pointsLimit < total) return body
     return { ...body, ...head, ...(!body.pointsLimitDeclared && { pointsLimit }) }

@@ -106,8 +106,8 @@ function detachmentNamed(name: string, offered: readonly Detachment[]): string |
 }
 
 /**
- * Separates the faction's detachments from the other names. Names with a comma or "and" arrive in pieces. A name with
- * another meaning (`meansElse`) isn't taken for a misspelt detachment.
+ * Finds the faction's detachments among the names, and joins names that were split at a comma or "and". `meansElse`:
+ * whether a name has another meaning, and so isn't a misspelt detachment.
  */
 function readDetachments(
   names: readonly string[],
@@ -316,10 +316,8 @@ function* unitsAmong(
 }
 
 /**
- * Finds the line that begins another list, such as "Orks - War Horde - 2000pts" below units, and returns its index or
- * -1. "Imperial Knights (515 pts)" is only a heading above allies if its points still fit into this list. Without
- * points, "Orks (Green Tide)" begins a list, since it names a detachment, and so does "Necrons" if neither that faction
- * nor the next unit can join this list.
+ * Index of the line that begins a second list, such as "Orks - War Horde - 2000pts"; -1 if there is none. "Imperial
+ * Knights (515 pts)" is only a heading above allies if its points still fit into this list.
  */
 function nextListAmong(
   { units, pointsLimit }: ParsedArmy,
@@ -406,7 +404,8 @@ export function* matchArmyInSteps(army: ParsedArmy, edition: EditionId): Generat
     return isUnit ? { ...line, ...named, unsure: undefined } : line
   }
   const remarks = unlabelled.unread.filter((name) => !ofFaction(name))
-  // Without points, the title is the first line of the header, unless that has another meaning.
+  // If no name has been found yet, take the first line of the header, unless it means something else, such as a
+  // detachment.
   const title = army.name ?? (isTitled ? first : remarks[0] === first ? remarks.shift() : undefined)
   const nextList = nextListAmong(army, factions, faction ? [faction, ...allies] : factions, offered)
   const { named, others } = yield* unitsAmong(nextList < 0 ? army.units : army.units.slice(0, nextList), {

@@ -280,7 +280,7 @@ function unitsOfLine(unit: ParsedUnit, draft: Draft): ParsedUnit[] {
   const { datasheet, alliedFactionId, found } = draft
   const { name, allied, weapons = [] } = unit
   const { n, points, size = unit.size } = unitsInLine(datasheet, alliedFactionId !== undefined, draft)
-  // In "Warboss - Crown (10)", the number is the price of the Crown, perhaps a former one.
+  // In "Warboss - Crown (10)", the number is the price of the Crown. Prices change, so it may be any multiple of 5.
   if (n === 1 || (found && n % 5 === 0)) return [unit]
   // Numbers of wargear are totals if they can be divided evenly among the units. Otherwise they apply to each unit.
   const isSum = weapons.every(({ count, bearers = 0 }) => count % n === 0 && bearers % n === 0)

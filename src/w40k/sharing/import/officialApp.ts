@@ -214,8 +214,8 @@ export function parseGwArmy(text: string, lexiconOf?: LexiconFactory): ParsedArm
       section = unitFieldsOfHeading(line)
       inHead = false
     } else if (!inHead || hasDetails) {
-      // A line without points or details may be a heading that the player has added. Units below it only join the
-      // attached unit above it if they are marked "Attached as".
+      // A line without points or details may be a heading. Units below it only join the attached unit above it if they
+      // are marked "Attached as".
       if (!priced && !hasDetails) group = /\d/.test(line) ? {} : { id: group.id }
       begin(priced ? parsedUnitOf(priced) : { name: stripBullet(line), unsure: true }, line)
     } else if (

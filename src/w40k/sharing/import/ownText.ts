@@ -80,8 +80,8 @@ function groupBlock(block: readonly UnitLine[], newGroup: () => number): void {
 }
 
 /**
- * Finds the attached units in a list that has lost its blank lines. Drops units above them that can't belong to them: a
- * unit of several models only leads the squad directly below it.
+ * If a list has lost its blank lines, a block may begin with units that aren't attached. Leaves them out: a unit of
+ * several models only leads the squad directly below it.
  */
 function leadingUnits(block: readonly UnitLine[]): readonly UnitLine[] {
   const squadAt = block.findIndex(isSquad)

@@ -101,7 +101,8 @@ export function parseArmy(pasted: string, lexiconOf?: LexiconFactory): ParsedTex
   const whole = cleanPastedText(pasted)
   const { list: text, next } = firstOf(whole)
   const format = detectFormat(text)
-  // Without New Recruit's header, its units are read like typed ones, so "Char1:" becomes a heading.
+  // A list from the New Recruit app isn't recognised if it has lost its header. So turn its "Char1:" into an ordinary
+  // heading.
   const list = format === 'nr' ? text : text.replace(/^char\d+:\s+/gim, 'Characters\n')
   let army: ParsedArmy
   try {

@@ -34,7 +34,7 @@ export interface ParsedUnit {
   points?: number
   /** The number before or after the name. */
   size?: number
-  /** Number of units of that size that the line stands for: "2x5 Intercessors". */
+  /** Number of units in the line: 2 in "2x5 Intercessors". */
   copies?: number
   /** Number of models that are listed with their wargear: "12x Warrior: Gauss flayer". */
   models?: number
@@ -76,12 +76,12 @@ export interface WeaponToken {
 }
 
 /**
- * If no units were found in a text, and more lines than this have no label such as "Detachment:", it isn't read as a
- * list. Matching all these lines would take seconds.
+ * A text without recognised units is rejected if it has more unlabelled lines than this. Comparing them with the game
+ * data would take seconds.
  */
 const MAX_UNPRICED = 200
 
-/** Whether there may be units. Those without points, and those of a boxed force, are only found with the game data. */
+/** Whether the text may list units. Units without points are only found later, with the game data. */
 export const mayHaveUnits = ({ units, unlabelled, patrolName }: ParsedArmy): boolean =>
   units.length > 0 ||
   patrolName !== undefined ||

@@ -8,7 +8,7 @@ export const MAX_ROSTER_FILE_BYTES = 20_971_520
 
 const BYTE_ORDER_MARK = [0xef, 0xbb, 0xbf]
 const BLANKS = [0x20, 0x09, 0x0a, 0x0d]
-/** Bytes unpacked at a time. They can't expand to more than a megabyte. */
+/** Number of packed bytes to unpack at a time. They give about a megabyte at most. */
 const STEP = 1024
 
 const withoutMark = (bytes: Uint8Array): Uint8Array =>

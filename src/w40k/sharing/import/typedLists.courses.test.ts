@@ -44,7 +44,7 @@ interface Typed {
    * a unit "Boyz" could also mean the models of that unit.
    */
   count?: (n: number, name: string) => string
-  /** Writes the points after a unit. If there are neither numbers nor points, each unit has its smallest size. */
+  /** Writes the points that follow a unit: " - 85". Without `count` and `price`, all units have their smallest size. */
   price?: (points: number) => string
   /**
    * Adds wargear to a unit's line: "Boyz with big choppa". `countGear` writes an item with its number: "2x big choppa".
@@ -101,8 +101,8 @@ const isAlone = ({ pricing }: Datasheet) => pricing.every(({ models }) => models
 const isSquad = ({ pricing }: Datasheet) => pricing.every(({ models = 1 }) => models > 1)
 
 /**
- * Whether a price can only mean one size. A low price may be read as a number of models, and the raised price of a
- * third copy may be the usual price of another size.
+ * Whether the price tells the unit's size. Up to 20 points could be a number of models, and a later copy of another
+ * size may cost the same.
  */
 const hasClearPrice = ({ pricing, requisition }: Datasheet) =>
   pricing.every(({ points }) => points > 20 && !requisition?.pricing.some((row) => row.points === points))
@@ -192,7 +192,7 @@ const writesOne: CourseMove<Typed> = (list, chance) => {
 }
 
 const writesSome: CourseMove<Typed> = (list, chance) => {
-  // "2 Daemon Princes" below "Daemon Prince with Wings" may be its models, too.
+  // Skip units that could be models of an earlier one: "2 Daemon Princes" below "Daemon Prince with Wings".
   const isBelow = ({ name }: Datasheet) => list.units.some((unit) => unit.name.startsWith(name))
   const sheet = chance.oneOf(list.sheets.filter((one) => isAlone(one) && !isBelow(one)))
   if (!sheet) return

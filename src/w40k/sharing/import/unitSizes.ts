@@ -29,7 +29,7 @@ function nearest<T>(candidates: readonly T[], difference: (candidate: T) => numb
 
 /** A larger number of units is a typing error. */
 const MAX_COPIES = 12
-/** Most units may be taken this many times. A larger number that isn't a size of the unit is probably a former size. */
+/** Most units may be taken this many times, so "4x Boyz" is probably one unit, not four. */
 const USUAL_COPIES = 3
 
 /** The price of a size. With `raised`, the higher price of later copies, if there is one. */
@@ -62,10 +62,8 @@ function tiersOf({ composition }: Datasheet, rows: readonly PricingTier[], n: nu
 }
 
 /**
- * The number of units that a line such as "2x Trukk (120 pts)" stands for, and the price of each. The number counts
- * units if the price fits that many units better than one: "3x Meganobz" may be three units of three. It also counts
- * units if the unit is always a single model, as in "2x Trukk (60 pts)", or if there is no price and the number is too
- * small to count the models, as in "2x Boyz".
+ * How many units a line stands for, and the price of each. "2x Trukk (120 pts)" is two Trukks for 60 points each, but
+ * "10x Boyz" is one unit of ten models.
  */
 export function unitsInLine(
   datasheet: Datasheet,
@@ -91,8 +89,8 @@ export function unitsInLine(
   // several units is at least twice as close to the listed points.
   const weight = sized.length && !copies ? 2 : 1
   if (weight * offFor(n) <= offFor(1)) return { n, points: Math.round(points / n) }
-  // The points are the price of one unit. "Boyz 85 x2" is two units for 85 points each, but "3x Stealth Battlesuits (60
-  // pts)" is one unit of three models, a size that no longer exists.
+  // The points are the price of one unit. "Boyz 85 x2" is two units. "3x Stealth Battlesuits (60 pts)" is one unit,
+  // from when it had three models.
   return { n: copies ?? (isAlone || (isTooFew && !offFor(1)) ? n : 1), points }
 }
 
@@ -132,8 +130,8 @@ function guessSize(
 }
 
 /**
- * The sizes of all units with the same datasheet. After a certain number of copies, each further one costs more. But
- * the text may list them in another order than they were priced in, and some tools ignore the higher price.
+ * Guesses the sizes of all units with the same datasheet. After a certain number of copies, each further one costs
+ * more, but the text may list them in any order.
  */
 export function sizesOfCopies(
   datasheet: Datasheet,

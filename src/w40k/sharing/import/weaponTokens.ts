@@ -24,10 +24,12 @@ const COUNTED = /^(\d+)\s*[x×]?\s+(.*)$/i
 
 const TIMES = /^(.*\S)\s+[x×]\s?(\d+)$/i
 
-/** Turns "Heavy flamer x3" into "3x Heavy flamer". "Killsaw and kombi-weapon x2" may be a single item. */
+/**
+ * Turns "Heavy flamer x3" into "3x Heavy flamer", and "Killsaw and kombi-weapon x2" into "2x Killsaw and kombi-weapon".
+ */
 function countFirst(text: string): string {
   const parts = partsJoinedByAnd(text)
-  // Without a count, the text stays as it is: names of models may contain an "&".
+  // Keep a text without a count such as "x3": joining its parts would turn the "&" in a model's name into "and".
   if (!parts.some((part) => TIMES.test(part))) return text
   return parts.slice(0, -1).some((part) => TIMES.test(part) || COUNTED.test(part))
     ? parts.map(countFirst).join(' and ')
@@ -35,8 +37,8 @@ function countFirst(text: string): string {
 }
 
 /**
- * Reads one item of wargear. `each`: its number more likely applies to each model than to all together. `one`: without
- * a number, the item may be there only once, not once for each model.
+ * Reads one item of wargear. `each`: its number is probably for each model, not for all together. `one`: without a
+ * number, there may be only one for all models.
  */
 function tokenOf(
   item: string,
@@ -71,8 +73,7 @@ export function addWeaponTokens(
   const items = text.slice(named.length).split(',')
   const each = number ? numberOf(number) : models
   const isMixed = items.some((item) => COUNTED.test(item.trim()))
-  // If other items have numbers, one without may be a single item: "4x Warrior: Cannon, 3x Claw" has one Cannon in all.
-  // But in "2x Warrior: Talons, 2x Claw", each model has Talons.
+  // In "4x Warrior: Cannon, 3x Claw", there may be only one Cannon, since the Claws have a number.
   let one = isMixed && number !== undefined
   let count = isMixed && !number ? 1 : each
   let isForEach = one
@@ -127,7 +128,7 @@ const IN_OTHER_WAYS = (
   [
     // "+ 10 Boyz" below a leader, "a squad of 10 Boyz"
     ['^(?:\\+\\s+|(?:an?\\s)?(?:unit|squad|mob)\\sof\\s)(?=\\d)', ''],
-    // "(85) 10 Boyz", "85: 10 Boyz", "85 10 Boyz"
+    // Drops the points before the number: "(85) 10 Boyz", "85: 10 Boyz", "85 10 Boyz"
     ['^(?:[([]\\d{2,4}[)\\]]|\\d{2,4}(?::|(?=\\s\\d)))\\s+', ''],
     // "Boyz 2x10", "Boyz (2x10)", "Boyz - 2 units of 10"
     [
@@ -136,8 +137,7 @@ const IN_OTHER_WAYS = (
     ],
     // "Trukk (x2)", "Trukk 2x", "Trukk *2"
     [`\\s?(?:[([]x\\s?${FEW}[)\\]]|[\\s([]${FEW}\\s?x[)\\]]?|\\*\\s?${FEW})$`, ' x$1$2$3'],
-    // Puts the number in plain brackets, as in "Boyz (10)": "Trukk - 2", "Boyz: 10", "Boyz, 10 models", "Boyz [10]",
-    // "Boyz (10 each)"
+    // All of these become "Boyz (10)": "Boyz - 10", "Boyz: 10", "Boyz, 10 models", "Boyz [10]", "Boyz (10 each)"
     [
       `(?:(?:\\s[–—-]|[:,])\\s${FEW}${MODELS_TOLD}?|\\s${FEW}${MODELS_TOLD}|\\s?[([]${FEW}${MODELS_TOLD}?[)\\]])$`,
       ' ($1$2$3)',

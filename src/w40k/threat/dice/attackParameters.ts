@@ -112,10 +112,7 @@ export function rerollTokensOf(weapons: readonly WeaponInput[]): string[] {
   return [...new Set(weapons.flatMap((weapon) => (weapon.rerollOne ?? []).map((token) => token.id)))]
 }
 
-/**
- * For each kind of roll: whether it can fail, and whether another rule already re-rolls every failure. If so, a
- * single-use re-roll can't roll the die again, but some can still turn it into a 6.
- */
+/** For each kind of roll: whether it can fail. `free`: whether another rule already re-rolls every failure. */
 type Failing = Record<RollKind, { fails: boolean; free?: boolean }>
 
 function spendingOf(

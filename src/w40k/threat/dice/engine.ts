@@ -28,18 +28,12 @@ import { sameWoundsPerModel, type Vector, type WoundTrack, woundTrackOf } from '
 
 type Entry = Omit<WeaponResult, 'name'>
 
-/**
- * How damaged the target may be before a weapon strikes, with cached results for the weapons that strike next. The same
- * weapons in the same order are calculated only once.
- */
+/** How damaged the target may be before a weapon strikes. `after`: cached results of the next weapon. */
 export interface TargetState {
   track: WoundTrack
-  /** Chances of all states of the target: one block for each set of unspent re-rolls. */
+  /** The chance of each number of wounds lost, for each combination of unspent re-rolls. */
   state: Vector
-  /**
-   * For each set of the attacker's single-use re-rolls: the chance that exactly these are left. Calculated as if models
-   * had endless wounds, since the raw damage includes damage beyond a model's wounds.
-   */
+  /** The chance of each combination of unspent re-rolls, ignoring the target's wounds. Used for the raw damage. */
   unspent: Vector
   after: { figures: AttackParameters; entry: Entry; stand: TargetState }[]
 }
@@ -89,10 +83,7 @@ function woundsLost({ track, state }: TargetState): number {
   return sum
 }
 
-/**
- * The target's state after a weapon that uses up none of the attacker's single-use re-rolls. So the cases that differ
- * in which re-rolls are left can be calculated one by one.
- */
+/** The target's state after a weapon that spends none of the attacker's single re-rolls. */
 function strikeEach({ track, state }: TargetState, figures: AttackParameters): Vector {
   // If there is only one state, the target has no models, so the weapon changes nothing.
   if (track.size === 1) return state

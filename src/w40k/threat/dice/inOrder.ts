@@ -11,14 +11,10 @@ import {
   woundLossChances,
 } from './track'
 
-// A thorough calculation for weapons whose attacks aren't all alike: single re-rolls are gone once spent, and a lethal
-// hit can have another AP than a critical wound. Each attack is followed through every state of the target and every
-// set of unspent re-rolls.
+// A slower calculation, attack by attack. It is needed for single re-rolls, and for lethal hits if critical wounds have
+// a better AP.
 
-/**
- * The chances of the target's states, by the number of mortal wounds that are dealt only after all attacks: entry 2 is
- * for two of them. Each entry has one block for each set of re-rolls that may be left.
- */
+/** The chances of the target's states. Entry n is for n devastating wounds, which are dealt after all attacks. */
 type Bucket = Vector[]
 
 interface Move {
@@ -90,16 +86,13 @@ export const woundStateTransitions = (figures: AttackParameters, track: WoundTra
   landings: valuesByWoundState(track, figures, (models, left) => landingsOf(figures, models, left)),
 })
 
-/** Transitions that only add up the damage of a weapon. `most`: the highest possible total. */
+/** Transitions from one total of the weapon's damage to the next. `most`: the highest possible total. */
 export function totalDamageTransitions(figures: AttackParameters, most: number): DamageTransitions {
   const landings = landingsOf(figures, figures.models[0]!, Number.POSITIVE_INFINITY)
   return { size: most + 1, landings: new Array<Landings>(most + 1).fill(landings) }
 }
 
-/**
- * How attacks change the target, simplified for a weapon's average damage: the wounds that the target has left don't
- * matter for it, so there is only one state.
- */
+/** Transitions for a weapon's average damage. There is only one state, since the target's wounds don't matter. */
 export function averageDamageTransitions(figures: AttackParameters): DamageTransitions {
   const total = ({ row, damage }: Move): Move => ({ row: [row.reduce((sum, p) => sum + p, 0)], damage })
   const flat = ({ plain, unspent, spent, six }: Landing): Landing => ({
@@ -144,7 +137,7 @@ function fold(bucket: Bucket): void {
 const endings = (d: Distribution): number[] => d.map((p, value) => (p ? p / atLeast(d, value) : 0))
 
 export interface SequenceOutcome {
-  /** Chances of all states of the target: one block for each set of unspent re-rolls. */
+  /** The chance of each state after the attacks, for each combination of unspent re-rolls. */
   state: Vector
   /** The average damage, including damage beyond a model's wounds. */
   damage: number
@@ -157,10 +150,7 @@ interface End {
   p: number
 }
 
-/**
- * The possible outcomes of a hit or an attack, such as a wound: one list for each set of re-rolls that may be left
- * before it.
- */
+/** How a hit or an attack can end, listed for each combination of unspent re-rolls. */
 type Ends = readonly End[][]
 
 function mergedEnds(ends: readonly End[]): End[] {
@@ -221,8 +211,8 @@ function endsOf({ hit, wound, lethal, devastating, sustained, spending }: Attack
 }
 
 /**
- * Calculates the attacks of a weapon one after another. `before`: the chances of the target's states before these
- * attacks, with one block for each set of re-rolls that may be left.
+ * Calculates a weapon's attacks one after another. `before`: the chance of each state at the start, for each
+ * combination of unspent re-rolls.
  */
 export function strikeInOrder(
   figures: AttackParameters,
@@ -238,7 +228,7 @@ export function strikeInOrder(
     for (let i = 0; i < row.length; i++) into[at + i]! += p * row[i]!
   }
 
-  /** Applies the damage to every state that the target can be in, for one set of unspent re-rolls. */
+  /** Adds the target's states after one outcome, such as a wound, to `into`. */
   function land(into: Vector, vector: Vector, from: number, { kind, set, p: part }: End): void {
     const token = figures.spending?.damage[set] ?? -1
     const at = set * size

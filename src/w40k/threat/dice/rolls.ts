@@ -2,7 +2,7 @@ import { woundThreshold } from '@/basics/dice'
 import type { DefenderInput, Distribution, ModelSaves, RerollMode, WeaponInput } from '../records'
 import { binomial, mapValues, mixture } from './distributions'
 
-// One roll of an attack: what it needs, and how it can end. The explanation of a run uses the same functions.
+// The rolls of an attack: what each needs, and how likely each result is.
 
 export interface RollOutcome {
   fail: number

@@ -8,7 +8,7 @@ export interface WoundTrack {
   wounds: readonly number[]
   /** The number of states that the unit can be in, from unharmed to destroyed: one more than its wounds. */
   size: number
-  /** For each state with models left: the index of the next model, and in `left` the wounds that it has left. */
+  /** For each state with models left: the index of the model that is wounded next. `left`: its remaining wounds. */
   model: readonly number[]
   left: readonly number[]
 }
@@ -33,10 +33,7 @@ export function woundTrackOf(wounds: readonly number[]): WoundTrack {
 export const sameWoundsPerModel = (a: readonly number[], b: readonly number[]): boolean =>
   a.length === b.length && a.every((wounds, slot) => wounds === b[slot])
 
-/**
- * Makes a value for each state in which the unit has models left. Usually, states share a value if the next model has
- * the same saves and the same number of wounds left.
- */
+/** For each state with models left: what `make` returns for the next model's saves and remaining wounds. */
 export function valuesByWoundState<T>(
   track: WoundTrack,
   { models }: Pick<AttackParameters, 'models'>,
@@ -58,10 +55,7 @@ export function valuesByWoundState<T>(
   })
 }
 
-/**
- * The chance of each number of wounds that a model with `left` wounds loses. `saved`: the chance that it saves the
- * attack.
- */
+/** The chances of how many wounds a model loses. `left`: its remaining wounds. `saved`: the chance of its save. */
 export function woundLossChances(damage: readonly number[], left: number, saved = 0): WoundLossChances {
   const row = new Array<number>(Math.min(left, damage.length - 1) + 1).fill(0)
   damage.forEach((p, value) => {

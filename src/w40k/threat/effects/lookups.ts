@@ -52,7 +52,7 @@ interface Naming {
   name: string
   /** Added to the rule's name on its switch. */
   mark?: string
-  /** What the player reads as the assumption behind an effect that states none: the name of its rule. */
+  /** The assumption for effects that state none, such as "My Will Be Done (datasheet ability)". */
   otherwise: string
 }
 
@@ -93,8 +93,7 @@ function makeAbility(factionId: string, { name, description }: Rule): AbilityEff
   return {
     written: written ? effects : NONE,
     read: written ? NONE : effects,
-    // Don't add the rule's name as an assumption to effects on other units: their assumption is made from their `note`
-    // later.
+    // Effects on other units get their assumption later, from their `note`.
     lent: lent.map((effect) => ({ ...withRuleName(effect, naming), specs: effect.specs })),
     facts,
   }
@@ -223,10 +222,7 @@ const PHASES: [ThreatPhase, string][] = [
 
 const BEYOND_THE_TURN = /\buntil (?:the start of )?your next\b|\brest of the battle\b/i
 
-/**
- * Whether a stratagem used in the Shooting phase lasts until the Fight phase, or one used in the Fight phase until the
- * next Shooting phase, which is in another turn.
- */
+/** Whether a stratagem's effect lasts into the next Shooting or Fight phase. */
 function outlasts(effect: string, phase: ThreatPhase): boolean {
   if (/\buntil the end of the phase\b/i.test(effect)) return false
   return (

@@ -36,7 +36,7 @@ export const ARMY_CORRECTIONS: readonly NodeCorrection[] = [
       ]
     },
   ],
-  // A Tercio gives its trait to all its units. The catalogue only leaves out the Raiders.
+  // Give the Raiders the trait of their Tercio, which the catalogue leaves out.
   [
     '3a4a-25ff-746e-58db',
     (raiders, find) => {
@@ -46,7 +46,7 @@ export const ARMY_CORRECTIONS: readonly NodeCorrection[] = [
   ],
   // Technicians can have one blade, like all others who choose from this list.
   ['b010-ac2c-eabb-98bb', inside('04ee-4619-5e60-832b', (list) => setLimit(list, 'max', 1))],
-  // A model that gives up its lasrifle gets a laspistol in addition to the blade, and so does a sergeant.
+  // A sergeant who exchanges his lasrifle gets a laspistol, unless he picks another pistol.
   ['fd59-21b4-39b3-d44d', (pistols) => Object.assign(pistols, { defaultSelectionEntryId: LASPISTOL })],
   // Only Loyalist armies can include Constantin Valdor. The catalogue has this condition for his Tribunes, but not for
   // him.

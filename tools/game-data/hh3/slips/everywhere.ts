@@ -57,8 +57,7 @@ function armouriesIn(roots: readonly Node[]): ReadonlyMap<string, ConditionGroup
 }
 
 /**
- * Makes all wargear of a Legion available to everybody with its armoury. For some of it, the catalogue requires the
- * Legion itself.
+ * Makes a Legion's wargear available to every army with its armoury, such as Blackshields, and not only to the Legion.
  */
 function openArmoury(
   { type, targetId, entryLinks = [], modifiers = [], modifierGroups = [] }: Partial<Node>,
@@ -107,10 +106,7 @@ function treatTalonsAsClaws(holder: Partial<Conditional>): void {
 const FREE_COMBI_BOLTER = 'e734-034b-8652-ffca'
 const COMBI_WEAPONS = 'f335-622e-6b0a-6b08'
 
-/**
- * Marks weapon lists in which a combi-bolter is free, since its bearer pays less for a Banestrike combi-bolter. The
- * catalogue only marks units, and misses some.
- */
+/** Marks weapon lists of models with a free combi-bolter: they pay less for a Banestrike one. */
 function markFreeCombiBolters(list: Partial<Node>): void {
   const { name = '', entryLinks = [] } = list
   if (!entryLinks.some(({ targetId }) => targetId === COMBI_WEAPONS)) return
@@ -140,9 +136,8 @@ function allowPromotion(model: Partial<Node>, sergeant: Node | undefined): void 
 }
 
 /**
- * A Legion offers some items to all its officers and Champions, and therefore to models that can become one. The
- * catalogue has left out most of them in the Legions' own lists. Named characters and their companions only have what
- * is printed.
+ * Offers the Legion upgrades to officers and Champions, and to Sergeants, who can become Champions. Skips units with a
+ * named character.
  */
 function offerUpgradesToLeaders(unit: Partial<Node>, upgrades: Node | undefined): void {
   const holds = (node: unknown, id: string = LEGION_UPGRADES) => JSON.stringify(node ?? []).includes(id)
@@ -214,10 +209,7 @@ function hideOutsideTercio({ infoLinks = [] }: Partial<Node>): void {
 
 const IRON_TERCIO = '9a10-a2d9-5a87-a5a9'
 
-/**
- * Makes some maniples available to the Iron Tercio. The catalogue lists them for another kind of game, with a condition
- * for the Tercio.
- */
+/** Always gives a maniple the categories that the catalogue only gives it in an Iron Tercio. */
 function allowInIronTercio(link: Partial<Node>): void {
   const inTercio = link.modifierGroups?.find(({ conditions = [] }) =>
     conditions.some(({ childId }) => childId === IRON_TERCIO),

@@ -113,7 +113,7 @@ const PYRAX_MISSILES: Node = {
   ],
 }
 
-/** Adds the missing units to the list shared by all Legions. Returns the ids of those that the sources now contain. */
+/** Adds the missing units to the list shared by all Legions. Returns the ids of any that it didn't add. */
 export function addMissingUnits({ files, byId }: Catalogues, find: FindNode): string[] {
   const root = files.get(ARMY_LISTS.get(LEGIONS_SHARED_LIST)!)
   return MISSING_UNITS.flatMap(({ id, name, brother, points, role, mend }) => {

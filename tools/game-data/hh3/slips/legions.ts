@@ -34,8 +34,7 @@ const BLADE_OF_PERDITION = '7d13-ed02-8de8-7853'
 
 /** Corrections for the Legions' own lists. */
 export const LEGION_CORRECTIONS: readonly NodeCorrection[] = [
-  // The Thousand Sons add 1 to the Willpower of all their models. For their Inductii alone, the catalogue has already
-  // included this.
+  // Remove the Thousand Sons' extra point of Willpower from their Inductii: the app adds it to all their models.
   ['caa4-12ac-4a19-b409', setCharacteristics({ WP: '6' })],
   // Give two Casters of Runes the characteristics of similar models, and remove the invulnerable save of an Oathbearer,
   // who has to buy one.
@@ -121,7 +120,7 @@ export const LEGION_CORRECTIONS: readonly NodeCorrection[] = [
       officer.infoLinks = [...(officer.infoLinks ?? []), ...medic]
     },
   ],
-  // The Prefector is the Champion that his Legion's upgrades require, but the catalogue lists them with his squad.
+  // Offer the Legion's upgrades to the Prefector, who is a Champion, and not to his squad.
   [
     '8f1b-e5a5-5607-612c',
     (squad, find) => {
@@ -135,7 +134,7 @@ export const LEGION_CORRECTIONS: readonly NodeCorrection[] = [
       squad.entryLinks = squad.entryLinks?.filter((link) => !isOfLegion(link))
     },
   ],
-  // A unit of ten can have a second Chooser of the Slain. The catalogue only counts the eight other models.
+  // Allow a second Chooser of the Slain once the unit has ten models in all.
   [
     '9b5f-3411-f1b0-f87d',
     ({ modifiers = [] }) => {

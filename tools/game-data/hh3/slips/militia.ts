@@ -60,7 +60,7 @@ export const MILITIA_CORRECTIONS: readonly NodeCorrection[] = [
       Object.assign(upgrade, { name, infoLinks: [rule] })
     },
   ],
-  // These weapons are only for Grenadiers who are Exo-riggers. The catalogue only requires the provenance.
+  // Only Grenadiers with the Exo-riggers upgrade can have these weapons.
   [
     '1c5f-7ae7-4503-92ef',
     (unit) =>
@@ -80,7 +80,7 @@ export const MILITIA_CORRECTIONS: readonly NodeCorrection[] = [
         { ...atLeastOne(COMMANDERS_MOUNT, 'unit'), type: 'lessThan' },
       ),
   ],
-  // Discipline Masters are units of their own, so those on foot can have Frenzon even if others of their cadre ride.
+  // Offer Frenzon to each Discipline Master on foot, even if others of his cadre ride.
   [
     'c3fe-89e1-4b5f-a120',
     (master, find) => {

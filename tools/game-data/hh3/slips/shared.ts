@@ -105,8 +105,7 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
         if (links) node.entryLinks = links.filter(({ id }) => id !== UPGRADES_AGAIN)
       }),
   ],
-  // The mounted Primus Medicae and the Praetor have the grenades of all officers, and the Medicae also has a
-  // narthecium.
+  // Add the grenades that the mounted Primus Medicae and the Praetor lack, and the Medicae's narthecium.
   ['9521-cd8c-4aed-aa7d', (officer, find) => equipAs(officer, find(MEDICAE))],
   ['eebd-52dd-594a-86fb', (officer, find) => equipAs(officer, find(CENTURION))],
   // One model in three may have a heavy stubber or a melee weapon. The catalogue leaves out the latter.
@@ -122,7 +121,7 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
       if (stubber) list.entryLinks!.push({ ...stubber, ...blade })
     },
   ],
-  // Loot the Dead has half the value of Vanguard (2), so 1, as for the Destroyers. The catalogue says 1.5.
+  // Assault Squads have Loot the Dead (1), half of their Vanguard (2). The catalogue says 1.5.
   [
     'd0f2-f03d-cc9b-f556',
     (loot) =>
@@ -132,12 +131,11 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
   ],
   // The catalogue closes this shrapnel bolter to other Legions twice. One condition is enough.
   ['15b4-5516-681b-be13', (bolter) => delete bolter.constraints],
-  // Where one Legion has shrapnel bolters and pistols, another has asphyx ones. The catalogue leaves out the asphyx
-  // ones for officers, and both kinds of pistol for Assault Veterans.
+  // Add the shrapnel and asphyx weapons that are missing in these lists.
   [OFFICER_WARGEAR, addItemsById(ASPHYX_BOLTER, ASPHYX_PISTOL)],
   ['453d-74f4-89c9-4ff3', addItemsById(SHRAPNEL_PISTOL, ASPHYX_PISTOL)],
   ['7780-4ef2-4b84-4999', addItemsById(SHRAPNEL_PISTOL, ASPHYX_PISTOL)],
-  // Seekers have the bolt pistol that their sergeant exchanges, as Recon Legionaries have.
+  // Give Seekers a bolt pistol and its replacements, which the catalogue leaves out.
   ['f9c6-e107-4e90-5504', addItemsById('7f37-3fee-cde4-3022', '6a93-cdc5-e2b0-04bb')],
   // Recon Legionaries have the Skirmish sub-type, like their sergeant. The catalogue leaves it out.
   [
@@ -148,7 +146,7 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
       )
     },
   ],
-  // Scimitar Hunters exchange their chainswords, as Outriders do. In the catalogue, they would have both blades.
+  // A Scimitar Hunter has one blade: a chainsword or an axe. In the catalogue, he could have both.
   [
     'df2a-765e-ebf1-6d6b',
     (hunter, find) => {
@@ -161,13 +159,11 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
   // Support Squads: each model has a pistol of its own to exchange.
   ['2f96-9d5c-5c94-58db', (squad) => toEachModel(squad, /bolt pistol/i)],
   ['1734-8863-96bf-f052', (squad) => toEachModel(squad, /bolt pistol/i)],
-  // Offer sergeants of Support Squads a forge-crafted flamer only if the squad has flamers, since they exchange one for
-  // it. The catalogue offers it whatever the squad carries.
+  // A Support Squad's sergeant can only have a forge-crafted flamer if the squad has flamers.
   ['c921-b0f1-8b47-03b3', (weapons) => delete weapons.defaultSelectionEntryId],
   ['f184-4cf1-8ab3-2994', (flamer) => requireItem(flamer, FLAMER)],
   ['598a-9779-3510-b956', (flamer) => requireItem(flamer, HEAVY_FLAMER)],
-  // Hide a Legion's additional items for officers and vehicles from Blackshields. The Legion's armoury only lets them
-  // exchange wargear.
+  // Hide these upgrades from Blackshields: with a Legion's armoury, they can only exchange wargear.
   [
     LEGION_UPGRADES,
     ({ entryLinks = [], selectionEntryGroups = [] }) =>
@@ -203,7 +199,7 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
   ['baa4-51ae-239a-4b22', gauntlet(5)],
   ['c912-94b0-d68c-2fe6', gauntlet(20)],
   ['c16a-e5ff-4a8b-aaaf', gauntlet(20)],
-  // Officers may have a pair of talons where they may have one of claws.
+  // Officers who may have a pair of claws may also have a pair of talons.
   ['f0fa-3adf-4f6b-a732', addItemsById(PAIR_OF_TALONS)],
   ['3034-a72b-9995-a0a8', addItemsById(PAIR_OF_TALONS)],
   ['4bf6-0209-527a-7c2e', addItemsById(PAIR_OF_TALONS)],
@@ -214,7 +210,7 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
   // All vehicles of the Iron Hands may have Armatus Necrotechnika.
   ['d64c-4fc2-8c74-9658', addItemsById(NECROTECHNIKA)],
   ['3fa0-4271-8af0-0e03', addItemsById(NECROTECHNIKA)],
-  // Forge-crafted flamers are only for sergeants, who choose from a separate list in this squad.
+  // Remove the forge-crafted heavy flamer from the squad's list: only the sergeant may have one.
   [
     'f3e8-47d6-ac92-2b66',
     (weapons) => {
@@ -257,7 +253,7 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
   ['196a-7cdc-85d8-0d51', setCharacteristics({ 'Access Points': 'Sides, Rear' })],
   ['87c2-48c6-931c-949f', setCharacteristics({ 'Access Points': 'All, without a base' })],
   ['4466-5bc3-82b2-3b1e', setCharacteristics({ 'Access Points': 'All, without a base' })],
-  // A Termite's volkite chargers are twin ones, and a Storm Eagle's better missiles are hunter-killers.
+  // Correct the weapons of the Termite and the Storm Eagle.
   ['b0bd-11a9-46eb-2ae1', setLinkTarget('Twin volkite charger', 'af81-2c71-7fe0-16bd')],
   ['aa16-32a2-2c91-2392', setLinkTarget('Hunter-killer missile', 'b9b7-8297-35b5-74ad')],
   // A Glaive has the hull weapons of a Fellblade.

@@ -41,7 +41,7 @@ export const addItemsById =
     ]
   }
 
-/** Corrects the limit of a list according to its title, such as "one in five": `models` for every five in the unit. */
+/** Allows `models` picks from a list for every five models of the unit. */
 export function setLimitPerFiveModels({ constraints = [], modifiers = [] }: Node, models: number): void {
   for (const constraint of constraints) constraint.scope = 'unit'
   for (const modifier of modifiers) {

@@ -19,8 +19,8 @@ export function replacementsOf(events: readonly SecondaryEvent[], card: Secondar
 }
 
 /**
- * A discard can be undone if its replacements are still in hand and the same card hasn't been drawn again (unless it
- * was then swapped away).
+ * A discard can be undone until its replacement leaves the hand or the same card is drawn again. A copy that was
+ * swapped away doesn't count.
  */
 export function canUndiscard(battle: BattleSession, card: SecondaryEvent): boolean {
   const { secondaryEvents: events } = battle

@@ -43,8 +43,7 @@ const windowsOf = ({ round, side }: ScoringRound): ScoringWindow[] =>
   WINDOWS.map((window) => ({ round, side, window }))
 
 /**
- * Whether the player has already entered the points for this moment of the round, even if there were none, or has
- * ticked one of its lines when scoring the whole round.
+ * Whether the player has entered this scoring window's points, even if 0. Lines ticked for the whole round count, too.
  */
 export function isScoringWindowAnswered(battle: BattleSession, at: ScoringWindow): boolean {
   const { round, side, window } = at
@@ -146,10 +145,7 @@ export const primaryRoundMax = (battle: BattleSession, side: Side): number =>
     ? primaryRoundCap(primaryInfo(missionOf(battle, side)))
     : missionLimits(battle).primary
 
-/**
- * The points of all lines ticked in the round, except lines that score at the moment `without`, such as the end of the
- * turn.
- */
+/** Points of the lines ticked in the round. `without`: a scoring window whose lines don't count. */
 function tickedPoints(battle: BattleSession, { round, side }: ScoringRound, without?: PrimaryTiming) {
   const blocks = primaryBlocksAt(primaryInfo(missionOf(battle, side)), round, 'all')
   const counts = effectivePrimaryCounts(
@@ -163,15 +159,13 @@ function tickedPoints(battle: BattleSession, { round, side }: ScoringRound, with
   return { atEnd, all: Math.min(primaryRoundMax(battle, side), inRound) + atEnd }
 }
 
-/** Points entered for the round outside this window. */
+/** The round's points without those of this scoring window. */
 export function primaryBaseFor(battle: BattleSession, at: ScoringWindow): number {
-  // A mission without a scoring table gets one score for the whole round, so no points belong to another moment of the
-  // round.
+  // Without a scoring table, the mission has only one score per round.
   if (!primaryInfo(missionOf(battle, at.side))) return 0
   const entered = enteredRoundPoints(battle, at.side)[at.round - 1] ?? 0
   const isTyped = battle.windowPoints?.[roundKey(at)] !== undefined
-  // If the points come from ticked lines, add up the lines that score at the round's other moments. Subtracting this
-  // moment's points from the total would go wrong if the round's limit has cut the total.
+  // Add up the ticks of the other scoring windows if possible: subtracting from a capped total can go wrong.
   return !isTyped && entered === tickedPoints(battle, at).all
     ? tickedPoints(battle, at, at.window).all
     : Math.max(0, entered - (scoringWindowPoints(battle, at) ?? 0))
@@ -187,7 +181,7 @@ interface RoundScore {
   window: PrimaryTiming | 'all'
 }
 
-/** The most points that the mission allows in the round, when scoring one of its windows or the whole round at once. */
+/** The mission's limit for the round, plus any points for the end of the battle: those don't count towards it. */
 export function primaryRoundLimit(battle: BattleSession, { round, side, window }: RoundScore): number {
   const mission = primaryInfo(missionOf(battle, side))
   const endsBattle = round >= LAST_ROUND && primaryBlocksAt(mission, round, 'endgame').length > 0

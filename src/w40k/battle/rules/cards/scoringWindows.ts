@@ -175,10 +175,7 @@ export const cardRoundKey = (round: number, side: Side, card: string): string =>
 
 type ScoredCard = CardInRound & Pick<SecondaryRow, 'id' | 'scored'>
 
-/**
- * A card's ticks for the whole round. Earlier versions stored them only per turn, so those are added up. If the card
- * has no score, there are none: any stored ticks are left over from a score that was cleared.
- */
+/** The ticks behind a card's score in the round. Earlier versions stored them only by turn. */
 export function scoringTicksOfCard({ ticks = {} }: BattleSession, card: ScoredCard): ScoringTickCounts {
   if (!card.scored) return {}
   const [own = {}, other = {}] = [ticks[cardTurnKey(card, 'me')], ticks[cardTurnKey(card, 'opponent')]]
@@ -212,10 +209,7 @@ export const scoringTicksOutsideTurn = (
     -1,
   )
 
-/**
- * Sets the ticks that a card got at the end of single turns to 0. They aren't removed, so that those turns still count
- * as answered.
- */
+/** The card's ticks from each turn, set to 0. If they were removed, the app would ask for those scores again. */
 function turnsReplaced({ ticks = {} }: BattleSession, card: CardInRound): BattleSession['ticks'] {
   const turns = (['me', 'opponent'] as const).flatMap((ended) => {
     const ticked = ticks[cardTurnKey(card, ended)]
@@ -225,9 +219,8 @@ function turnsReplaced({ ticks = {} }: BattleSession, card: CardInRound): Battle
 }
 
 /**
- * The battle's ticked boxes after `card` was scored with the boxes `ticked`. These replace the card's earlier ones in
- * the round or, with `ended`, only those from the end of this side's turn. If the points were typed as a number, omit
- * `ticked`: the earlier boxes then stay.
+ * The battle's ticks after a card was scored. `ticked`: missing if points were typed. `ended`: whose turn was scored,
+ * if not the whole round.
  */
 export function ticksAfterCardScore(
   battle: BattleSession,

@@ -49,10 +49,7 @@ export function secondaryRoundLeft(battle: BattleSession, side: Side, round: num
   return Math.max(0, most - otherCardPointsInRound(battle.secondaryEvents, side, round, name))
 }
 
-/**
- * The most points that can be entered without a card in the round. In a battle without mission cards: what the other
- * rounds leave of the battle's limit.
- */
+/** The most secondary points that the player can enter for the round without naming a card. */
 export const maxPointsWithoutCard = (battle: BattleSession, side: Side, round: number): number =>
   hasMissionCards(battle)
     ? secondaryRoundLeft(battle, side, round, FREE_SECONDARY)
@@ -134,10 +131,7 @@ export function roundSecondaries(
     .map((card) => tacticalRow(battle, round, card))
 }
 
-/**
- * The first card drawn this round for which the app should still offer the player a swap. `asked`: ids of the cards for
- * which it already has.
- */
+/** The next card drawn this round that the player may swap. `asked`: ids of the cards already offered. */
 export function pendingSwap(
   battle: BattleSession,
   side: Side,

@@ -98,7 +98,7 @@ const openGrants = ({ extraUses = [] }: ArmyChoice, army: ArmyMakingChoice | und
       )
     : []
 
-/** Extra uses of this option alone. */
+/** Extra uses that the option doesn't share with others. */
 const extraUsesOpen = (choice: ArmyChoice, army: ArmyMakingChoice | undefined, option: string): number =>
   openGrants(choice, army)
     .filter((grant) => !grant.shared && (grant.option === undefined || norm(grant.option) === norm(option)))
@@ -127,10 +127,7 @@ const usesOf = (choice: ArmyChoice, picks: readonly ArmyChoicePick[]): [option: 
     new Set(own.map((pick) => keyOf(choice, pick))).size,
   ])
 
-/**
- * The options that can't be picked any more. Picks made in the current window don't count, so they can still be
- * changed.
- */
+/** Options that can't be picked any more. A pick that the player can still change doesn't count. */
 export function spentOptions(
   session: BattleSession,
   side: Side,

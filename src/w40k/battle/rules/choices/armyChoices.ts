@@ -98,7 +98,7 @@ const CARD_FX: ArmyChoice['optionFx'] = {
   'Water from the Stoup of Elucidation': { weaponDelta: { ap: -1 }, weaponScope: { kind: 'melee' } },
 }
 
-/** Choices on an Epic Hero's datasheet: one ability lets the player pick from a section of others. */
+/** Choices on an Epic Hero's datasheet, such as "select one Temple Relics ability". */
 function cardChoices({ id: factionId }: Faction, { name, keywords, abilities }: Datasheet): ArmyChoice[] {
   if (!keywords.some((keyword) => norm(keyword) === 'epic hero')) return []
   const sections = groupBy(abilities, ({ section }) => section || undefined)

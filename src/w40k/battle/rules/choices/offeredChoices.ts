@@ -30,7 +30,7 @@ interface Offered {
 export interface ChoiceState {
   /** Picks that are shown as selected now. */
   picks: ArmyChoicePick[]
-  /** How many picks the current window allows. */
+  /** How many options the player can pick in this round or turn. */
   maxPicks: number
   /** Picks that are still in force. */
   active: ArmyChoicePick[]

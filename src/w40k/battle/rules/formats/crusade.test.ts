@@ -72,7 +72,7 @@ test('without the enemy’s list, the number of destroyed enemy units is unknown
     destroyed({ opponentList: undefined }),
     // The list was only added after the battle.
     destroyed({ opponentList, opponentListAdded: { factionId: 'orks' } }),
-    // Marked units count even if the record has lost the list.
+    // The log names the destroyed unit, so the list isn't needed.
     destroyed({ opponentList: undefined, destroyedLog }),
     // A later entry says that the unit isn't destroyed after all. Its time is earlier, since the phone's clock was set
     // back.

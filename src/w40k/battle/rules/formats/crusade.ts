@@ -176,7 +176,7 @@ function unitsFielded({ myList, createdAt }: BattleRecord, { units }: Roster): r
   )
 }
 
-/** Units of a mustered list that was deleted before its battle was settled, maybe on another device. */
+/** The force's units that fought, if the list they fought in has been deleted. */
 function unitsMustered({ rosterId, myList }: BattleRecord, { units, crusade }: CrusadeList) {
   const { armyRosterId, mustered } = crusade
   if (mustered && armyRosterId === rosterId) return units.filter(({ uid }) => mustered.includes(uid))
@@ -211,7 +211,7 @@ export function crusadeGameOf(record: BattleRecord, find: FindList): CrusadeGame
       uid,
       name: name + numbers[at],
       nickname,
-      // Marks use the name that the unit had in the battle.
+      // A unit that was renamed after the battle is marked as destroyed under its old name.
       destroyed: isMarkedDead(marks, { name: record.myUnits?.[uid] ?? name, uid, list: record.rosterId }),
     })),
     enemyDestroyed: enemiesDestroyed(record),

@@ -159,7 +159,7 @@ export const unitAbilityUses = (
     (use) => (limit.perArmy || use.uid === uid) && stillSpends(limit.kind, use, round, turn),
   )
 
-/** Whether no further use is possible now. */
+/** Whether the ability can't be used again now. */
 export const isUsedUp = (
   uses: Ledger,
   { times, apart }: AbilityAllowance,

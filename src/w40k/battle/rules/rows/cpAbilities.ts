@@ -4,11 +4,7 @@ import type { PhaseWindow } from '@/w40k/data/phases'
 import type { EditionId } from '@/w40k/data/records'
 import { markKey } from '@/w40k/lists/unitMarks'
 
-/**
- * Abilities, Enhancements and Upgrades that give command points. The game data doesn't mark them as such. A row only
- * takes effect if the installed datasheet or card has the rule, whose text is read from there: some rows are for
- * datasheets yet to come.
- */
+/** An ability, Enhancement or Upgrade that gives command points. The game data doesn't mark them as such. */
 export interface CpAbility {
   /** Name of the unit, or of the Enhancement or Upgrade itself. */
   unit: string

@@ -95,7 +95,7 @@ export const datasheetsByName = memoize(
 
 const isCalled = (ability: string, name: string) => wargearRuleKey(ability) === wargearRuleKey(name)
 
-/** Command points from the unit's datasheet. Table rows whose ability isn't printed on it are ignored. */
+/** Abilities on the unit's datasheet that give command points. */
 function abilityGrants(
   edition: EditionId | undefined,
   factionId: string,

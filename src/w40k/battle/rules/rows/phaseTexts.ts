@@ -50,7 +50,7 @@ export function positionLabel({ round, activeTurn, phase }: BattlePosition): str
     : tr("R{round} · Opponent's {phase}", values)
 }
 
-/** Describes a position in a text that other players read too. `name` is the player whose turn it is. */
+/** "Round 2 · Ana’s turn · Fight", or with "your turn" if `own` is set. */
 export function positionPhrase({ round, phase }: BattlePosition, own: boolean, name?: string): Phrase {
   const whose = phrase('{oppName}’s turn', { oppName: name || phrase('your opponent') })
   return phrase('Round {round} · {v} · {phase}', {

@@ -87,10 +87,7 @@ export function priorityListKey(session: BattleSession, side: Side): string {
 const partFor = <T>({ core, lists }: ByList<T>, list: string, row: PriorityRow): T | undefined =>
   isSharedRow(row) ? core : lists[list]
 
-/**
- * Puts `part` in place of `core` if every army has the row, otherwise in place of the army list's settings. Removes an
- * army list whose settings are empty.
- */
+/** Replaces the settings that the row belongs to: those for all armies, or those of one army list. */
 function withPart<T extends object>(all: ByList<T>, list: string, row: PriorityRow, part: T): ByList<T> {
   if (isSharedRow(row)) return { core: part, lists: all.lists }
   const { [list]: _, ...others } = all.lists
@@ -248,7 +245,7 @@ const fieldsOf = (value: unknown): Record<string, unknown> =>
 const textsOf = (value: unknown): string[] =>
   Array.isArray(value) ? [...new Set(value.filter((text) => typeof text === 'string'))] : []
 
-/** Earlier versions stored a hidden row as a priority of 0. */
+/** Reads the stored priorities and hidden rows. Earlier versions stored a hidden row as a priority of 0. */
 function readPart(numbers: unknown, hidden: unknown): { priorities: Numbers; hidden: string[] } {
   const entries = Object.entries(fieldsOf(numbers)).filter((entry): entry is [string, number] =>
     Number.isFinite(entry[1]),

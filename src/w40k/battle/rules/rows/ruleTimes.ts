@@ -251,8 +251,7 @@ function timesIn(text: string, stratagems: readonly Stratagem[]): RuleTime[] {
   if (end && !end[1]) times.push({ phase: 'end', turn: turnOf(end[2]) })
   if (ROUND_END.test(sentence)) times.push({ phase: 'end', turn: 'either', closesRound: true })
   if (!times.length) times.push(...stratagemTimes(sentence, stratagems))
-  // If the sentence names phases, return only these. Wording such as "shot in your Shooting phase, or fought" also
-  // means the Fight phase.
+  // "Shot in your Shooting phase, or fought" also means the Fight phase.
   if (times.length)
     return /, or (?:has )?fought\b|\bphase or to fight\b/.test(sentence) ? [...times, FIGHT] : times
   const event = EVENTS.find(([words]) => words.test(sentence))

@@ -18,7 +18,7 @@ const isInTurn = (use: CpLogEntry, at: BattlePosition) => use.round === at.round
 export const isInPhase = (use: CpLogEntry, at: BattlePosition): boolean =>
   isInTurn(use, at) && use.phase === at.phase
 
-/** If a stratagem's texts name several limits, the first of these applies. */
+/** If a stratagem's text names several of these limits, the topmost one applies. */
 const LIMITS = {
   battle: {
     printed: /once per battle(?!\s*round)/i,

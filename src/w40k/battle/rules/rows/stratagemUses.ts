@@ -45,7 +45,7 @@ export const blockingLimit = (
   limit: StratagemLimit,
 ): StratagemLimit | undefined => ([limit, 'phase'] as const).find((each) => reached.has(each))
 
-/** The first stratagem that was used on the unit in that phase. */
+/** The first stratagem used on the unit in the given phase. */
 export function stratagemUsedOnUnit(
   ledger: Ledger,
   side: Side,

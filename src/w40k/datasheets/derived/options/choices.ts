@@ -58,10 +58,7 @@ function emptied(
   return { alsoReplaces, rulesOut, ...(rulesOutSlots.length && { rulesOutSlots }) }
 }
 
-/**
- * Kit that the model gains in other slots by taking this choice, because the slot's starting choice kept those slots
- * empty.
- */
+/** Kit that comes with this choice, in slots that the starting choice leaves empty. */
 function reopened({ held }: ModelKind, holder: OptionInGroup): NonNullable<OptionChoice['reopens']> {
   const { group, option } = holder
   const start = group.options.find((other) => (held[optKey(other)] ?? 0) > 0)

@@ -27,7 +27,7 @@ export interface PricedItem {
 
 export interface WargearOptionsView {
   models: OptionModel[]
-  /** Priced wargear that no model type shows. */
+  /** Priced wargear that isn't in `models`. */
   extras: PricedItem[]
   /** The sizes that the unit is sold in, smallest first. */
   sizes: { models: number; points?: number }[]
@@ -50,11 +50,11 @@ export interface OptionModel {
   /** Fewest models of this type at any unit size; `max` is the most. */
   min: number
   max: number
-  /** The limits at each size that can include the type; empty if they are the same at every size. */
+  /** `min` and `max` by unit size. Empty if all sizes have the same. */
   bySize: SizeBounds[]
   /** What every model of the type carries and cannot change. */
   always: (PricedItem & { rule?: string })[]
-  /** The type that is fielded together with this one. */
+  /** The other model type in a weapons team, such as the loader for a gunner. */
   team?: string
   /** Limits on how many models of this type there may be, shared with other types or options. */
   shared: SharedLimit[]
@@ -100,10 +100,7 @@ export interface OptionChoice {
   shared: SharedLimit[]
   /** Starting kit that is lost because this choice empties its slot. */
   alsoReplaces: KitItem[]
-  /**
-   * What the model can't take with this choice from other slots that start empty, in the player's language: "Pistol or
-   * Shield".
-   */
+  /** Translated names of what can't be taken with this choice: "Pistol or Shield". */
   rulesOut: string[]
   /** Slots that `rulesOut` mentions by title, instead of listing their choices. */
   rulesOutSlots?: string[]
@@ -116,7 +113,7 @@ export interface OptionChoice {
 
 /** An allowance that several model types or options share. */
 export interface SharedLimit {
-  /** The other model types or options that share the allowance: untranslated, and in `withShown` as displayed. */
+  /** Names of the other model types or options with this limit. `withShown` has them translated. */
   with: string[]
   withShown: string[]
   /** In words; absent if the limit shown beside it already says the same. */
@@ -128,12 +125,12 @@ export interface SharedLimit {
   pooled?: true
 }
 
-/** An allowance that choices of one slot share. If `allowance` is empty, none of the choices may be taken twice. */
+/** A limit that several choices of a slot share. If `allowance` is empty, each of them can only be taken once. */
 export interface SlotPool {
   allowance: string
   bySize: SizeLimit[]
   choices: string[]
-  /** Other model types that share the allowance. */
+  /** Other model types that share this limit. */
   alsoModels?: string[]
   otherSlot?: string
   /** Whether `choices` lists every choice of the slot. */

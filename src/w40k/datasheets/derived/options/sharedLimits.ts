@@ -17,9 +17,7 @@ interface CapPlace {
   /** The model type or option beside which the limit is shown. */
   me: Parameters<typeof othersOn>[2]
   sizes: readonly number[]
-  /**
-   * Whether the model type or option already shows the same numbers as its own limit, so that they needn't be repeated.
-   */
+  /** Whether the limit's numbers are already shown, and needn't be repeated. */
   said: boolean
 }
 

@@ -36,7 +36,7 @@ export function itemShown({ name, count = 1 }: Item): string {
 export const pricedShown = (item: Item): string =>
   item.points ? tr('{item} (+{points} pts)', { item: itemShown(item), points: item.points }) : itemShown(item)
 
-/** The name of a slot within a sentence. */
+/** A slot's name for use within a sentence: "main weapon" instead of "Main weapon". */
 export function slotShown(name: string): string {
   const shown = tg(name)
   return shown === name ? name.toLowerCase() : shown

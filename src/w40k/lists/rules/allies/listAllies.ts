@@ -71,7 +71,7 @@ export function allyRuleFor(roster: Roster, ally: string): ListAllyRule | undefi
   return rule?.factionId === ally ? rule : undefined
 }
 
-/** The chosen detachments whose rules apply: all of them, or for allies only the one that admits them. */
+/** The chosen detachments that affect a unit. For an ally, only the one that admits it counts. */
 export function detachmentsAffecting(roster: Roster, ally?: string): Detachment[] {
   const chosen = rosterDetachments(roster)
   if (!ally) return chosen

@@ -28,7 +28,7 @@ const leads = memoByRecord((datasheet: Datasheet) => ({
 
 const foldedKeywords = memoByRecord((datasheet: Datasheet) => datasheet.keywords.map(norm))
 
-/** Whether `bodyguard` accepts the leaders of another unit, including `leader`. */
+/** Whether the leader can lead another unit whose leaders may also join this bodyguard. */
 function admittedByProxy(bodyguard: Datasheet, leader: Datasheet): boolean {
   const proxy = proxyClauseOf(bodyguard)
   if (!proxy?.proxyOf.some((name) => leads(leader).names.has(norm(name)))) return false
@@ -74,7 +74,7 @@ export function candidateBodyguards(roster: Roster, unit: RosterUnit): RosterUni
     const twin = alliedFactionId && unitData(roster, { unitId: unit.unitId, alliedFactionId })
     if (twin && namedBy(bodyguard, twin)) return true
     if (moreNames.includes(norm(bodyguard.name))) return true
-    // Rules that let a leader join any unit with certain keywords don't include Characters.
+    // Leaders can't join a Character just because it has the right keywords.
     const keywords = foldedKeywords(bodyguard)
     if (keywords.includes('character')) return false
     return (
@@ -197,7 +197,7 @@ export interface LeadTargets {
   conds?: string[][]
 }
 
-/** The units that a leader can lead, among the datasheets of a faction or a box. */
+/** The units among these datasheets that the leader can lead. */
 export function leadTargets(datasheets: readonly Datasheet[], leader: Datasheet): LeadTargets {
   const { names, conds } = leads(leader)
   if (!names.size && !conds.length) return { names: [], phrases: [] }

@@ -8,10 +8,7 @@ import type { Roster, RosterUnit } from '../../records'
 import { admittedAllies } from '../allies/listAllies'
 import { keywordPhrasesOfFaction, possibleEnhancementBearers, rosterWarlord } from '../warlord'
 
-/**
- * What Enhancements and Upgrades are checked against: phrases that match every unit of the army, and the possible
- * bearers.
- */
+/** The army's data for checking which units may have an Enhancement or Upgrade. */
 export const eligibilityContext = memoByRecord((roster: Roster) => {
   const edition = rosterEdition(roster)
   const datasheets = isPatrol(roster) ? rosterPatrolUnits(roster) : (rosterFaction(roster)?.units ?? [])

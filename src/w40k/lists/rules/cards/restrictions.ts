@@ -129,10 +129,7 @@ export const unitSatisfiesClauses = (
   carried?: readonly string[],
 ): boolean => Boolean(unit && clauses.length && satisfied(wordsOf(unit, extra, carried), allOf(clauses)))
 
-/**
- * Whether the words of a restriction, such as "terminator captain", are whole keywords of a possible bearer. If so,
- * units that have these words only as parts of other keywords don't qualify.
- */
+/** Whether a possible bearer has the restriction's words as full keywords, not only as parts of longer ones. */
 const heldWhole = (alternative: Alternative, bearers: readonly Words[]) =>
   bearers.some((bearer) => met(alternative, bearer.own, bearer.owned) && whole(alternative, bearer))
 
@@ -140,11 +137,11 @@ interface Reach {
   /** Phrases that count as further keywords of the unit. */
   extra: Phrases
   /**
-   * Units that could bear the Enhancement or Upgrade. If a restriction's words are whole keywords of one of these
-   * units, they must be whole keywords of the unit being checked too.
+   * Units that could bear the Enhancement or Upgrade. If any of them has a restriction's exact keywords, partial
+   * matches don't count.
    */
   resolvers: readonly CardBearer[]
-  /** Further keywords of the units in `resolvers`; if absent, those in `extra` count for them too. */
+  /** Phrases that count as further keywords of all `resolvers`; by default the same as `extra`. */
   resolverPhrases?: Phrases
   carried?: readonly string[]
 }

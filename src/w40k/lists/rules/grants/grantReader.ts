@@ -62,7 +62,7 @@ const clausesOf = memoizeText((description): GrantClause[] => {
 export type FoundGrant<G extends LeaderGrantBase> = Omit<G, 'source' | 'from'>
 
 export interface GrantReaderOptions<G extends LeaderGrantBase> {
-  /** `unitRules` tells whether rules about "this unit" are read. */
+  /** Finds the grants in one clause of an ability. With `unitRules`, also reads rules about "this unit". */
   read: (clause: GrantClause, unitRules: boolean, ability: GrantingAbility) => FoundGrant<G>[]
   skipsEnhancements?: boolean
   /** Names of abilities whose rules about "this unit" are skipped, because they are read elsewhere. */

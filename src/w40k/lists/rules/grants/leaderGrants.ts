@@ -54,10 +54,7 @@ const MELTA_REACH: FrozenRow = {
   forText: 'Melta weapons of that unit reach 6" further',
   stat: [{ weaponDelta: { range: 6 }, weaponScope: { kind: 'ranged', keywords: ['Melta'] } }],
 }
-/**
- * Warlock Skyrunners join other units without being Characters, so the app doesn't read their rule about "this unit".
- * The same goes for the Wardens of Ultramar below.
- */
+/** An ability of Warlock Skyrunners. The app doesn't read its text, because they aren't Characters. */
 const RUNES_OF_BATTLE: FrozenRow = {
   forText: 'Attacks made by this unit have [IGNORES COVER]',
   weapon: [{ keyword: 'Ignores Cover', kind: 'ranged', unitScoped: true }],

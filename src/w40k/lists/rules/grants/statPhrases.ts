@@ -75,10 +75,7 @@ const wording = (pattern: string) => phrasePattern(pattern, NAMED)
 
 type Row = [(clause: string) => CapturedTexts | undefined, (found: CapturedTexts) => Change | undefined]
 
-/**
- * Wordings that are read even if the clause contains a condition such as "each time". The first that gives a change
- * applies.
- */
+/** Wordings to try before clauses with conditions such as "each time" are skipped. */
 const BEFORE_SKIPPING: readonly Row[] = [
   [
     wording(

@@ -32,10 +32,7 @@ export interface UnitAttachmentInfo {
   /** If there are no options: names of the units that would fit but are full. */
   bgFullNames: string[]
   bgFullWhy?: string
-  /**
-   * Units that this unit may lead or join, but that can't take it now, each with the reason. Empty if no unit can take
-   * it now.
-   */
+  /** If there are options: units that would fit but can't take this one now, each with the reason. */
   bgRefused: AttachRefusal[]
   bgAdvice?: string
   attachRole: AttachRole

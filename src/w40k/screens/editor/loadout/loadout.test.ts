@@ -87,7 +87,7 @@ test('picking an option empties the slot that it closes, and removes options tha
   expect(cannon).toEqual({ Cannon: 1 })
   expect(about(cannon ?? {}, sidearm, 'Pistol').blocked).toBe(true)
   expect(slotClosedShown(walker, 'Sidearm', cannon ?? {})).toBe('Not with Cannon in gun')
-  // Another gun opens the sidearm slot again, which must then be filled.
+  // Without the Cannon, the sidearm slot is open again and gets its default Pistol.
   expect(about(cannon ?? {}, gun, 'Rifle').tapped).toEqual({ Rifle: 1, Pistol: 1 })
 })
 

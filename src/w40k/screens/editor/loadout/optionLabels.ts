@@ -68,7 +68,7 @@ export function optionRuleShown(
   return own && own !== sharedText ? tg(own) : undefined
 }
 
-/** Names the pick in another slot that closes this one: "Not with Cannon in gun". */
+/** Says which choice closes a wargear slot: "Not with Cannon in gun" if a Cannon is in the slot "gun". */
 export function slotClosedShown(
   model: CompModel,
   groupName: string,
@@ -88,7 +88,7 @@ export function slotClosedShown(
   return undefined
 }
 
-/** Suffix such as " ×2" for what a model carries several of, unless the name already says it. */
+/** The suffix " ×2" for two of an item. Empty for one, or if the item's name includes the number. */
 export function countTag(name: string, own: number | undefined, countOf?: (name: string) => number): string {
   const n = nameIncludesCount(name) ? 1 : (own ?? countOf?.(name) ?? 1)
   return n > 1 ? ` ×${n}` : ''

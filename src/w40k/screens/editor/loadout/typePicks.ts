@@ -47,7 +47,7 @@ export function modelTypeLoadoutEditor(
     const n = picks[key] ?? 0
     const counted = multi && several && (option.optMax ?? perModel) > 1
     const cap = capOf(option, picks)
-    // In a slot that must be filled, the default option can only be replaced, not reduced.
+    // Whether this is the default option, which can only be replaced, not reduced.
     const printed = one && option === group.options[0] && effOptMax(option, size) === undefined
     const range = pool
       ? swapPoolRange(pool, picks, key, capOf)

@@ -78,7 +78,7 @@ function Proposal({ proposal }: { proposal: IncomingProposal }) {
         {/* Shown here because agendas and blessings can't be changed once the battle has begun. */}
         <CrusadeSection />
       </ScrollView>
-      {/* On small phones the moves are visible only after scrolling, so this says why the button is disabled. */}
+      {/* Says why the button is disabled. On small phones, the list of moves above may be out of view. */}
       {moves.length > 0 && !need && (
         <View aria-hidden={!movesLeft} style={!movesLeft && styles.done}>
           <Text variant="bodySm" tone="warning">

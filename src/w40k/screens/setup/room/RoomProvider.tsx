@@ -104,10 +104,7 @@ export function useRoomSheet() {
   return {
     sheet,
     open,
-    /**
-     * Whether only this player's list is missing. The link stays when the sheet closes, and swaps the armies as soon as
-     * a list is picked.
-     */
+    /** Whether the player only has to pick a list to complete the link. */
     lacksOnlyList,
     autoSync(): void {
       room.create()
@@ -134,8 +131,7 @@ export function useRoomSheet() {
       }
       const isDoubles = setup.data.getState().choices.doubles === true
       if (!isDoubles) room.join(code)
-      // In doubles, give up the room that this phone has opened, even if the player then takes no seat in the room they
-      // are joining.
+      // In doubles, leave this phone's own room before the player chooses a seat in the other one.
       else if (sheet?.kind === 'sync') room.reset()
       open(isDoubles ? { kind: 'seat', code } : { kind: 'joining' })
       return true

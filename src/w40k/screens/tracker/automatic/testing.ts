@@ -18,7 +18,7 @@ interface Opening {
   scene?: () => Partial<TrackerFlowInputs>
 }
 
-/** Opens a stored battle with the automatic tracker, connected as on its page. For tests with fake timers. */
+/** Starts or resumes a battle with the automatic tracker, as the tracker's page does. The test must use fake timers. */
 export async function openTracker(storage: TextStore, { fields, roster, scene }: Opening = {}) {
   const store = createBattleStore(storage)
   store.follow('anon', null)

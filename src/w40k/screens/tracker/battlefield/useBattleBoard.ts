@@ -5,7 +5,10 @@ import { type BattleBoard, battleBoardFor } from '@/w40k/boards/battleBoard'
 import { useBattleSessionFields } from '../useSession'
 import type { SideLook } from '../view'
 
-/** The board of the running battle in both sides' colours; undefined while a disposition is missing. */
+/**
+ * The board of the running battle, in both sides' colours. Undefined while a player's disposition, such as "Take and
+ * Hold", is needed but missing.
+ */
 export function useBattleBoard({ me, opponent }: BySide<SideLook>, flipped = false): BattleBoard | undefined {
   const { mode } = useFactionTheme()
   const battle = useBattleSessionFields(

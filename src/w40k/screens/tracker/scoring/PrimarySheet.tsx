@@ -25,8 +25,7 @@ export function usePrimaryMission({ side, round }: InRound) {
     total: session[side].primary,
     vp: session.primaryByRound[side][round - 1] ?? 0,
     most: missionLimits(session).primary,
-    // In the last round only the battle's limit applies: an unknown mission may give any points for the end of the
-    // battle.
+    // The last round can include points for the end of the battle, so only the battle's limit applies.
     roundMost: round === LAST_ROUND ? missionLimits(session).primary : primaryRoundMax(session, side),
   }))
   const form = useMemo(() => primaryRoundForm(mission, round), [mission, round])

@@ -49,7 +49,7 @@ const Content = memo(function Content({ sheet }: { sheet: ScoringSheet }) {
     recordDraw: engine.recordDraw,
     addOpponentSecondary: engine.addOpponentSecondary,
   }))
-  // Keeps a card that has been removed until its sheet has closed.
+  // If the card is removed, keep showing it while the sheet closes.
   const present = useRow(sheet)
   const row = useRef(present)
   if (present) row.current = present

@@ -20,15 +20,14 @@ export interface ScoringForm {
   cap: number
   /** Limit for points scored during the round. Points for the end of the battle come on top. */
   turnCap?: number
-  /** Used instead of `cap` to limit how often a line can be counted, if earlier points have lowered `cap`. */
+  /** A single line can be ticked up to this many points, even if fewer are left to score. Defaults to `cap`. */
   countCap?: number
   /** Whether some lines are scored at the end of the battle. */
   endgame?: boolean
 }
 
 /**
- * Returns the scoring lines of a secondary card. With `ended`, only those that can score at the end of that turn: the
- * player's own or the opponent's. The lines are alternatives, unless the card adds them up or counts items.
+ * The scoring lines of a secondary card. With `ended`, only the lines that can score at the end of that player's turn.
  */
 export function secondaryForm(name: string, mode: SecondaryMode, ended?: TurnEnd): ScoringForm | undefined {
   const { scoring: all = [], additive } = activeVariant(secondaryInfo(name), mode) ?? {}
@@ -48,7 +47,7 @@ export function primaryRoundForm(mission: string, round: number): ScoringForm | 
   return { blocks, cap: endgame ? PRIMARY_MAX : turnCap, turnCap, endgame }
 }
 
-/** The ticks that count. A line that adds to another one can't count more often than that one. */
+/** Leaves out ticks that can't count, such as extra points for three objectives if only two are held. */
 export const effectiveTicks = (
   { blocks, cap, countCap = cap }: ScoringForm,
   ticked: ScoringTickCounts,
@@ -92,9 +91,8 @@ export function tickLine(
 }
 
 /**
- * Returns the ticks to show for a card's score, since players can also type the score as a number. A single counted
- * line keeps its stored count if that gives the score, capped at `most`. Several lines that add up always keep their
- * stored ticks: the number doesn't tell which of them were scored.
+ * The ticks that match a card's score, which may have been typed as a number. If several lines add up, the stored ticks
+ * stay: the number doesn't tell which lines scored.
  */
 export function shownTicks(
   form: ScoringForm,

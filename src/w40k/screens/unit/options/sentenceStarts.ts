@@ -47,10 +47,7 @@ export function startOfAddSentence(subject: SentenceSubject, several: boolean): 
   }
 }
 
-/**
- * Beginning of a sentence about optional wargear, if a model already starts with one of the choices: "1 model can carry
- * one of". Otherwise, such a sentence says "can add".
- */
+/** Like `startOfAddSentence`, but with "carry" instead of "add", since the model starts with one of the choices. */
 export function startOfCarrySentence(subject: SentenceSubject, several: boolean): string {
   switch (subject.kind) {
     case 'one':

@@ -148,8 +148,7 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
     const others = factionAt < 0 ? called : head.filter((_, at) => !told[at]!.length).map(namesIn)
     const guess = factionAt < 0 || (!owner && !head.some(isTitle)) ? mostlyOf(others, all, named) : undefined
     const own = guess ? [guess] : named
-    // First faction in the line that names the army. If that line is a title such as "Orks 1000 points", it counts more
-    // than the units, some of which may belong to a second list.
+    // In a title such as "Orks 1000 points", the first faction is the army's. Without such a title, the units decide.
     const first = told[factionAt]?.[0]
     const faction = guess ?? (isTitle(lines[factionAt] ?? '') ? first : owner) ?? first ?? own[0]
     if (!faction) return undefined

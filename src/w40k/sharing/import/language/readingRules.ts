@@ -123,7 +123,7 @@ export function readingRules(lang: ListLang, names?: LocalNames): ReadingRule[] 
       'gm',
     )
   word('Warlord', `^(${SPACE}*${BULLET})`, LINE_END)
-  // After a unit's name: "Boss (Kriegsherr, Krone)", "Boss - Kriegsherr (95 Punkte)".
+  // The Warlord mark after a unit's name: "Boss (Kriegsherr, Krone)", "Boss - Kriegsherr (95 Punkte)".
   word('Warlord', `([(,+:]${BLANKS}|${SPACE}[–—-]${SPACE})`, `(?!${SPACE}*[${LETTER_CLASS}])`)
 
   const roles = new Map(

@@ -152,8 +152,8 @@ function withPlurals(composition: Composition, size: number, tokens: readonly We
     const lacking = missing
       .map(({ name, n }) => ({ name, n: plurals.has(name) ? Math.floor(n / count) : n }))
       .filter(({ n }) => n > 0)
-    // Whether the weapon is also missing if each plural is read as a single item. If it isn't, the plural has pushed it
-    // out: in "Lightning claws and 3 chainfists", claws on every model would leave fewer than 3 chainfists.
+    // Whether the weapon is missing even if each plural means one item. If not, `count` is too high: in "Lightning
+    // claws and 3 chainfists", claws on every model leave too few chainfists.
     const isLackedAnyway = ({ name, n }: (typeof lacking)[0]) =>
       plain.missing.some((other) => other.name === name && other.n >= n)
     if (lacking.every(isLackedAnyway)) return { ...plain, comp, missing: lacking }

@@ -113,8 +113,8 @@ export interface KnownGear {
    */
   joined: ReadonlyMap<string, string>
   /**
-   * Current names of renamed options, by the key of the former name, unless another item now has that name. An empty
-   * list of names means that every model now has the item anyway.
+   * Current names of renamed options, by the key of the former name. An empty list means that every model now has the
+   * item.
    */
   renamed: ReadonlyMap<string, readonly string[]>
 }

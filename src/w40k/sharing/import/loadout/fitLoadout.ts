@@ -29,7 +29,7 @@ type Items = readonly (readonly [place: number, n: number])[]
 type Balance = number[]
 
 interface Task {
-  /** Model types, those without unlisted gear first. */
+  /** Model types. Those with gear that the imported list doesn't name come last. */
   likeliest: readonly CompModel[]
   composition: Composition
   size: number
@@ -51,8 +51,7 @@ function taskOf(composition: Composition, size: number, listed: ListedAmounts, w
   }
   const bearsUnlisted = (model: CompModel) => wording.gear.get(model)!.some((key) => !places.has(key))
   return {
-    // Put model types first that have no unlisted gear besides weapons. The other types are still possible, since many
-    // lists leave such gear out.
+    // Model types with unlisted gear come last but stay possible: many lists leave out gear other than weapons.
     likeliest: [...composition.models].sort((a, b) => Number(bearsUnlisted(a)) - Number(bearsUnlisted(b))),
     composition,
     size,
@@ -184,7 +183,7 @@ function picksAfter(
     const least = Math.min(...costs)
     const full = countPicks(group, picks) > groupCap(group, models)
     const fitting = choices.filter((_, at) => costs[at] === least)
-    // Prefer options that few model types can have, and leave the others to other models.
+    // Prefer the option that the fewest model types can have: other models can take the common ones.
     if (joins > 0 && least < 0)
       fitting.sort((a, b) => bearersOf(task.composition, a) - bearersOf(task.composition, b))
     const option = isPickOne(group) || least < 0 || full ? fitting[0] : undefined
@@ -263,7 +262,7 @@ function nearer(task: Task, state: State): State | undefined {
   return undefined
 }
 
-/** The state after two changes that only help together. Undefined if there are none. */
+/** The loadout after two changes that only together bring it closer to the list. Undefined if no such pair is found. */
 function nearerByTwo(task: Task, state: State, mayUnfounded: boolean): State | undefined {
   const changes = changesOf(task, state).filter(({ unfounded }) => mayUnfounded || !unfounded)
   for (const change of changes.slice(0, MAX_DETOURS)) {
@@ -325,15 +324,18 @@ export function fitLoadout(
   return { comp, distance }
 }
 
-/** The loadout that fits a unit's listed wargear best, and how the list was read to find it. */
+/**
+ * The best loadout found for an imported unit, with what it was made from: the listed wargear, the wording and the
+ * first guess.
+ */
 export interface BestLoadoutFit extends LoadoutFit, ListedGear {
   wording: LoadoutNames
   guess: UnitComp
 }
 
 /**
- * In "10 Warriors (gauss flayer)", all ten have a gauss flayer, not just one. So an item without a number is counted as
- * often as in the unit's usual loadout, if the unit then has fewer items that the list doesn't name.
+ * In "10 Warriors (gauss flayer)", all ten have a gauss flayer. So an item without a number is counted as often as the
+ * unit usually has it, if that fits the list better.
  */
 export function withUsualItemCounts(
   composition: Composition,

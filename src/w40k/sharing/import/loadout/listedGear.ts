@@ -39,8 +39,8 @@ function wholeNames(
     const inName = singulars.has(singularKey(counted)) && (numbered || !singulars.has(singularKey(name)))
     const { bearers = 1, ...rest } = first
     const token = inName ? { ...rest, name: counted, count: bearers } : { ...first, name }
-    // If it is unclear whether "A and B" is one item, parsers give "A and B", then "A" and "B". Keep the whole if it is
-    // known.
+    // Parsers may list "A and B" as a whole, and then "A" and "B" again. Use the whole if the unit has an item of that
+    // name, otherwise the parts.
     const parts = partsJoinedByAnd(name)
     const offered =
       parts.length > 1 && parts.every((part, n) => tokens[at + 1 + n]?.name === withoutNumber(part))
@@ -65,9 +65,8 @@ export interface ListedGear {
 }
 
 /**
- * Counts the known wargear. A weapon that is listed once for each of its profiles or parts is a single weapon. With
- * `forEach`, an item's number applies to each model that is listed with it. With `numbered`, "2 Skorcha" is the option
- * of that name rather than two of the weapon.
+ * Counts the listed wargear. `forEach`: in "2 with 2x Plasma rifle", each model has two rifles. `numbered`: "2 Skorcha"
+ * is the name of one option, not two weapons.
  */
 export function listedGear(
   tokens: readonly WeaponToken[],
@@ -106,8 +105,7 @@ export function listedGear(
     const count = token.count * (forEach ? bearers : 1)
     const key = keyOf(token)
     if (!key) {
-      // "Slugga and big choppa" is one option in some tools, but two weapons in the game data. Names of models aren't
-      // split, since their wargear follows.
+      // "Slugga and big choppa" may be one item in the list but two in the game data. The name of a model stays whole.
       const parts = (token.model ? [name] : partsJoinedByAnd(name)).map((part) => ({
         ...token,
         name: withoutNumber(part),

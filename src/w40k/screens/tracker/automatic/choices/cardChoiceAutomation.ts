@@ -12,8 +12,8 @@ import { hasSteppedBack, isCurrentRoundViewed } from './steps'
 type Picks = Pick<BattleEngine, 'linked' | 'peerChoiceFor' | 'pickToday'>
 
 /**
- * The choice made for the card. On a linked phone, what its player has just chosen for an opponent's card takes
- * precedence over what the other phone reports.
+ * The choice made for a card. A choice made on this phone for the opponent's card counts at once, without waiting for
+ * the other phone.
  */
 export const currentCardChoice = (
   { linked, peerChoiceFor, pickToday }: Picks,
@@ -23,8 +23,8 @@ export const currentCardChoice = (
   (linked && side === 'opponent' && active !== false && peerChoiceFor(name)) || pickToday(side, name, choice)
 
 /**
- * Whether the choice is entered on this phone: by its own player, or on behalf of an opponent whose phone tracks by
- * hand and doesn't ask for it.
+ * Whether the card's choice is made on this phone. A linked opponent chooses on their own phone. If that phone tracks
+ * by hand, their choice for this player's card is made here.
  */
 export const isChoiceMadeOnThisPhone = (
   { linked, session }: Pick<BattleEngine, 'linked' | 'session'>,

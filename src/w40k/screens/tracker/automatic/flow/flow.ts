@@ -62,8 +62,8 @@ export interface TrackerSheetToOpen {
 }
 
 /**
- * One thing that the tracker takes care of by itself, as pure functions of the flow and the battle. `TRACKER_AUTOMATIONS` lists
- * the parts in the order in which their sheets open.
+ * One thing that the tracker does by itself, such as asking for scores. Its functions have no side effects: they only
+ * return what to change or to open.
  */
 export interface TrackerAutomation {
   /** Called when the tracker opens, to pick up whatever is still due in the battle. */

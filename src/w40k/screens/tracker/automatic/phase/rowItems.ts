@@ -21,7 +21,7 @@ export type RowItem = { key: string; row: PriorityRow } & (
   | { kind: 'newOrders' | 'reroll' }
 )
 
-/** Ids under which the battle notes that the Command Re-roll was dismissed for the phase. */
+/** Ids of the Command Re-roll's two rows. If a player dismisses a row, the battle stores its id. */
 export const COMMAND_REROLL_IDS: Record<TurnRole, string> = {
   acting: 'command-reroll',
   reacting: 'command-reroll-reaction',

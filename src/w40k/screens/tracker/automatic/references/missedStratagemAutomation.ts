@@ -2,8 +2,8 @@ import { positionIndex } from '@/w40k/battle/rules/positions'
 import type { TrackerAutomation } from '../flow/flow'
 
 /**
- * A player can record a forgotten Stratagem for an earlier phase. This automation ends that mode if the battle itself
- * goes back to the chosen phase, or further.
+ * A player can record a forgotten Stratagem for an earlier phase. Recording ends if the battle itself goes back that
+ * far.
  */
 export const missedStratagemAutomation: TrackerAutomation = {
   moved(flow, { session }) {

@@ -39,8 +39,8 @@ function baseOf(
   const row = scoredRow(battle, card)
   if (!row?.scored) return 0
   const scored = { ...row, ...card }
-  // If the card's score comes from ticked lines alone, add up the lines ticked in the round's other turn. Subtracting
-  // the points of the turn being scored would be wrong if the card's maximum has cut the total.
+  // If all points come from ticked lines, add up the lines of the round's other turn. Don't subtract from the score: it
+  // may have been cut to the card's maximum.
   return !form.blocks[0]?.alt && pointsOfForm(form, scoringTicksOfCard(battle, scored)) === row.scored
     ? pointsOfForm(form, scoringTicksOutsideTurn(battle, scored, ended))
     : Math.max(0, row.scored - pointsOfForm(form, ticked))

@@ -102,12 +102,13 @@ function withoutLateSheet(flow: TrackerFlowState, battle: BattleSession): Tracke
   return due && !isStillDue(battle, due) ? { ...flow, sheet: null } : flow
 }
 
-/** Whether the score has been answered, even with no points, or there is no room left for it. */
+/** Whether there is nothing left to ask: the player has entered the score, even as 0, or no more points can count. */
 function isEntered(battle: BattleSession, { round, spot: { side }, window, ended, card }: DueScore): boolean {
   if (card !== undefined) {
     const at = { round, side, name: card }
     const ticks = battle.ticks?.[cardTurnKey(at, ended)]
-    // Ticks without a score are left over from a score that was cleared.
+    // An empty object is an answer, too: the card may have scored nothing. Ticks without points are left over from a
+    // cleared score.
     return ticks !== undefined && (!Object.keys(ticks).length || pointsOfCard(battle, at) !== undefined)
   }
   const at = { round, side, window }
@@ -116,7 +117,7 @@ function isEntered(battle: BattleSession, { round, spot: { side }, window, ended
   )
 }
 
-/** Scores that fell due while the other phone moved the battle on and this one didn't ask for them. */
+/** Scores that this phone hasn't asked for, because the other phone moved the battle on. */
 function missedScores(battle: BattleSession): DueScore[] {
   const { unaskedFrom, firstTurn, roomCode, linkRoomCode } = battle
   if (!unaskedFrom) return []

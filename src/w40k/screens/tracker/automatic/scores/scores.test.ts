@@ -110,7 +110,7 @@ test('if players go back and end a turn again, its new primary points replace th
   await game.tap(() => game.engine.undoLast())
   expect(game.vp()).toBe(9)
 
-  // The undo leaves only the Command phase's points, and scoring the turn again doesn't replace them.
+  // The 4 points from the Command phase stay when the turn's 5 points are undone and scored again.
   const fresh = await play({ phase: 'fight' })
   await fresh.tap(() => fresh.engine.scoreWindow(4, { round: 2, side: 'me', window: 'command' }, {}))
   await fresh.next()
@@ -146,9 +146,8 @@ test('each scoring window keeps its own points, whatever the caps cut from the t
     await full.tap(() => full.engine.scoreWindow(vp, { round: 2, side: 'me', window }, ticks))
   expect(full.vp()).toBe(13)
 
-  // The player types 7 points for the round, in place of the 8 from ticked boxes. Adding 9 points at the end of the
-  // turn and removing them again must leave 7. In between, the cap of 15 makes the total the same as if all points came
-  // from ticked boxes.
+  // The player replaces the 8 points from ticked boxes by typing 7. Scoring 9 more and removing them must give 7 again,
+  // even though the round's cap of 15 is reached in between.
   const typed = await play({ primaryMission: 'Purge and Secure' })
   const turn = { round: 2, side: 'me', window: 'turn' } as const
   await typed.tap(() => typed.engine.scoreWindow(8, { ...turn, window: 'command' }, { '0-0': 2 }))
@@ -756,8 +755,8 @@ test('scores that both phones have asked for by the time the link ends aren’t 
     await game.close()
     return game
   }
-  // If this player ends the link while the other phone is away, the opponent's scores are asked for here: that phone
-  // may not have asked for them.
+  // The other phone is offline when this player ends the link. It may not have asked for the opponent's scores, so this
+  // phone does.
   const left = await open()
   await left.tap(() => left.engine.goSolo())
   await left.next()
@@ -859,8 +858,8 @@ test.each<[string, string, Answers, Record<Side, number[]>]>([
       '3|me|command': { '0-0': 4, '0-1': 3 },
       '3|opponent|command': { '0-0': 1 },
       '3|opponent|turn': {},
-      // 8 points: two objectives for 3 each, and 2 extra for only one of them, since the home objective gives no extra
-      // points.
+      // 8 points: 3 for each of two objectives, and 2 extra. Only one of the three extras counts, since the home
+      // objective gives none.
       '4|me|command': { '0-0': 2, '0-1': 3 },
       '4|opponent|turn': { '1-0': 1 },
       '5|me|turn': { '0-0': 2 },
