@@ -28,7 +28,7 @@ async function enterResult(page: Page) {
   await fields.last().fill('60')
   // The button says “Rule” if the players have reported different results.
   await page
-    .getByRole('button', { name: /^(?:Save|Rule)$/ })
+    .getByRole('button', { name: /^(?:Save|Settle Result)$/ })
     .last()
     .click()
   await expect.poll(() => waiting(page).count()).toBeLessThan(left)
