@@ -1,7 +1,5 @@
-/**
- * The pages of the Horus Heresy, under the names that their routes use. They are a bundle of their own, loaded when
- * needed.
- */
+// The pages of the Horus Heresy, under the names that their routes use. They are a bundle of their own, loaded when
+// needed.
 export { HH3BattleRoundScreen } from './screens/battle/HH3BattleRoundScreen'
 export { HH3BattleSetupScreen } from './screens/battle/HH3BattleSetupScreen'
 export { HH3BrowseScreen } from './screens/browse/HH3BrowseScreen'

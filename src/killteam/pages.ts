@@ -1,4 +1,4 @@
-/** The pages of Kill Team, by the names that their routes use. They are bundled as a separate script. */
+// The pages of Kill Team, by the names that their routes use. They are bundled as a separate script.
 // Sync the rosters with the account even if no page is opened: a phone that is given away may have the only copy.
 import './lists/rosters'
 

@@ -1,4 +1,4 @@
-/** The pages of Necromunda, by the names that their routes use. They are bundled as a separate script. */
+// The pages of Necromunda, by the names that their routes use. They are bundled as a separate script.
 // Gangs sync with the account even if no page is opened: otherwise, a phone might be given away with the only copy.
 import './lists/gangs'
 

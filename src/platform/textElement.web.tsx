@@ -1,2 +1,2 @@
-/** Creates the browser's element directly, without a component around it. */
+// Creates the browser's element directly, without a component around it.
 export { textElement } from './browser/Text'

@@ -1,4 +1,4 @@
-/** The shapes of a vector drawing. */
+// The shapes of a vector drawing.
 export {
   Circle,
   ClipPath,

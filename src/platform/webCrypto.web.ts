@@ -1,2 +1,2 @@
-/** Does nothing here: browsers have `crypto`. */
+// Does nothing here: browsers have `crypto`.
 export {}

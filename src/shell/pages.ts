@@ -1,4 +1,4 @@
-/** The pages that belong to no single game, under the names that their routes use. */
+// The pages that belong to no single game, under the names that their routes use.
 export { AnnouncementPreviewScreen } from '@/app-services/news/AnnouncementPreviewScreen'
 export { PatchNotesScreen } from '@/app-services/news/PatchNotesScreen'
 export { ReportBugScreen } from '@/app-services/reports/ReportBugScreen'

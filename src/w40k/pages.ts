@@ -1,4 +1,4 @@
-/** The pages of 40k, by the names that the routes use. They are loaded as a bundle of their own. */
+// The pages of 40k, by the names that the routes use. They are loaded as a bundle of their own.
 export { AddUnitScreen } from './screens/add/AddUnitScreen'
 export { FactionScreen } from './screens/browse/FactionScreen'
 export { ForcesScreen } from './screens/browse/ForcesScreen'

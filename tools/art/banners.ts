@@ -1,7 +1,5 @@
-/**
- * Draws the banners of factions, features and systems into assets/banners/: `npx tsx tools/art/banners.ts`.
- * With a folder as argument it also leaves an overview there.
- */
+// Draws the banners of factions, features and systems into assets/banners/: `npx tsx tools/art/banners.ts`.
+// With a folder as argument it also leaves an overview there.
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'

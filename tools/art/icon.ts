@@ -1,4 +1,4 @@
-/** Draws assets/icon.png, the app's icon: `npx tsx tools/art/icon.ts`. */
+// Draws assets/icon.png, the app's icon: `npx tsx tools/art/icon.ts`.
 import { writeFileSync } from 'node:fs'
 import { render } from './render'
 

@@ -1,11 +1,9 @@
-/**
- * Writes src/w40k/boards/data: the battlefields that the app carries, and the outlines of their terrain.
- *
- *     npx tsx --tsconfig tools/tsconfig.json tools/boards/build.ts LAYOUTS
- *
- * LAYOUTS is a JSON file of printed layouts (`source.ts` tells its form). They are taken from the community data set
- * "40kdc" (CC BY 4.0). Outlines of pieces are drawn here.
- */
+// Writes src/w40k/boards/data: the battlefields that the app carries, and the outlines of their terrain.
+//
+//     npx tsx --tsconfig tools/tsconfig.json tools/boards/build.ts LAYOUTS
+//
+// LAYOUTS is a JSON file of printed layouts (`source.ts` tells its form). They are taken from the community data set
+// "40kdc" (CC BY 4.0). Outlines of pieces are drawn here.
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { TerrainCasting, TerrainLayout, TerrainPlateType } from '@/w40k/boards/records'

@@ -1,9 +1,7 @@
-/**
- * Checks the app's game data.
- * - `npm run data:check` checks whether the data keeps every rule that the app relies on.
- * - `npm run data:check -- SOURCES` also counts the differences from the printed cards, by faction.
- * - `npm run data:check -- SOURCES necrons` lists the differences of one faction.
- */
+// Checks the app's game data.
+// - `npm run data:check` checks whether the data keeps every rule that the app relies on.
+// - `npm run data:check -- SOURCES` also counts the differences from the printed cards, by faction.
+// - `npm run data:check -- SOURCES necrons` lists the differences of one faction.
 import { join } from 'node:path'
 import { ktRulesData } from '@/killteam/data/rules'
 import { killTeamData } from '@/killteam/data/teams'

@@ -1,7 +1,5 @@
-/**
- * Checks the rules texts: `npx tsx tools/game-data/checkTexts.ts [SOURCES] [FOLDER[,FOLDER]]`. Without SOURCES, the
- * texts aren't compared with their sources. Prints findings; exits with 1 if there are any.
- */
+// Checks the rules texts: `npx tsx tools/game-data/checkTexts.ts [SOURCES] [FOLDER[,FOLDER]]`. Without SOURCES, the
+// texts aren't compared with their sources. Prints findings; exits with 1 if there are any.
 import fs from 'node:fs'
 import path from 'node:path'
 import { builtinFactions, printedBooks } from './books'

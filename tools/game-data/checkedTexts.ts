@@ -1,7 +1,5 @@
-/**
- * Remembers against which wording of a card each of our texts was checked, as hashes in `texts/FOLDER/checked.txt`. If
- * a new data version words a card differently, its hash changes, and the text has to be checked again.
- */
+// Remembers against which wording of a card each of our texts was checked, as hashes in `texts/FOLDER/checked.txt`. If
+// a new data version words a card differently, its hash changes, and the text has to be checked again.
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { wordingHash } from './source/factions'

@@ -1,11 +1,9 @@
-/**
- * Helps to write texts: prints each text that is missing or whose card has been reworded since it was last checked,
- * with the card's words beside ours.
- * Usage: `npx tsx tools/game-data/compare.ts SOURCES FOLDER[,FOLDER] [WORDS] [--kind stratagem] [--checked]`
- * FOLDER is one in `texts/`: a faction's, or one that several factions share ("astartes", "chaos", "all"). WORDS limit
- * the output to a datasheet, a detachment or a rule. With `--checked`, the reworded texts in the output are then marked
- * as checked against today's cards. Without FOLDER, it prints for each folder how many texts need work.
- */
+// Helps to write texts: prints each text that is missing or whose card has been reworded since it was last checked,
+// with the card's words beside ours.
+// Usage: `npx tsx tools/game-data/compare.ts SOURCES FOLDER[,FOLDER] [WORDS] [--kind stratagem] [--checked]`
+// FOLDER is one in `texts/`: a faction's, or one that several factions share ("astartes", "chaos", "all"). WORDS limit
+// the output to a datasheet, a detachment or a rule. With `--checked`, the reworded texts in the output are then marked
+// as checked against today's cards. Without FOLDER, it prints for each folder how many texts need work.
 import { join } from 'node:path'
 import { parseArgs } from 'node:util'
 import { builtinFactions, printedBooks } from './books'

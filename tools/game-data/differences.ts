@@ -1,4 +1,4 @@
-/** Lists the differences between the app's data and today's printed datasheets and cards. */
+// Lists the differences between the app's data and today's printed datasheets and cards.
 import type { Datasheet, Detachment, Faction, ModelProfile, WeaponProfile } from '@/w40k/data/records'
 import { stratagemWindows } from '@/w40k/data/stratagems'
 import { ruleKey, takeMostAlike, withoutArticle, withoutRemark } from './source/alike'

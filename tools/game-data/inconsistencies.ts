@@ -1,4 +1,4 @@
-/** Finds mistakes that are easily made when a new book is added: texts that disagree with the records beside them. */
+// Finds mistakes that are easily made when a new book is added: texts that disagree with the records beside them.
 import { norm } from '@/basics/names'
 import { lookupKeywordOrAbility } from '@/i18n/glossary'
 import type { Faction, StatMod } from '@/w40k/data/records'

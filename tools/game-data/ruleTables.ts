@@ -1,8 +1,6 @@
-/**
- * The app's tables of rules refer to datasheets, detachments and cards by their printed names. A row whose name matches
- * nothing silently has no effect, so every row is checked here. Rows for the 10th edition aren't: its data isn't part
- * of the app.
- */
+// The app's tables of rules refer to datasheets, detachments and cards by their printed names. A row whose name matches
+// nothing silently has no effect, so every row is checked here. Rows for the 10th edition aren't: its data isn't part
+// of the app.
 import { lettersAndDigitsOf, norm } from '@/basics/names'
 import { CP_ABILITIES, CP_ITEMS, type CpTable } from '@/w40k/battle/rules/rows/cpAbilities'
 import type { Faction } from '@/w40k/data/records'

@@ -1,8 +1,6 @@
-/**
- * Helps to write the 10th edition's texts: prints the source's wording for every rule without a text, and the faults of
- * the texts in `texts10e`. Exits with 1 if there are any.
- * Usage: `npx tsx --tsconfig tools/tsconfig.json tools/game-data/tenthTexts.ts SOURCES`
- */
+// Helps to write the 10th edition's texts: prints the source's wording for every rule without a text, and the faults of
+// the texts in `texts10e`. Exits with 1 if there are any.
+// Usage: `npx tsx --tsconfig tools/tsconfig.json tools/game-data/tenthTexts.ts SOURCES`
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { checkTextFormats, copiedWordSequence, wordSequencesInSources } from './checkTexts'

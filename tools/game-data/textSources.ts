@@ -1,4 +1,4 @@
-/** Reads the original wordings of the rules, and where each is used. Only for checks, never shipped. */
+// Reads the original wordings of the rules, and where each is used. Only for checks, never shipped.
 import fs from 'node:fs'
 import path from 'node:path'
 import { wordingHash } from './source/factions'

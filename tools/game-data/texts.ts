@@ -1,13 +1,11 @@
-/**
- * Reads the rules texts in `texts/`: our own wording, in files by faction and kind.
- * - `# War Horde` names the owner of the texts that follow: a detachment or a datasheet.
- * - `## Name; Other Name` begins a text for all rules with these names.
- * - `@ Boyz; Nobz` limits the text to these owners, in place of the one in the heading.
- * - `{"restrictedTo":["captain"]}` adds fields to the record.
- * - The other lines are the text itself.
- * - `{"omit":true}` in place of a text removes a record, since the text of another one covers it.
- * A faction's own folder comes first, then its family's (`astartes`, `chaos`), then `all`.
- */
+// Reads the rules texts in `texts/`: our own wording, in files by faction and kind.
+// - `# War Horde` names the owner of the texts that follow: a detachment or a datasheet.
+// - `## Name; Other Name` begins a text for all rules with these names.
+// - `@ Boyz; Nobz` limits the text to these owners, in place of the one in the heading.
+// - `{"restrictedTo":["captain"]}` adds fields to the record.
+// - The other lines are the text itself.
+// - `{"omit":true}` in place of a text removes a record, since the text of another one covers it.
+// A faction's own folder comes first, then its family's (`astartes`, `chaos`), then `all`.
 import fs from 'node:fs'
 import path from 'node:path'
 import type {

@@ -1,8 +1,6 @@
-/**
- * Brings the translations up to date: `npm run i18n`. Adds an empty entry for every new text of the app and every new
- * sentence of the rules, checks all translations, and writes the content packs. `-- --check` writes nothing, `-- --prune`
- * drops what the app no longer says.
- */
+// Brings the translations up to date: `npm run i18n`. Adds an empty entry for every new text of the app and every new
+// sentence of the rules, checks all translations, and writes the content packs. `-- --check` writes nothing, `-- --prune`
+// drops what the app no longer says.
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { PLURAL_PREFIX, TRANSLATED } from '../../src/i18n/tr'

@@ -1,9 +1,7 @@
-/**
- * Writes src/ui/icons.ts: the pictures that the app draws, taken from two open icon sets.
- *
- *   npm install --prefix FOLDER @iconify-json/game-icons @iconify-json/ph
- *   npx tsx tools/icons/build.ts FOLDER
- */
+// Writes src/ui/icons.ts: the pictures that the app draws, taken from two open icon sets.
+//
+//   npm install --prefix FOLDER @iconify-json/game-icons @iconify-json/ph
+//   npx tsx tools/icons/build.ts FOLDER
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 

@@ -1,10 +1,8 @@
-/**
- * Compares our rules texts with the sources:
- * npx tsx --tsconfig tools/tsconfig.json tools/game-data/hh3/checkTexts.ts SOURCES [NAME | --checked]
- * Lists texts that share a run of words with a source, and rules whose wording in the sources has changed since their
- * text was last checked. With NAME, it prints the wordings of that rule beside our text. `--checked` records that all
- * texts have been checked.
- */
+// Compares our rules texts with the sources:
+// npx tsx --tsconfig tools/tsconfig.json tools/game-data/hh3/checkTexts.ts SOURCES [NAME | --checked]
+// Lists texts that share a run of words with a source, and rules whose wording in the sources has changed since their
+// text was last checked. With NAME, it prints the wordings of that rule beside our text. `--checked` records that all
+// texts have been checked.
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { copiedWordSequence, wordSequencesInSources } from '../checkTexts.ts'

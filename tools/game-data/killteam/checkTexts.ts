@@ -1,8 +1,6 @@
-/**
- * Compares our texts with the sources: reports copied wording, and figures that our texts lack.
- * `npx tsx --tsconfig tools/tsconfig.json tools/game-data/killteam/checkTexts.ts SOURCES [TEAM]`
- * Exits with 1 if a text repeats its source. A figure may be missing on purpose.
- */
+// Compares our texts with the sources: reports copied wording, and figures that our texts lack.
+// `npx tsx --tsconfig tools/tsconfig.json tools/game-data/killteam/checkTexts.ts SOURCES [TEAM]`
+// Exits with 1 if a text repeats its source. A figure may be missing on purpose.
 import type { KTRule } from '@/killteam/data/records'
 import { ktTeamRules } from '@/killteam/data/rules'
 import { copiedWordSequence, lostValues, wordSequencesInSources } from '../checkTexts'

@@ -1,8 +1,6 @@
-/**
- * Prints what the sources say about a team's rules, each with our text below it.
- *
- *     npx tsx --tsconfig tools/tsconfig.json tools/game-data/killteam/compare.ts SOURCES kommandos [--missing]
- */
+// Prints what the sources say about a team's rules, each with our text below it.
+//
+//     npx tsx --tsconfig tools/tsconfig.json tools/game-data/killteam/compare.ts SOURCES kommandos [--missing]
 import { ktTeamRules } from '@/killteam/data/rules'
 import { ktTeam } from '@/killteam/data/teams'
 import { fold } from '../source/names'
