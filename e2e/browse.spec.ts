@@ -89,8 +89,8 @@ const comes = (page: Page, text: string) =>
           resolve()
         }).observe(document.body, { childList: true, subtree: true })
       })
-      // A page that was built ahead is dropped after `PRERENDER_KEPT_MS` if nobody opens it. On a slow machine that could be
-      // before it is complete, so the timeout only starts once the text is there.
+      // The app drops a prebuilt page after `PRERENDER_KEPT_MS`. Start that timeout only once `text` has appeared,
+      // since a slow machine may take longer to build the page.
       const wait = setTimeout
       const waitOnceThere = (...given: Parameters<typeof wait>) =>
         given[1] === keptMs ? void coming.then(() => wait(...given)) : wait(...given)

@@ -180,7 +180,7 @@ test('a reminder that was expanded is expanded again when it is next due', async
   await unfolded.waitFor()
 })
 
-test('after an undo, a check can be marked as “Held” again', async () => {
+test('after an undo, a failed status check can be marked as “Held” again', async () => {
   const { page, open } = await heresyDevice(product, [wolves, machines])
   await open('/hh3/battle/setup')
   await muster(page)
@@ -360,7 +360,7 @@ test('two linked phones can play four battle turns, even if one loses the networ
     ])
 })
 
-test('a force that Side Two chooses stays chosen on her phone, and shows its QR code until Side One has chosen it, too', async () => {
+test('Side Two’s phone offers its chosen force as a QR code until the force is chosen on Side One’s phone, too', async () => {
   const one = await heresyDevice(product, [wolves, testForce({ id: 'c', name: 'Third' })])
   const two = await heresyDevice(product, [machines, testForce({ id: 'd', name: 'Fourth' })])
   for (const { open } of [one, two]) await open('/hh3/battle/setup')
@@ -386,7 +386,8 @@ test('a force that Side Two chooses stays chosen on her phone, and shows its QR 
   await button(one.page, 'Back').last().click()
   await button(one.page, /^Machines, .*, Chosen, Side Two$/).waitFor()
   await button(two.page, 'Quorvel QR code: Machines').waitFor({ state: 'detached' })
-  // Side Two now chooses “Fourth” instead of “Machines”. Side One hasn't chosen it yet, so its QR code appears.
+  // Side Two chooses “Fourth” instead of “Machines”. It isn't chosen on Side One's phone yet, so Side Two's phone
+  // offers its QR code.
   await button(two.page, /^Machines, .*, Chosen, Side Two$/).click()
   await button(two.page, /^Fourth, .*, Side Two$/).click()
   await button(two.page, 'Quorvel QR code: Fourth').waitFor()

@@ -109,8 +109,8 @@ test('rosters created while signed out can be added to the account, and then app
   await signIn(second, email)
   await second.open('/killteam/rosters')
   await button(second.page, /^First/).waitFor()
-  // The second device's own roster was added to the account without asking, since this device held no rosters of the
-  // account yet.
+  // “Second” was added to the account without asking, since the account is new, and had no rosters on the second device
+  // yet.
   await button(second.page, /^Second/).waitFor()
   await second.seed({ [ROSTERS]: JSON.stringify([rosterNamed('Third')]) })
   await second.open('/killteam/rosters')

@@ -4,7 +4,7 @@ import { deviceStorageWithLists, startServerAndBrowser, typeOnceFocused } from '
 
 const product = startServerAndBrowser()
 
-test('a search over all armies expands rules, and opens a unit with the faction of the active list', async () => {
+test('in a search over all armies, a rule can be expanded, and “Land Raider” opens as a unit of the active list’s faction', async () => {
   const { page, seed, open, shot, errors } = await product.device()
   const wolves = { ...list([], { id: 'w', name: 'Wolves' }), factionId: 'space-wolves' }
   await seed(deviceStorageWithLists([wolves]))

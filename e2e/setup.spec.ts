@@ -353,7 +353,7 @@ test('a King of the Colosseum battle can be set up, from its size to round 1, an
     .getByTestId('picker')
     .getByRole('button', { name: /Tomb Guard/ })
     .click()
-  // Wait until the chosen army is shown, since it comes with a new name field.
+  // Choosing an army replaces the name field, so wait for the new one.
   await button(page, 'Choose From My Lists').waitFor({ state: 'hidden' })
   await page.getByPlaceholder('Enter name').fill('Ana')
   await next(page)

@@ -381,7 +381,7 @@ test.each(['mouse', 'finger', 'finger on an iPhone'])(
     await question.waitFor()
     await page.waitForTimeout(500)
     expect(await question.isVisible()).toBe(true)
-    // The backdrop is there now, and a separate tap on it closes the question.
+    // A later tap in the same place hits the backdrop, and closes “Muster This Army?”.
     await page.mouse.click(x, y)
     await question.waitFor({ state: 'hidden' })
   },

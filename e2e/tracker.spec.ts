@@ -268,7 +268,7 @@ test.each([
   expect(errors).toEqual([])
 })
 
-// Bo's army counts as battle ready, which is worth 10 VP.
+// Bo's 24 VP include 10 for a Battle Ready army.
 test('a screen reader hears both players’ names, totals and command points', async () => {
   const { page } = await play({
     me: { primary: 12, secondary: 5, cp: 3 },
@@ -281,8 +281,8 @@ test('a screen reader hears both players’ names, totals and command points', a
   expect(await row(page, 1).getAttribute('aria-label')).toMatch(/^Round 1\. Ana, Primary .+ Bo, Primary /)
   for (const name of ['Ana', 'Bo']) await button(page, `${name}, CP Gained up`).waitFor()
   const heard = await page.getByTestId('score-me').elementHandle()
-  // The undo button that appears after the first click must not move this one. CP are then counted from the log, which
-  // has only these two.
+  // The undo button that appears after the first click must not move this one. Ana then has 2 CP: the 3 from the start
+  // aren't in the log.
   await button(page, 'Ana, CP Gained up').dblclick()
   await button(page, 'Ana, 17 VP, Primary 12, Secondary 5, CP 2').waitFor()
   expect(await heard?.textContent()).toBe('Ana, 17 VP, CP 2')

@@ -238,8 +238,8 @@ export function createAccountService(db: Database, secret: string, send: SendMai
           [digest(token), digest(next)],
         )
         if (!session) {
-          // Somebody may have copied this old token, so end the session. Right after a refresh, it may only be a slow
-          // request.
+          // An old token may have been stolen, so end its session. In the first minute after a refresh, keep the
+          // session: the request may just be late.
           await db.query(
             `delete from auth.sessions where id::text = $1 and renewed_at < now() - interval '1 minute'`,
             [sessionIdIn(token)],

@@ -1,7 +1,7 @@
 import type { Database, TokenClaims } from './database.ts'
 import { escapeHtml } from './pages.ts'
 
-/** Limits for a report: three pictures of 5 MB as text, and the text of the report. */
+/** Limits for a report. The size is enough for three pictures of 5 MB each, which are sent as base64, and the text. */
 export const REPORT_LIMITS = { size: 22 << 20, values: 10_000 }
 const MOST_PICTURES = 3
 const LARGEST_PICTURE = 5 << 20

@@ -28,7 +28,7 @@ function stored(value: Value): Buffer {
   return number.subarray(0, 5)
 }
 
-test('an address is located in its city, or nowhere if the database knows only its country', async () => {
+test('an IP address is located in its city, or nowhere if only its country is known', async () => {
   const ulm = stored({ city: { names: { en: 'Ulm' } }, location: { latitude: 48.4, longitude: 9.99 } })
   const germany = stored({ location: { latitude: 51.5, longitude: 10.5 } })
   // A search tree with a single node: addresses up to 127 are on the left, the others on the right.

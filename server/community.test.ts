@@ -169,7 +169,7 @@ test('a name that is hidden from strangers is still shown to friends and members
   await owner.from('my_profile').update({ discoverable: true }).eq('id', ids.owner)
 })
 
-test('players who may see a card can read how the game went, and nothing else of the log', async () => {
+test('only players who can see a shared game can read how it went, and its notes stay private', async () => {
   const record = async (reader: SupabaseClient) =>
     (await reader.rpc('community_game_record', { p_id: ids.game })).data
   expect(await record(member)).toEqual({ myName: 'Ann', twist: 'Night' })

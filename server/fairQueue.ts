@@ -2,7 +2,9 @@ import type { ServerResponse } from 'node:http'
 import { clientDisconnected } from './concurrencyLimiter.ts'
 import { callerOf } from './hosts.ts'
 
-/** After a request that took one second, its network address lets others go first for this many seconds. */
+/**
+ * How long a network address waits behind the others after a request, as a multiple of the time that the request took.
+ */
 const REST = 9
 
 interface Line {

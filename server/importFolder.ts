@@ -35,7 +35,7 @@ async function copyTable(from: Transaction, to: Transaction, name: string): Prom
   return copied
 }
 
-/** Replaces all rows of the database `to` with those of `from`, in tables that refer to each other. */
+/** Replaces the rows of the database `to` with those of `from`. Returns how many were copied. */
 async function copyRows(from: Transaction, to: Transaction): Promise<number> {
   const { rows: tables } = await from.query<{ name: string }>(`
     select format('%I.%I', schemaname, tablename) as name from pg_tables

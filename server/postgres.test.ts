@@ -86,7 +86,7 @@ describe.runIf(testDatabaseUrl)('on a PostgreSQL of its own', () => {
     await server.close()
   })
 
-  test('a new database takes over everything in a folder, once, and leaves the folder as it is', async () => {
+  test('a new database copies everything from the data folder, only once, and leaves the folder’s data unchanged', async () => {
     const dataDir = await mkdtemp(join(tmpdir(), 'quorvel-'))
     onTestFinished(() => rm(dataDir, { recursive: true }))
     const { url: databaseUrl } = await makeOwned()

@@ -78,10 +78,7 @@ const CHANNELS_PER_CALLER = 1000
 const MOST_WORK_MS = 1000
 const WORK_WINDOW_MS = 10_000
 
-/**
- * Everyone watching an event refetches it after each notice, and a round of 64 games is stored in as many steps. So the
- * pause before the next notice is this long per watcher: up to two seconds for a crowd, hardly any for a few friends.
- */
+/** Pause after a change notice, multiplied by the number of phones that watch: all of them then read the data again. */
 const REST_MS = 100
 const LONGEST_REST_MS = 2000
 

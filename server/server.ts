@@ -54,7 +54,10 @@ export interface PlayerLocation {
   city?: string
 }
 
-/** The app sends some ten characters for each value. A body with far more values would block everybody for seconds. */
+/**
+ * The most values in a request body: more would block everybody for seconds. Enough for 20 MB from the app, which sends
+ * some ten characters for each value.
+ */
 const MOST_VALUES = 2_000_000
 const MAX_BODY = {
   anon: { size: 256 << 10, values: MOST_VALUES },

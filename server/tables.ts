@@ -43,7 +43,7 @@ const IS = new Map([
 const NOT_FILTERS = new Set(['select', 'order', 'limit', 'offset', 'columns', 'on_conflict'])
 /** Limit for the filters of a request, each of which is checked for every row. The app's longest search has three. */
 const MOST_TESTS = 32
-/** Characters that one request may write. An update stores its new values in each row that it changes. */
+/** The most characters that an update may write. New values count once for each row that they are written to. */
 const MOST_WRITTEN = 64 << 20
 /**
  * The most characters that one answer may have. The database needs five times as much memory for them, and doesn't free

@@ -73,8 +73,8 @@ export async function resendSignupCode(email: string, password?: string): Promis
 }
 
 /**
- * Signs in with an emailed code. If the code is refused, tries `password`: the code may have been accepted before, and
- * the answer lost.
+ * Signs in with an emailed code, or with `password` if the code is refused. A code works only once, and the answer to a
+ * first try may have been lost.
  */
 export async function verifyCode(
   email: string,

@@ -42,7 +42,10 @@ export function identityOf({ session, cachedId }: AccountState): string | null {
 /** The last user. Kept when the service ends the session, and only removed when the player signs out here. */
 export const lastUserKey = 'quorvel.lastUser.v1'
 const REREAD_MS = 5000
-/** Key of the user who has signed out here, stored until the service has said whether the account still exists. */
+/**
+ * Storage key for the id of the account that was last signed out here. Removed once the service has said whether the
+ * account still exists.
+ */
 export const signedOutAccountKey = 'quorvel.left.v1'
 /**
  * An account that was signed out here and no longer exists. Its data is given to the signed-out user at the next start,
@@ -193,8 +196,8 @@ export function watchAccount(): () => void {
 }
 
 /**
- * Connects a store to the account: calls its `follow` at once with whoever is signed in, and again at every change.
- * `userId` is set while that user is signed in to the cloud. Returns the function that ends it.
+ * Calls `follow` with the current user, and again after each sign-in or sign-out. `userId` is null without a session.
+ * Returns the function that unsubscribes.
  */
 export function subscribeToAccount(
   follow: (identity: string | null, userId: string | null) => void,

@@ -29,7 +29,7 @@ export async function fetchProfile(userId: string): Promise<Profile | null> {
   return profile
 }
 
-/** The names that the device has stored; null if it has none, since only the service knows whether the user has any. */
+/** The user's names as stored on this device. Null if there are none, but the service may still have some. */
 export async function loadCachedProfile(userId: string): Promise<Profile | null> {
   const kept = asRecord(JSON.parse((await storage.get(keyOf(userId))) ?? 'null'))
   const [username = null, displayName = null] = [asText(kept?.username), asText(kept?.displayName)]

@@ -26,8 +26,8 @@ const restored = (draft: object) =>
 const entered = (form: object) => JSON.stringify(form, (_, value) => (value === '' ? undefined : value))
 
 /**
- * The state of a form. Unsaved entries are kept for two weeks, even through app updates: a field that changes its type
- * needs a new name.
+ * The state of a form. Unsaved entries are kept for two weeks. If you change a field's type, rename the field, since a
+ * stored entry may still have the old type.
  * `place` names the form and its subject, such as "club 7". `over` is the saved record that the form edits, if any.
  */
 export function useDraft<T extends object>(
@@ -61,7 +61,7 @@ export function useDraft<T extends object>(
       const next = typeof change === 'function' ? change(before) : { ...before, ...change }
       latest.current = next
       setTyped(next)
-      // Only if the keys differ, to avoid a second write for each letter.
+      // Delete the copy from before the player signed in.
       if (from !== own) forgetDraft(from)
       // Include the saved record. In a form that holds only changes, an emptied field would otherwise look unchanged.
       if (entered({ ...over, ...next }) === entered({ ...over, ...first })) forgetDraft(own)

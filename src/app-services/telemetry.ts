@@ -117,8 +117,8 @@ function engage(): void {
 }
 
 /**
- * Pings once the app is in use, every five minutes, and when the app leaves the foreground. Returns the function that
- * stops the pings.
+ * Pings when the player begins to use the app, then every five minutes, and when the app leaves the foreground. Returns
+ * the function that stops the pings.
  */
 export function startTelemetry(count: () => UsageCounts): () => void {
   if (endSchedule || !enabled) return stopTelemetry

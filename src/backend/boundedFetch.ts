@@ -45,8 +45,8 @@ function fromService(response: Response, url: string): Response {
 const CLOSING_BRACKETS: Readonly<Record<string, string>> = { '[': ']', '{': '}' }
 
 /**
- * Fails if an answer was cut off. When the network breaks off, a phone returns what has arrived so far as the whole
- * answer, and an empty one would look like an empty account. Rows are complete if their last bracket matches the first.
+ * Makes reading an answer fail if it was cut off. Phones pass on the part that has arrived, and an empty one would look
+ * like an empty account.
  */
 function onlyWhole(response: Response, method = 'GET'): Response {
   if (!response.ok || response.status === 204) return response

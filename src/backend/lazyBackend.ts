@@ -6,8 +6,8 @@ export type LazyBackend = Pick<SupabaseClient, 'channel' | 'getChannels' | 'remo
 }
 
 /**
- * The client for modules that load at launch but need it only later: using `backend` itself there would run its code,
- * and the first tab would wait for that.
+ * Like `backend`, but for modules that load at launch: the client's code runs only when a method is called, so it
+ * doesn't delay the first tab.
  */
 export const lazyBackend: LazyBackend = {
   channel: (name, options) => backend.channel(name, options),

@@ -13,8 +13,8 @@ interface Activations {
   /** Activations in order: the ids of our models, and "" for each enemy. */
   acted?: string[]
   /**
-   * For each enemy that fell this round: whether it had activated. If some enemies activate twice, it can be a number
-   * to add to the round's enemy activations.
+   * For each enemy that fell this round: what it adds to the number of enemy activations. `true` means that it had
+   * activated, and counts as 1.
    */
   theirFallen?: (boolean | number)[]
 }
@@ -30,8 +30,8 @@ export const theirReadyCount = (battle: Activations, theirs: number): number =>
   theirs - theirActivatedCount(battle, theirs)
 
 /**
- * `ready`: our models that can still activate. `theirs`: all enemy activations of the round, but in `currentTurn` only
- * those left.
+ * `ready`: our models that can still activate. `theirs`: how many activations the enemy has this round. For
+ * `currentTurn`, it is how many are left.
  */
 interface Models {
   ready: readonly unknown[]
@@ -126,8 +126,8 @@ export const theirActivationsInRound = ({ theirFallen = [] }: Activations, stand
 export function hadActivated(battle: Activations, standing: number, turn: ActingSide): boolean | undefined {
   const ready = theirReadyCount(battle, theirActivationsInRound(battle, standing))
   if (!ready) return true
-  // If every enemy on the table can still activate, the fallen one hadn't activated. In the enemy's turn, though, it
-  // may have fallen during its activation.
+  // If all enemies on the table can still activate, so could the fallen one. But in the enemy's turn, it may have
+  // fallen during its activation.
   return turn === 'us' && ready === standing ? false : undefined
 }
 

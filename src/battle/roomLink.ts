@@ -106,7 +106,10 @@ export function createRoomLink(client: ChannelClient, protocol: RoomProtocol) {
    */
   let frontAt = 0
   let othersFrontAt = 0
-  /** Timer that runs if the player last used another window for this battle. It ends once that window is closed. */
+  /**
+   * Runs while the player has used another window more recently for this battle. Each message from that window restarts
+   * it.
+   */
   let shared: ReturnType<typeof setTimeout> | undefined
   let failures = 0
   let retry: ReturnType<typeof setTimeout> | undefined

@@ -10,8 +10,8 @@ export interface ReminderPopup<Moment, Reminder> {
 }
 
 /**
- * Returns the press handlers of a button that changes the battle, and shows the reminders for `moment`, such as the end
- * of an activation. With `who`, they are the reminders for that fighter.
+ * Returns press handlers for a button that changes the battle and shows the reminders for `moment`, such as the end of
+ * an activation. `who`: id of the fighter or datacard that the reminders are for.
  */
 export type ReachMomentOf<Battle, Moment> = (
   moment: Moment,

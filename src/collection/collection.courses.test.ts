@@ -12,7 +12,10 @@ type Store = ReturnType<typeof createCollectionStore>
 
 interface Counted extends TestAccount<Store> {
   made: number
-  /** For each unit, the names of the counts that no later count has replaced. One of them has to remain in the end. */
+  /**
+   * The latest counts of each unit, by names such as "e1001". Devices may count without knowing of each other: one of
+   * these counts has to remain in the end.
+   */
   wanted: Map<string, Set<string>>
 }
 
@@ -54,8 +57,8 @@ const counts = moveOnRandomDevice<Store, Counted>(({ store, device }, table, cha
   const target = { factionId: 'orks', unitId }
   const timeIn = (stored: unknown) => entryFor(readCollection(stored) ?? EMPTY_COLLECTION, target)?.updatedAt
   const ofAccount = JSON.parse(device.storage.texts.get('quorvel.collection.v1:ann') ?? 'null')
-  // Don't count the unit while signed out if the account's last count hasn't reached the cloud yet: the cloud's older
-  // count could win.
+  // While signed out, skip this move if the cloud lacks the account's last count. At the next sign-in, the greatest
+  // count wins, which may be the cloud's old one.
   const isUnsent = instantOf(timeIn(ofAccount)) > instantOf(timeIn(table.rows.get(ROW)?.data))
   if (device.identity === 'anon' && isUnsent) return
   const { collection } = store.data.getState()

@@ -27,7 +27,7 @@ const NAME = 'quorvel.collection'
 const PUSH_TRIES = 3
 
 const keyOf = (identity: string) => `${NAME}.v1:${identity}`
-/** Storage key for a time: signed-out entries edited until then aren't offered to the account again. */
+/** Storage key for a point in time. Signed-out entries last edited by then aren't offered to the account again. */
 const declinedKeyOf = (identity: string) => `${NAME}.declined.v1:${identity}`
 /** Key for the signed-out entries that the account has taken over, kept until they have reached the cloud. */
 const takenKeyOf = (identity: string) => `${NAME}.taken.v1:${identity}`
@@ -109,7 +109,10 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
 
   let wanted: string | null = null
   let loads = 0
-  /** Key for changes that are made before the stored collection has been read, so that they don't overwrite it. */
+  /**
+   * Separate storage key for changes made before the stored collection could be read. Under the usual key, they would
+   * overwrite it.
+   */
   let lateKey: string | null = null
   /** Signed-out entries that the account has taken over, but that haven't reached the cloud yet. */
   let taken: readonly CollectionEntry[] = []
@@ -329,8 +332,8 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     const known = taken.filter((entry) => entryFor(collection, entry)?.updatedAt === entry.updatedAt)
     if (!known.length) change(mergeCollections(collection, pulled.collection))
     else {
-      // `known` entries were made while signed out. Keep the greater of their count and the cloud's: the newer one may
-      // be too low.
+      // The `known` entries were counted while signed out, without seeing the account's counts. So the greater count
+      // wins, not the newer one.
       const keys = new Set(known.map(entryKey))
       const own = collection.entries.filter((entry) => !keys.has(entryKey(entry)))
       const all = mergeCollections({ ...collection, entries: own }, pulled.collection)

@@ -164,7 +164,7 @@ export function fulfilWish(collection: Collection, target: CollectionTarget, upd
   return setWant(setModels(collection, target, entry.models + entry.want, updatedAt), target, 0, updatedAt)
 }
 
-/** Without `hobby`, the painting progress is no longer tracked. */
+/** Sets how many of a unit's models are built and painted. Undefined ends the tracking. */
 export function setHobby(
   collection: Collection,
   target: CollectionTarget,

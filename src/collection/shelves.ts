@@ -120,8 +120,8 @@ export function moveEntry(
 }
 
 /**
- * Shelves that the player has added can always be removed. A faction's own shelf has to be empty, and only loses its
- * name.
+ * Shelves that the player has added can always be removed. A faction's own shelf has to be empty, and removing it only
+ * resets its name.
  */
 export const canRemoveShelf = ({ entries }: Collection, shelf: string): boolean =>
   isExtraShelf(shelf) ||

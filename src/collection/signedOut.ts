@@ -6,8 +6,8 @@ import { mergeCollections } from './savedCollection'
 // How an account takes over models that were entered while signed out.
 
 /**
- * Entries last edited by the time `upTo` are `left`: the player has declined to add them to the account. Later ones are
- * `open`, and can still be offered.
+ * Splits the signed-out entries. `left`: those last edited at or before `upTo`, which count as declined. `open`: later
+ * ones, which can still be offered to the account.
  */
 export function splitSignedOutEntries(anon: Collection, upTo: string | null | undefined) {
   const isLeft = ({ updatedAt }: CollectionEntry) => Boolean(upTo) && instantOf(updatedAt) <= instantOf(upTo)

@@ -39,7 +39,7 @@ export interface VenuePage extends HostPage {
   clubs: Club[]
   /** The club that keeps the venue, and whose admins edit it. */
   keeper?: Club
-  /** The clubs that the reader runs. */
+  /** Ids of the clubs that the signed-in user runs. */
   clubsIRun: string[]
 }
 
@@ -124,7 +124,7 @@ export async function readVenuePage(
 export interface ClubMembership {
   /** The reader's membership, even if they are still waiting to be let in. */
   me?: ClubMember
-  /** An invitation that the reader hasn't answered yet. */
+  /** The signed-in user's open invitation to the club. */
   invite?: ClubInvite
   belongs: boolean
   runs: boolean

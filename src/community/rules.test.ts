@@ -164,7 +164,7 @@ test.each<[unknown, object]>([
     { result: 'loss', myScore: 9 },
   ],
   [{ myDetachments: ['a ', ' ', 7, 'b', 'c', '', 'd', 'e'] }, { myDetachments: ['a', 'b', 'c', 'd', 'e'] }],
-])('a game card with %j is corrected to valid values', (payload, expected) => {
+])('the data of a shared game is corrected to valid values: %j', (payload, expected) => {
   expect(readGamePayload(payload)).toMatchObject(expected)
 })
 
@@ -175,7 +175,7 @@ test.each([
   ['myFactionId', 'x'.repeat(65)],
   ['date', '2026-1-1'],
   ['gameKey', '  '],
-])('an invalid field is dropped from a game card: %s %s', (key, value) => {
+])('an invalid field of a shared game is dropped: %s %s', (key, value) => {
   expect(readGamePayload({ [key]: value })).not.toHaveProperty(key)
 })
 

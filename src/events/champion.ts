@@ -27,8 +27,8 @@ export function mayBePaired(
 }
 
 /**
- * The winner of the final, which is the only game of the last round. `elimination`: the whole event is a bracket, not
- * only its cut.
+ * The winner of the final, which is the only game of the last round. `elimination`: all games are knockout games, not
+ * only those of the cut with the best players.
  */
 export function championOf(pairings: readonly Pairing[], elimination: boolean): string | null {
   const games = elimination ? pairings : pairings.filter(isCutGame)

@@ -40,8 +40,8 @@ const NOT_LOADED: FollowedEvent = {
 /** Minimum time between two fetches caused by change notices: a round of pairings sends one notice per row. */
 const MIN_FETCH_GAP_MS = 600
 /**
- * How often to fetch without a change notice: people who only have a private event's code get no notices, and a notice
- * isn't repeated if the fetch after it fails.
+ * How often to fetch a private event, or retry after a failed fetch. People who only have a private event's code get no
+ * change notices.
  */
 const REREAD_MS = 30_000
 

@@ -70,8 +70,8 @@ export const awaitsConfirmation = (game: Pairing, player: string): boolean =>
   !reportBy(game, player, 'mine')
 
 /**
- * Changes with a new round, an opponent's report or an organizer's ruling. The notice about the player's own report
- * then disappears.
+ * A key that changes with each new round, report by an opponent, or ruling by the organizer. The notice about the
+ * player's own report is then hidden.
  */
 export const opponentReportsKey = (pairings: readonly Pairing[], player: string): string =>
   JSON.stringify([
@@ -93,7 +93,7 @@ export function isReportedFromBattle(
   id: string,
 ): boolean {
   const [own, other] = player === p1 ? [p1Report, p2Report] : [p2Report, p1Report]
-  // Older reports have no battle id. Use the game's, unless it comes from the opponent's report.
+  // Older reports have no battle id. Use the id stored with the game, unless the opponent's report has set it.
   const first = own && other?.battleId !== battleId ? battleId : undefined
   return id === (own?.battleId ?? first)
 }

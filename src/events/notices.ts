@@ -140,8 +140,8 @@ export function teamMatchNotice(match: TeamMatch, team: string): ResultNotice | 
 }
 
 /**
- * All notices for a player, newest round first. With `nameOf`, those about games that players logged themselves name
- * the opponent.
+ * All notices for a player, newest round first. With `nameOf`, a notice about a game that the players logged themselves
+ * names the opponent, not the round.
  */
 export function playerNotices(
   pairings: readonly Pairing[],

@@ -21,7 +21,7 @@ type EnteredEvent = Pick<Event, 'id' | 'name' | 'status' | 'league'>
 export const listsLockedFor = ({ league, status }: Pick<EnteredEvent, 'league' | 'status'>): boolean =>
   Boolean(league?.lockLists) && (status === 'setup' || status === 'active')
 
-/** The part of a user's entry that matters to their lists. */
+/** The user's army at the event, and whether their list is locked. */
 export const registrationOf = (
   event: EnteredEvent,
   { armyName, factionId, dropped }: Pick<EventPlayer, 'armyName' | 'factionId' | 'dropped'>,

@@ -52,7 +52,7 @@ export interface RitualState {
    * paired.
    */
   moduleIndex: number
-  /** The choice that both teams have to commit next. */
+  /** The current step, such as "defender", in which each team chooses its Defender. */
   step?: RitualStep
   /** Which teams have not committed their choice for `step` yet. */
   awaiting: Sides<boolean>

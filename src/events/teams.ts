@@ -157,8 +157,8 @@ function note(row: TeamStanding, outcome: GameResult, points = POINTS_BY_RESULT[
 type Team = Pick<EventTeam, 'id' | 'dropped'>
 
 /**
- * Returns the standings, best team first. Battle points come from a match's games, or from its own score as long as
- * game results are missing. `ofPairs` is set for doubles, whose scores still have to be converted.
+ * Returns the standings, best team first. Until all games of a match have results, its battle points are taken from the
+ * match's own score. `ofPairs`: for doubles, calculate them from that score.
  */
 export function computeTeamStandings(
   teams: readonly Team[],

@@ -304,10 +304,7 @@ export const hasTranslatedUnitNames = (): boolean => content.hasNames
 
 export interface InstallContentOptions {
   englishNames?: boolean
-  /**
-   * Translations of the game texts, passed here if the app is translated but its game data stays in English. Their keys
-   * show which texts must stay in English.
-   */
+  /** Set if the app is translated, but not its game data. This pack shows which texts are game data. */
   index?: ContentPack | null
 }
 

@@ -216,7 +216,7 @@ export const lookupKeywordOrAbility = (
   abilities?: readonly Ability[] | null,
 ): GlossaryEntry | null => lookupKeyword(printed) ?? lookupAbility(printed, abilities)
 
-/** The explanation of a keyword in the unit's own abilities. */
+/** Explains a keyword with the abilities on the unit's datasheet. */
 export function lookupAbility(
   printed: string | null | undefined,
   abilities: readonly Ability[] | null | undefined,

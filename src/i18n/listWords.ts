@@ -234,7 +234,7 @@ export type ListWord = Exclude<keyof (typeof LIST_WORDS)['de'], CountedListWord>
 
 type Aliases = Partial<Record<ListWord | 'Detachment Points', readonly string[]>>
 
-/** Words that the app understands in pasted lists but never writes. Other apps use those of the printed books. */
+/** Other words that pasted lists may use: "Optimierung" for "Verbesserung". The app never writes them. */
 export const LIST_WORD_ALIASES: Partial<Record<ListLang, Aliases>> = {
   de: {
     Enhancement: ['Optimierung', 'Optimierungen', 'Verbesserungen'],

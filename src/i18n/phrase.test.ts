@@ -17,7 +17,7 @@ afterEach(() => {
   installContent(null)
 })
 
-test('one record is shown to each reader in their own language', () => {
+test('a stored phrase is shown to each reader in their own language', () => {
   const said = phraseN(2, '{who} lost {n} model', '{who} lost {n} models', {
     who: { list: [{ tg: 'Infantry' }, phrase('the {x}', { x: 7 })], join: phrase(' and ') },
   })
@@ -56,7 +56,7 @@ test.each([
   expect(phraseOf(value)).toBeNull()
 })
 
-test('a valid phrase is returned without unknown fields', () => {
+test('a valid phrase record is read without its unknown fields', () => {
   expect(phraseOf({ key: 'k'.repeat(400), vars: vars(24), extra: 1 })).toEqual({
     key: 'k'.repeat(400),
     vars: vars(24),

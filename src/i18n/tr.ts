@@ -96,10 +96,7 @@ export function trEnglish(text: string, values?: TextValues): string {
   return fill(text, values)
 }
 
-/**
- * Translates a text that needs a translation of its own in this context. "stat" and "stat-short" follow the language of
- * the game data.
- */
+/** Translates a text by its context: in German, "Save" is "Speichern", but as a "stat" it is "Rüstungswurf". */
 export function trc(context: string, text: string, values?: TextValues): string {
   const catalog =
     context === 'stat' || context === 'stat-short' ? languageState.dataCatalog : languageState.catalog

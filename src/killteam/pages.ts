@@ -1,5 +1,5 @@
 // The pages of Kill Team, by the names that their routes use. They are bundled as a separate script.
-// Sync the rosters with the account even if no page is opened: a phone that is given away may have the only copy.
+// Importing the rosters starts their sync with the account, even if no page is opened.
 import './lists/rosters'
 
 export { BattleScreen } from './screens/battle/BattleScreen'

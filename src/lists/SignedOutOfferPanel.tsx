@@ -16,7 +16,10 @@ export const madeBeforeSignInText = () =>
 
 interface SignedOutOfferPanelProps {
   offer: SignedOutItemsOffer | null
-  /** Only shows the offer if it includes a battle, or if the account has no items on this device yet. */
+  /**
+   * Set beside a list of unfinished battles. The offer then only appears if it would add a battle, or if the account
+   * has no items on this device yet.
+   */
   forBattle?: boolean
   title: string
   /** The text if the account already has items on this device; otherwise, `madeBeforeSignInText` is shown. */

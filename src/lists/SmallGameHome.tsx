@@ -53,7 +53,7 @@ interface SystemHomeProps {
 }
 
 /**
- * The start page of a smaller game, called HQ: the roster or gang in use, the running battle, and buttons to the other
+ * The start page of a skirmish game, called HQ: the roster or gang in use, the running battle, and buttons to the other
  * pages and games.
  */
 export function SmallGameHome({ system, simulator, tiles, loaded, notices, ...active }: SystemHomeProps) {

@@ -17,7 +17,7 @@ import { type EditedAccount, editMovesOf, editNameOf, nextEdit, noEdits } from '
 import type { SmallGameBattle, SmallGameItem, SmallGameState, SmallGameStore } from './smallGameStore'
 
 interface Played<Shelf> extends EditedAccount<Shelf> {
-  /** The item that each logged game and each unfinished battle was played with. */
+  /** The ids of logged games and unfinished battles, each with the id of its roster or gang. */
   played: Map<string, string>
   /** Games that were removed as mistakes. */
   mistaken: Set<string>

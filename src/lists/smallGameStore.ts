@@ -19,7 +19,7 @@ import { instantOf } from '@/sync/times'
 import { whenLoaded } from '@/sync/whenLoaded'
 import { withEditTime, withNonEditChangeTime } from './stamps'
 
-/** A roster or gang of one of the smaller games. */
+/** A roster or gang of a skirmish game: Kill Team or Necromunda. */
 export interface SmallGameItem extends SyncedItem {
   name: string
   createdAt: string
@@ -27,8 +27,8 @@ export interface SmallGameItem extends SyncedItem {
   /** When the item itself was last edited, if something else has been added to it since. */
   editedAt?: string
   /**
-   * When this roster or gang last survived its deletion on another device. Battles begun before then don't save it
-   * again.
+   * When this roster or gang last survived being deleted on another device. Battles begun earlier don't protect it from
+   * another deletion.
    */
   returnedAt?: string
 }
@@ -124,8 +124,7 @@ export function createSmallGameStore<T extends SmallGameItem, B extends SmallGam
     setApart,
     withRest,
     /**
-     * Whether an item is kept although another device has deleted it, since that device may not have known of changes
-     * or battles on this one. A second deletion is accepted.
+     * Whether an item survives its deletion on another device, which may not have known about a battle or change here.
      */
     outlives({ id, updatedAt, returnedAt }, deleted) {
       const seen = data.getState().seen.get(id)?.version
@@ -244,15 +243,12 @@ export function createSmallGameStore<T extends SmallGameItem, B extends SmallGam
     if (apart && active === played) change(extrasWith({ active: apart.id }))
   })
 
-  /**
-   * Reads the stored battles again: a window that opens while another one stores a battle has neither received nor read
-   * it.
-   */
+  /** Reads the stored battles again, since another window may have changed them. */
   async function readBattles(): Promise<void> {
     await whenLoaded(data)
     const { identity, extras, trouble } = data.getState()
-    // Don't read the stored battles if the stored items can't be read yet: the battles come with the items later, and
-    // would be there twice.
+    // If the stored items can't be read yet, a later retry loads them together with their battles. Reading the battles
+    // now would duplicate them.
     if (!identity || follows === identity || trouble === 'unread') return
     const keys = kind.keys(identity).extras
     const [battle = null, waiting = null] = await store.queue.read([keys.battle, keys.waiting])
@@ -264,8 +260,8 @@ export function createSmallGameStore<T extends SmallGameItem, B extends SmallGam
     const { store: from, identity, battle, waiting = null } = message as BattleMessage
     if (from !== battleStore) return
     const { identity: own, loaded, trouble } = data.getState()
-    // Read the battles from storage if the message has none, or if this window is still loading and could replace them
-    // with older ones.
+    // If the message has no battles, read them from storage. Do the same while this window is loading: otherwise,
+    // loading would overwrite the message's battles.
     if (battle === undefined || !loaded || trouble === 'unread') void readBattles().catch(() => {})
     else if (identity === own) {
       follows = identity

@@ -1,6 +1,6 @@
 import { datasheetPhotoKeyOf, singleUnitPhotoKey } from '@/basics/photoKeys'
 
-// The parts of army lists, in any game, that the pictures of their units depend on.
+// Which pictures belong to the units of an army list, in any game.
 
 export interface PhotoUnit {
   uid: string

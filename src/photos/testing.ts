@@ -8,7 +8,7 @@ export interface MemoryFiles extends PhotoFiles {
   fail: boolean
 }
 
-/** A folder of photos for tests. Its files were all written long ago. */
+/** A folder of photos for tests. Its files look old, so unused ones are deleted at the next start. */
 export function memoryFiles(): MemoryFiles {
   const folder = new Map<string, Uint8Array>()
   const picks = new Map<string, Uint8Array>()

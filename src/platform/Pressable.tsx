@@ -14,10 +14,7 @@ function isMeant({ currentTarget, nativeEvent }: GestureResponderEvent): boolean
   return true
 }
 
-/**
- * The system's own `Pressable`, except that it ignores the second tap of a double tap if the first one has only just
- * brought it under the finger.
- */
+/** The system's `Pressable`, but the second tap of a double tap can't press a button that has only just appeared. */
 export const Pressable = ({ onPress, ...props }: ComponentProps<typeof SystemPressable>) => (
   <SystemPressable
     {...props}

@@ -182,8 +182,7 @@ const GESTURE = {
   },
 }
 
-// Keep a tap from selecting text: the browser would look for the word under the finger before it reports the click. A
-// resting finger can still select text, even after the page has scrolled.
+// Keep a tap from selecting text, which would delay its click. A long press can still select text.
 document.addEventListener('selectstart', (event) => {
   if (!press?.hasLeft || press.byMouse || !press.element.contains(event.target as Node)) return
   if (getSelection()?.isCollapsed) event.preventDefault()
@@ -204,8 +203,8 @@ addEventListener(
 )
 
 /**
- * Whether this is the second click of a double tap. Browsers count the clicks of a mouse, but some phones report each
- * tap as the first. On a busy page, the finger may have come down again before its first tap is reported.
+ * Whether this is the second click of a double tap. `detail` counts a mouse's clicks, but some phones report 1 for
+ * every tap.
  */
 const isSecondClick = ({ detail }: globalThis.MouseEvent) =>
   detail > (finger.isMouse ? 1 : 0) && finger.came - finger.tapped < DOUBLE_TAP_MS

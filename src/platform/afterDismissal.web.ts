@@ -5,8 +5,8 @@
 const LONGEST_WAIT_MS = 300
 
 /**
- * Runs `next` once the browser's history has stepped back, a moment after the pages are gone: a page opened before that
- * would get the wrong place in the history.
+ * Runs `next` once the browser has gone back from the dismissed pages. A page opened earlier would get the wrong place
+ * in the history.
  */
 export function afterDismissal(next: () => void): void {
   const run = () => {

@@ -18,7 +18,7 @@ export interface TappedButton {
   getBoundingClientRect(): Place
 }
 
-/** The longest time between the two taps of a double tap. Nobody can aim at a new button that fast. */
+/** The longest time between the two taps of a double tap. */
 export const DOUBLE_TAP_MS = 300
 
 /** The two taps of a double tap are at most this far apart, in pixels. */
@@ -81,10 +81,7 @@ const CHOICES = new Set<string | undefined>(['checkbox', 'radio', 'switch'])
 
 type Press = NonNullable<PressableProps['onPress']>
 
-/**
- * Keeps a double tap from turning a checkbox on and off again. Checkboxes and other choices also stay in place if the
- * page above them changes.
- */
+/** Adapts a press handler to the kind of button. A checkbox, for example, ignores the second tap of a double tap. */
 export function pressHandlerOf(
   { accessibilityRole: role, accessibilityState: state }: PressableProps,
   press: Press,

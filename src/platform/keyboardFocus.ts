@@ -9,7 +9,7 @@ const releaseNothing = () => {}
  */
 export const saveFocus = (): (() => void) => releaseNothing
 
-/** Focuses a text field during the tap that shows it: some browsers open the keyboard only then. */
+/** Focuses a text field during the tap that shows it; only browsers need this. */
 export const focusDuringTap = (_field: unknown): (() => void) => releaseNothing
 
 /**
@@ -30,7 +30,7 @@ export const minInputFontSize = 0
 /** Hides the focus ring of an element that shows its focus in another way. */
 export const noFocusRing = {}
 
-/** Makes the keyboard go through a list's rows from top to bottom, in whatever order they were rendered. */
+/** Makes the Tab key go through a list's rows from top to bottom; only browsers need this. */
 export const tabInVisualOrder = (_row: unknown): (() => void) => releaseNothing
 
 /** Dragging a page closes the keyboard. */

@@ -29,8 +29,8 @@ const canBeReached = (element: HTMLElement) =>
   getComputedStyle(element).visibility !== 'hidden'
 
 /**
- * Returns a function that restores the focus to where it is now, once it is lost. If that element is gone, such as the
- * row of a removed unit, the focus goes to whatever followed it in the same list, or on the page.
+ * Remembers the focused element. The returned function restores a lost focus: to that element, or to a nearby one if it
+ * has been removed.
  */
 export function saveFocus(
   place: EventTarget | null = document.activeElement,

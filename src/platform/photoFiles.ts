@@ -2,7 +2,10 @@ import { Directory, File, Paths } from 'expo-file-system'
 
 /** The files of the player's own pictures, which are all in one folder. */
 export interface PhotoFiles {
-  /** Copies a file and returns its size in bytes. The picture will be drawn no larger than `edge` pixels. */
+  /**
+   * Copies a file and returns its size in bytes. For display, browsers also store a smaller version of about `edge`
+   * pixels.
+   */
   copy(from: string, name: string, edge: number): Promise<number>
   write(name: string, bytes: Uint8Array, edge: number): Promise<void>
   /** Null if the file can't be read. */
@@ -12,7 +15,7 @@ export interface PhotoFiles {
   removeAll(): Promise<void>
   /** The names of all files with the time when each was written. */
   list(): Promise<{ name: string; at: number }[]>
-  /** Prepares files for drawing: only then do they have addresses. */
+  /** Loads files, so that `address` and `original` can return their URIs. */
   open(names: readonly string[]): Promise<void>
   /** The URI from which to draw a picture. */
   address(name: string): string | undefined

@@ -39,8 +39,8 @@ function hold(button: Element): void {
 }
 
 /**
- * Keeps what was tapped under the finger while something above it appears or disappears in response. Ticks, switches
- * and choices do so by themselves; other buttons that are pressed repeatedly have to use this.
+ * Keeps a pressed button under the finger if the page above it changes. `Pressable` already does this for checkboxes
+ * and other choices.
  */
 export const withoutScrollJump =
   (press: (event: GestureResponderEvent) => void) =>

@@ -23,7 +23,7 @@ const labels = () => threatMemory.get().favourites.map(({ label }) => label)
 
 beforeEach(() => threatMemory.set({ favourites: [] }))
 
-test('five favourites fit, and removing one makes room', () => {
+test('the first five favourite targets are kept, and toggling one again removes it', () => {
   for (const id of ['a', 'b', 'c', 'd', 'e', 'f']) toggleFavouriteTarget(side(id), id)
   expect(labels()).toEqual(['a', 'b', 'c', 'd', 'e'])
   toggleFavouriteTarget(side('b'), 'b')
@@ -48,7 +48,7 @@ test.each<[string, Partial<SideSetup>, Partial<SideSetup>, number]>([
   },
 )
 
-test('the valid parts of a damaged stored text are kept', () => {
+test('if the threat screen’s stored data is damaged, its valid parts are kept', () => {
   const favourite = (size: unknown) => ({ ui: side('a'), label: 'a', size })
   const favourites = [
     null,

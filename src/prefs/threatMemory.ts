@@ -34,7 +34,10 @@ export interface SideSetup {
   /** Name of an Enhancement or Upgrade. An empty text means none, even if the unit has one in the list. */
   enhancementName?: string
   enhancementDetachment?: string
-  /** The rules, abilities and Stratagems that are switched on, the latest one last, as in the lists below. */
+  /**
+   * Names of the rules, abilities and Stratagems that are switched on. Here and in `enabledWeapons`, the latest is
+   * last.
+   */
   activeStrats: string[]
   disabledWeapons: string[]
   enabledWeapons: string[]

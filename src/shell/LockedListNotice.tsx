@@ -34,7 +34,7 @@ function explain({ name, kind, reason, unlock, events }: EditRefusal, onEnd: () 
         {
           text: tr('Unlock'),
           onPress: () => {
-            // End this dialog first: unlocking may be refused too, and then opens the next dialog.
+            // End this dialog first: if unlocking is refused, too, another dialog has to open.
             onEnd()
             unlock()
           },

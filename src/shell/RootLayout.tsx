@@ -71,7 +71,7 @@ export { ErrorScreen as ErrorBoundary } from './ErrorScreen'
 /** Shown by the router in place of a page whose army data is still being fetched. */
 export const SuspenseFallback = () => <LoadingPage what={tr('Loading Datasheets')} />
 
-/** Returns a function that finds units for the collection, which names them by the datasheets of the 11th edition. */
+/** Loads the 40k datasheets, and returns a function that finds one in the 11th edition. */
 const readDatasheets = async () => {
   await fetchFactions()
   return (factionId: string, unitId: string) => getUnit(PRESENT_EDITION, factionId, unitId)
@@ -80,8 +80,8 @@ const readDatasheets = async () => {
 /** Reads the stores of the first tab before it renders: otherwise it would re-render for each of them. */
 async function readStoresAtStart(): Promise<void> {
   await Promise.all([loadCachedAccount(), whenPrefsLoaded()])
-  // In a browser, where no splash screen covers the wait, the app starts before the battles have loaded. It only waits
-  // for them if the home page (HQ) has to show an unfinished battle besides the running one.
+  // Browsers have no splash screen to cover the wait. They only wait for the battles if there is an unfinished one
+  // besides the running one.
   await Promise.all([whenListsLoaded(), isWebApp ? whenWaitingBattlesLoaded() : whenLoaded(battles.data)])
 }
 

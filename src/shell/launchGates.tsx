@@ -23,7 +23,8 @@ const ARRIVAL_AT_MOST_MS = 1500
 export function GameSystemGate() {
   const router = useRouter()
   const openedAt = useRef(usePathname() ?? '/')
-  // If the launch has been decided before, the browser has gone back to a page from before a reload. Stay on that page.
+  // Whether the browser has gone back to a page from before a reload. The app then renders from scratch, but must stay
+  // on that page.
   const isStepBack = useLaunchDecided() && isWebApp
   // Also fetch the datasheets here, in case the app was opened with a page that covers the tabs.
   useDatasheetsOf(useEditionId())
@@ -40,7 +41,7 @@ export function GameSystemGate() {
     try {
       router.replace(home)
     } catch {
-      // The navigator may not be ready yet, so try again after this event.
+      // The navigator may not be ready yet, so try again a moment later.
       setTimeout(() => {
         try {
           router.replace(home)

@@ -78,8 +78,7 @@ export function lazyPart<P extends Pages>(load: () => Promise<P>, Frame: Frame =
     names: () => Object.keys(pages ?? {}),
     read: (name) => void pages?.[name],
     page: (name) =>
-      // React's `lazy` can't be used: if the script is already loaded, its pages have to render at once, without a
-      // moment's wait.
+      // React's `lazy` would wait a moment even if the script is already loaded.
       // biome-ignore lint/correctness/noComponentHookFactories: a route asks once, when its file is read
       function LatePage(props) {
         const now = useSyncExternalStore(changed.on, state, state)

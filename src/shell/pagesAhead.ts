@@ -8,8 +8,8 @@ import type { LazyPart } from './lazyPart'
 import { parts } from './parts'
 
 /**
- * The part to fetch first: the one with the page at which the app was opened, or else the one of the game that the
- * player used last.
+ * Returns the part of the app to load first, if any: the one with the opened page or, on the home page and the tabs
+ * beside it, the last game's.
  */
 export function partToFetchFirst([section]: readonly string[], system: GameSystemId | null) {
   const named = (name: string | null | undefined) =>

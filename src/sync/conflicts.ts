@@ -65,8 +65,8 @@ export function lostVersions<T extends SyncedItem>(
 }
 
 /**
- * After a conflict between devices, adds to each item whatever only its losing version has. The item's time rises just
- * enough for other devices to notice, so that any later edit still wins.
+ * Adds to each item what only the losing version of a conflict has, such as a battle's notes. `updatedAt` rises by only
+ * 1 ms, so that any later edit still wins.
  */
 export function withPartsOfLostVersions<T extends SyncedItem>(
   { withRest }: Pick<ItemKind<T, string>, 'withRest'>,

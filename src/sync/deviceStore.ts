@@ -45,10 +45,7 @@ interface WindowMessage<T> {
   identity: string | null
   changed: T[]
   deleted: PendingDelete[]
-  /**
-   * Items that are no longer in this window, with the time of their last version. A sync may have removed them, not the
-   * player.
-   */
+  /** Items that this browser window no longer has, whether the player or a sync has removed them. */
   gone?: PendingDelete[]
   /** Ids of pending deletions that a sync has settled: they were carried out, or a newer version has won. */
   settled?: string[]
@@ -290,8 +287,7 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
     merged,
     answerOffer,
     /**
-     * The queue of writes to the device's storage. A text put into it in the same event as a change of the items is
-     * stored together with them.
+     * Writes items and texts to the device. Whatever is put into it during one event is stored together or not at all.
      */
     queue,
     /** Switches to this user's items. */

@@ -93,7 +93,7 @@ export function mergeItems<T extends SyncedItem>(
     ...kind,
     outlives(item, version) {
       if (!kind.outlives?.(item, version)) return false
-      // The item may be deleted if another device has already saved this version as a copy.
+      // Let the deletion win if another device has already saved this version as a copy.
       return !rows.some(({ id, deleted }) => !deleted && isConflictCopyId(id, item))
     },
   }

@@ -4,8 +4,7 @@ import { earliestTimeAfter, instantOf } from './times'
 
 export const deletionOf = ({ id, updatedAt }: SyncedItem): PendingDelete => ({
   id,
-  // Now or, if the clock is behind, just after the item's last change. The deletion then still loses to later changes
-  // that this device hasn't seen.
+  // Now, or just after the item's last change if this device's clock is slow.
   at: earliestTimeAfter(updatedAt, Date.now()),
   from: updatedAt,
 })
@@ -46,7 +45,7 @@ export function deleteMayRemove(item: Version, from?: string): boolean {
   return item.locked !== true || (!!from && instantOf(from) >= instantOf(item.updatedAt))
 }
 
-/** Whether the deletion may remove the cloud's copy of the item, and is at least as recent as that copy. */
+/** Whether the deletion wins over the cloud's copy of the item. A newer copy, for example, is kept. */
 export function pendingHolds(entry: PendingDelete, copy?: Version | null): boolean {
   const item = copy ?? {}
   return deleteMayRemove(item, entry.from) && instantOf(entry.at) >= instantOf(item.updatedAt)

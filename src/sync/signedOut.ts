@@ -33,8 +33,8 @@ export interface SignedOutItemsOffer {
   /** True if the account had no items on this device when the player was asked whether to add the signed-out ones. */
   isFirst?: boolean
   /**
-   * Texts stored beside the items, such as the id of the active one. Missing if the player has declined some of the
-   * items before.
+   * Texts stored beside the items, such as the running battle. Missing if the player has already refused to add some of
+   * the items.
    */
   extras?: Readonly<Record<string, string | null>>
 }

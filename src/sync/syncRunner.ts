@@ -12,7 +12,7 @@ export interface SyncSteps<Pulled, ToPush> {
   pull(userId: string): Promise<Pulled | null>
   /** Merges the pulled data into the store, and returns what to push. */
   merge(userId: string, pulled: Pulled): ToPush
-  /** Resolves to false if something is left that only another run can settle. */
+  /** Resolves to false if the sync has to run again. */
   push(userId: string, toPush: ToPush, current: () => boolean): Promise<boolean>
   /** Sends what has changed here since the last push; resolves like `push`. */
   pushChanges(userId: string): Promise<boolean>

@@ -96,7 +96,7 @@ describe.each(ITEM_KINDS)('$title', ({ kind, make }) => {
       expect(JSON.parse(mixed.texts.get(anonKey)!)).toHaveLength(2)
     })
 
-    test('the intact items of a damaged text are recovered, and each damaged text gets its own copy', async () => {
+    test('the intact items of a damaged text are recovered, and every damaged text is backed up', async () => {
       const whole = saved('a', 'b', 'c', 'd')
       const cut = whole.slice(0, -20)
       const [from, to] = [whole.indexOf('"b"') + 1, whole.indexOf('"c"') + 3]
@@ -127,7 +127,7 @@ describe.each(ITEM_KINDS)('$title', ({ kind, make }) => {
         [ann.deleted!]: JSON.stringify([{ id: 'gone', at: '2026-02-01T00:00:00.000Z' }]),
       })
 
-    test('if the storage cannot be read once, no items are lost, not even those made in the meantime', async () => {
+    test('if reading the storage fails at first, no items are lost, not even those made in the meantime', async () => {
       const storage = stored()
       storage.fail = true
       const app = await start(storage, 'ann')

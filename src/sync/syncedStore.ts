@@ -42,14 +42,11 @@ export interface ItemCloud<T> {
   /** The time of the item's present version, or null when it is not known. */
   version(userId: string, id: string): Promise<string | null>
   /**
-   * Uploads items. An item isn't stored if the cloud has a newer version than `seen`. If all are refused, `accepted`,
-   * which the cloud already has, is sent again to see whether that fails, too.
+   * Uploads items, but overwrites no version newer than `seen`. If the cloud refuses all of them, `accepted` is sent as
+   * a test: an item that it has accepted before.
    */
   push(userId: string, items: readonly T[], seen?: SeenVersions, accepted?: T): Promise<PushAnswer>
-  /**
-   * Marks the item's row as deleted, unless the row is newer than `upTo`, the last version that this device has seen:
-   * the next sync then decides about the deletion. Resolves to whether the row was marked.
-   */
+  /** Marks the item's row as deleted, unless the row is newer than `upTo`. Resolves to whether it was marked. */
   softDelete(userId: string, entry: PendingDelete, upTo?: string): Promise<boolean>
   /** Of the items that the cloud has refused, remembers only those still in `items`. */
   keepRefused(items: readonly T[]): void
@@ -206,8 +203,8 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
     await pushing
     const version = data.getState().seen.get(entry.id)?.version
     if (version && (await cloud.softDelete(userId, entry, version))) dropDeletion(userId, entry)
-    // Sync again: the cloud may hold a version that this device hasn't seen, and reading it decides whether that or the
-    // deletion wins.
+    // Sync again, since the cloud may have a newer version. The sync then decides between that version and the
+    // deletion.
     else if (runner.isSynced(userId)) syncAnew()
   }
 
@@ -250,7 +247,7 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
         change()
         return
       }
-      // During a pull, always wait: earlier changes may be waiting, too, and have to come first.
+      // During a pull, don't return early: an earlier change that is still waiting may give `next` something to do.
       if (runner.isSynced(own)) {
         const { items } = data.getState()
         if (next(items) === items) return

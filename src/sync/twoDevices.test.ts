@@ -431,7 +431,7 @@ describe.each(ITEM_KINDS)('$title', ({ kind, table, make }) => {
         const random = seededRandom(seed)
         const oneOf = <O>(options: readonly O[]) => options[Math.floor(random() * options.length)]!
         const phones = [phone(asksWhole), phone(asksWhole)]
-        // Sync one phone at a time, so that both runs send their requests in the same order.
+        // Only one phone is online at a time, so the requests always arrive in the same order.
         const sync = async (one: (typeof phones)[number], unheard = '') => {
           one.state.online = true
           await one.restart()

@@ -209,10 +209,7 @@ export async function readUserItemData<T extends SyncedItem, Extra extends strin
     }
   }
 
-  /**
-   * Returns the items that a user made while the stored ones couldn't be read, and removes their keys: from now on, all
-   * items are stored together.
-   */
+  /** Returns the user's items from the temporary keys, and removes those keys. */
   async function takeLate(owner: string): Promise<T[]> {
     const taken: T[] = []
     for (const key of late) {
@@ -243,8 +240,7 @@ export async function readUserItemData<T extends SyncedItem, Extra extends strin
     const isUnasked = autoAdoptsSignedOutData(identity, shelf.items.length)
     const decision = anonDecision(isUnasked, anon.items, declinedIds(text(keys.declined)))
     if (saved.needsSideCopy || anon.needsSideCopy) {
-      // A stored text was damaged, so the account may only look empty. Leave the items made while signed out where they
-      // are until the next launch.
+      // Data was damaged, so the account may only look empty. Add no signed-out items to it before the next launch.
       if (anon.needsSideCopy) changes.push(...writesForSignedOutItems(anonKeys, anon.items))
     } else if (decision.kind === 'offer') {
       const isAll = decision.offer.count === anon.items.length

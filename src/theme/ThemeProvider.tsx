@@ -41,7 +41,7 @@ import {
 import * as prefs from './themePrefs'
 import { Palette, type PaletteTokens, setArtOff, setPaletteMode } from './tokens'
 
-/** The settings that palette, styles and pictures depend on; the faction doesn't change them. */
+/** How the app looks, apart from the faction's colours. */
 export interface AppearanceState {
   mode: ColourMode
   modePref: ModePref

@@ -21,7 +21,7 @@ test.each<[number, Density, boolean, number, number]>([
   },
 )
 
-test('the player’s choice of look can be recognised from the stored settings', () => {
+test('the stored settings show which look the player has chosen', () => {
   expect(lookChoiceSets('minimalist')).toEqual({ look: 'minimalist' })
   for (const choice of ['default', 'noart'] as const) {
     const { look, artOn = false } = lookChoiceSets(choice)

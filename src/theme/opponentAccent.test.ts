@@ -12,10 +12,13 @@ test.each<[Lab, Lab, number]>([
   [[50, 2.49, -0.001], [50, -2.49, 0.0011], 7.2195],
   [[50, 2.5, 0], [73, 25, -18], 27.1492],
   [[2.0776, 0.0795, -1.135], [0.9033, -0.0636, -0.5514], 0.9082],
-])('the colour difference of %j and %j agrees with the published one', (one, other, difference) => {
-  expect(deltaE2000Lab(one, other)).toBeCloseTo(difference, 4)
-  expect(deltaE2000Lab(other, one)).toBeCloseTo(difference, 4)
-})
+])(
+  'the colour difference of %j and %j matches the published test data of CIEDE2000',
+  (one, other, difference) => {
+    expect(deltaE2000Lab(one, other)).toBeCloseTo(difference, 4)
+    expect(deltaE2000Lab(other, one)).toBeCloseTo(difference, 4)
+  },
+)
 
 test.each([
   ['the two colours of a board', '#b3362b', '#20618a', false],

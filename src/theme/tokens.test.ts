@@ -80,7 +80,7 @@ test.each([
   }
 })
 
-test('accents and golds are darkened on the light page only', () => {
+test('accent colours and gold are darkened in light mode only', () => {
   expect([accentOnPage('#37C6E8'), relicGold('dark')]).toEqual(['#37C6E8', '#C9A227'])
   show('light')
   expect([accentOnPage('#37C6E8'), relicGold('light')]).toEqual(['#00637D', '#725300'])

@@ -50,7 +50,7 @@ test('notes from another phone do not replace the text that is being typed', asy
   expect(saved).toEqual([{ title: 'My name for it' }])
 })
 
-test('a page that is left while the player types saves the text, once', async () => {
+test('notes are saved once, even if the page closes while the player is typing', async () => {
   await type(notes(), ' Hold the middle. ')
   await leave(notes())
   expect(notes().value).toBe('Hold the middle.')

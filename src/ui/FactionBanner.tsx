@@ -223,7 +223,7 @@ const Copy = ({ title, font, onHeight }: CopyProps) => (
   </Text>
 )
 
-/** A unit photo that fades in from the left over a darkened ground. */
+/** A darkened unit photo, with a gradient that hides its left edge. */
 const BannerPhoto = ({ photo: { uri, onError } }: { photo: BandedImageSource }) => (
   <View style={styles.photo}>
     <ThemedGradient

@@ -95,7 +95,7 @@ test.each([
   expect([told, field()?.value]).toEqual([changes, left])
 })
 
-test('a format sets its own size, and choosing a usual size leaves the format', async () => {
+test('choosing a game format sets its size, and choosing a size clears the format', async () => {
   await show(2000)
   expect(field()).toBeNull()
   await press('King')

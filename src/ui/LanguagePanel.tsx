@@ -51,8 +51,8 @@ export function LanguagePanel() {
   }
 
   /**
-   * The language pack to download before the restart. With English game data, that is the app language's: it lists the
-   * texts to leave in English.
+   * The language pack to download before the restart. Even with English game data, a translated app needs one: it lists
+   * the texts to leave in English.
    */
   const packFor = (nextData: DataLangPref, nextLanguage: LangPref) => {
     const wanted = resolveDataLanguage(nextData, nextLanguage)

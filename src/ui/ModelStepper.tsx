@@ -41,8 +41,7 @@ function OpenStepper(props: ModelStepperProps & { accessibilityLabel: string }) 
   const { typed, setTyped, latest, held } = useTypedText(String(value))
   const onTyping = use(TypingContext)
   const size = small ? 32 : 40
-  // Whether the player has typed a number that isn't saved yet. The plus and minus buttons count on from that number,
-  // since on a phone, pressing them doesn't take the focus from the field.
+  // Whether the player has typed a number that isn't saved yet. The plus and minus buttons start from that number.
   const isTyped = (text: string) => text !== '' && text !== held.current
   const count = isTyped(typed) ? Number(typed) : value
 

@@ -50,7 +50,7 @@ function DrawnArt({ picture, active, pressed, tint }: RowArtProps & { picture: B
           style={StyleSheet.absoluteFill}
           start={{ x: 0, y: 0 }}
           end={{ x: 1, y: 0 }}
-          // Fade the picture far to the right, since long lines of text reach over it.
+          // Keep the left 70% of the picture faint: long lines of text run across it.
           locations={[0, 0.7, 1]}
           colors={[fade, hexToRgba(fade, 0.75), hexToRgba(fade, 0.1)]}
         />

@@ -88,7 +88,7 @@ function createHost(options: () => HostOptions, setPinned: (next: PinnedHead | u
   const heads = new Map<string, StickyHead>()
   let offset = 0
   let pinned: PinnedHead | undefined
-  /** The sections that haven't reported their positions in the current pass yet. */
+  /** The sections whose positions are still being measured. */
   let asked: Set<StickyHead> | undefined
   let samples: SectionPosition[] = []
   let again = false

@@ -48,7 +48,7 @@ export const Text = memo(function Text({
   useThemeRepaint()
   const textScale = useTextScale()
   const outerScale = useFitScale()
-  // Subscribes to the faction only for accented texts, so that no others re-render when it changes.
+  // Only texts in the accent colour re-render when the faction changes.
   const toned = tone === 'accent' ? themeIfAny()?.faction.accent : Palette[TONE_TOKENS[tone]]
   const styles = [typeStyle(variant, textScale), colourStyle(color ?? toned ?? Palette.text), style]
   const content = childrenBreakingAtHyphens(children)

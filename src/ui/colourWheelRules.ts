@@ -13,7 +13,7 @@ export function wheelColour(x: number, y: number, size: number): Pick<Hsv, 'h' |
   }
 }
 
-/** How far one press of an arrow key goes: degrees around the wheel, and a fraction of its radius or of the bar. */
+/** Change per press of an arrow key: the hue in degrees, saturation and brightness as a fraction. */
 const KEY_DEGREES = 5
 const KEY_PART = 0.05
 

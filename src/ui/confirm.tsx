@@ -95,8 +95,7 @@ export const ConfirmHost = memo(function ConfirmHost() {
       close,
       putAway() {
         close(cancelButton)
-        // The action of “Cancel” may have asked another question. Show it in a new sheet, since the player may have
-        // dragged this one out of sight.
+        // Use a new sheet for the next question: the player may have dragged this one out of sight.
         setTurn((now) => now + 1)
       },
       moveOn: () => {

@@ -74,7 +74,7 @@ test.each([
   expect(rangeLabel(range)).toBe(label)
 })
 
-test('a range is recognised as a preset only on the day it was chosen', () => {
+test('the preset for the last 90 days becomes a custom range the next day', () => {
   const range = presetRange(90)
   expect(detectPreset(range)).toBe(90)
   vi.setSystemTime(new Date(2026, 2, 16, 12))

@@ -1,7 +1,7 @@
 import { createContext, isValidElement, type ReactNode, use } from 'react'
 import { type StyleProp, StyleSheet, type TextStyle } from 'react-native'
 
-/** Scale of the fitted text that surrounds a nested one; 1 if there is none. */
+/** The scale of a text that shrinks to fit, for the texts nested in it. */
 export const FitScaleContext = createContext(1)
 export const useFitScale = (): number => use(FitScaleContext)
 

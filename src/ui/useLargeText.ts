@@ -13,7 +13,7 @@ function useTextSize(): number {
 /** Whether texts are so large that anything beside them has to move to a line below. */
 export const useLargeText = (): boolean => useTextSize() >= TextScales.largest
 
-/** Head and buttons of a sheet take some 300 points, and the list between them should show two rows. */
+/** The height that a sheet needs: about 300 for its head and buttons, the rest for two rows of its list. */
 const SHEET_HEIGHT = 480
 
 /**

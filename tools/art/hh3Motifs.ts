@@ -16,7 +16,7 @@ import {
   wave,
 } from './shapes'
 
-// Banner motifs of the Horus Heresy. A faction that 40k also has keeps its symbol from there, in its older colours.
+// Banner motifs of the Horus Heresy. Factions in `SHARED` use their symbol from 40k.
 
 const eye: Point = [750, 198]
 

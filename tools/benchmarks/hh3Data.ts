@@ -1,4 +1,5 @@
-// Measures reading the Horus Heresy data. On a desktop, but in the phone app's JavaScript engine, parsing takes 32 ms.
+// Measures reading the Horus Heresy data. Parsing takes 32 ms on a desktop with Hermes, the phone app's JavaScript
+// engine.
 
 import type { HH3Data } from '@/hh3/data/records'
 import { hh3KeywordSource } from '@/hh3/datasheets/keywordSource'

@@ -1,4 +1,4 @@
-// Measures finding the units that a collection of 60 can field, and creating a Horus Heresy force from them.
+// Measures creating a Horus Heresy force from a collection of 60 units.
 
 import { collectionOf, owned } from '@/collection/testing'
 import type { HH3Data } from '@/hh3/data/records'

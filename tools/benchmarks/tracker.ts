@@ -32,7 +32,7 @@ const DATASHEET = `count(//*[text()="Profile"][${IS_VISIBLE_XPATH}]) > 0 and cou
 const SHOOTING = 'count(//*[starts-with(@aria-label, "Go to the Shooting")][@aria-pressed="true"]) > 0'
 const UNFOLDED = 'count(//*[@data-testid="trigger-row"]//*[@aria-expanded="true"]) > 0'
 
-/** Taps once the page is at rest, and notes how long the answer takes. */
+/** Taps a button, and notes how long the page takes to react. */
 const tapper =
   ({ page, note }: BenchmarkRun) =>
   async (what: string, done: string, target: Locator | string) => {

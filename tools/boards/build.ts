@@ -36,7 +36,7 @@ const parts = new Map(
 )
 const plate: LayoutContext['plate'] = (printed) => plates.get(printed.class)!
 
-/** The outlines of terrain pieces, by hash. `castings.json` is written first, since `layoutOf` reads it. */
+/** The outlines of terrain pieces, by hash. Write `castings.json` before the layouts, since `layoutOf` reads it. */
 const castingsOf = (pieces: Iterable<Piece>) =>
   Object.fromEntries([...pieces].map(({ hash, casting }) => [hash, casting]))
 writeCastings(

@@ -134,7 +134,7 @@ const SPECIAL: Record<string, readonly Ring[]> = {
   ],
 }
 
-/** Another `variety` gives a piece of the same kind with a different outline. */
+/** Draws the pieces of a wall or obstacle. Another `variety` changes their outlines. */
 export function terrainPartPieces(kind: string, { size, terrain, walls }: PartKind, variety = ''): Piece[] {
   const rings = SPECIAL[kind] ?? [wallAlong(walls ?? [], size)]
   return rings.map((ring, index) => {

@@ -202,7 +202,7 @@ export function unacceptedDifferences(
     })
     open.set(id, left)
   }
-  // Whether the cards lack a codex. If so, its accepted differences aren't found, but are still needed.
+  // Some accepted differences only show in a codex. If the cards lack one, report none as needless.
   const lacksCodex = factions.some(
     ({ id, units }) => units.every(({ codexOf }) => codexOf) && !cards.get(id)?.codex,
   )

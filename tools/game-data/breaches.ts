@@ -186,7 +186,7 @@ export function checkComposition(sheet: Datasheet, composition: Composition): st
   return out
 }
 
-/** Checks that the default loadout has the unit's size, and that clamping doesn't change it. */
+/** Checks the default loadout for one size of a unit: it must have that many models, and be legal. */
 function checkDefault(composition: Composition, tier: PricingTier): string[] {
   const size = tier.models ?? 0
   const comp = defaultComp(composition, size)

@@ -1,5 +1,5 @@
-// Builds the game data that the app contains, or with `--edition`, the data that it downloads. See docs/game-data.md.
-// Two more commands need old datasheet catalogues in SOURCES/10e and tables in SOURCES/10e-tables:
+// Builds the game data. See docs/game-data.md, which leaves out two commands. They need old files in SOURCES/10e and
+// SOURCES/10e-tables:
 // - `npm run data -- SOURCES --edition 10e` builds the 10th edition.
 // - `npm run data -- SOURCES` converts all facts again if there are also catalogues in SOURCES/11e.
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'

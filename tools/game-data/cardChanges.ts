@@ -171,7 +171,7 @@ function detachmentLines(was: PrintedDetachment, now: PrintedDetachment): Change
 
 // ---- All changes of a faction ----
 
-/** Army rules that now work differently, although they are about the same topics as before. */
+/** Army rules that work differently now, although a comparison of their texts doesn't show it. */
 const REWORKED_ARMY_RULES = new Set(['Waaagh!', "Martial Ka'tah"])
 
 /**

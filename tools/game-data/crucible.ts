@@ -51,7 +51,7 @@ function keptKeys(): { keyOf: NodeKeyOf; write: () => void } {
 
 // ---- Option trees in facts/crucible ----
 
-/** The option trees of one faction. Each node is stored once, with its children as indices into the list. */
+/** The option trees of one faction. `archetypes` and all children are indices into `nodes`. */
 interface BookFacts {
   id: string
   archetypes: number[]

@@ -107,7 +107,7 @@ test('a correction applies to its datasheet or to a whole faction, and is report
   expect(problems).toEqual(['the correction of "nobz" changes nothing any more'])
 })
 
-test('if a correction makes a limit unreachable, the limit is removed', () => {
+test('if a correction makes a unit’s model limit unreachable, the limit is removed', () => {
   const kind = (name: string) => ({ name, max: 4, fixedWeapons: [], weaponGroups: [] })
   const models = [{ ...kind('Boy'), fill: true }, kind('Burna'), kind('Shoota')]
   const caps = (max: number) => [

@@ -176,10 +176,7 @@ const ABILITY_FIELDS = new Set(['ownRule', 'cardSection', 'section', 'wargearCon
 /** The faction whose datasheets and detachments other factions can also use. */
 const LENDER = 'space-marines'
 
-/**
- * Space Marine factions that share a book. If a leader in it lists a unit that the faction doesn't have, the unit is
- * left out.
- */
+/** Space Marine factions that share a book. Its datasheets can name units that only some of these factions have. */
 const SHARED_BOOK_FACTIONS = [
   LENDER,
   'black-templars',
@@ -273,10 +270,7 @@ const GIVEN_TO_UNIT = new RegExp(
 )
 const GIVEN_TO_BEARER = new RegExp(`^The bearer has ${GIVEN}`)
 
-/**
- * If wargear gives its unit an ability such as Deep Strike, lists that among the unit's abilities, on condition that it
- * carries the wargear.
- */
+/** Lists abilities such as Deep Strike that the unit only has with certain wargear. */
 function listGivenAbilities({ abilities, composition }: Datasheet): void {
   const options = (composition?.models ?? [])
     .flatMap(({ weaponGroups }) => weaponGroups.flatMap((group) => group.options))

@@ -171,7 +171,7 @@ function sheetWithPoints(
   return now
 }
 
-/** Marks a datasheet as Legends or not, also by "[Legends]" after the names of its statlines. */
+/** Marks a datasheet and its statlines as Legends, or removes the marks. */
 function markLegends(sheet: SheetFacts, legends: boolean): void {
   const marked = (label: string) => `${withoutLegends(label)}${legends ? ' [Legends]' : ''}`
   for (const line of sheet.statlines) line.label = marked(line.label)

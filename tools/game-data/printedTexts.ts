@@ -1,4 +1,4 @@
-// The wordings of today's printed cards, each with the place in the data to which our text for it belongs.
+// Collects the wordings on today's printed cards, and finds the datasheets, detachments and armies that use each.
 import type { Faction } from '@/w40k/data/records'
 import { ruleKey } from './source/alike'
 import { type PrintedFaction, type PrintedRule, type PrintedStratagem, printedBooksFor } from './source/cards'

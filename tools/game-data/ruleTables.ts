@@ -56,10 +56,7 @@ const allied = (factionId: string, { units, bans, ...rule }: AllyRule): RuleTabl
   ...each(factionId, 'keyword', bans?.keywords),
 ]
 
-/**
- * The names in the rows of each of the app's rule tables. A table whose rows already have the type below can be added
- * as it is.
- */
+/** The names of factions, detachments, units and so on in each of the app's rule tables. */
 const TABLES: Record<string, readonly RuleTableRowNames[]> = {
   modTable: STAT_MODS.flatMap(({ factions, holder, name, mod }) => {
     const { keywords = [], anyKeywords = [], excludeKeywords = [] } = mod.unitScope ?? {}

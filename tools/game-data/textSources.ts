@@ -212,7 +212,7 @@ export function wantedTexts(sources: SourceText[]): WantedText[] {
     source.places.flatMap((place) => [
       `${place.faction}|${place.kind}|${foldName(place.name)}`,
       `${fileFor(source)}|${foldName(place.name)}`,
-      // Texts in shared files apply to several factions, so every other rule with this name is a rival.
+      // A text in a shared file could be taken for any faction's rule of the same name.
       ...(SHARED.test(fileFor(source)) ? [`${place.kind}|${foldName(place.name)}`] : []),
     ])
   for (const source of perKind) {

@@ -142,7 +142,7 @@ test.each([
   ['Ranged attacks have [Assault].', 1],
   ['Once per battle, it can roar. Until the end of the phase, attacks have +1 S.', 1],
   ['Attacks made by INFANTRY units have [ASSAULT] and [LANCE].', 0],
-])('faults in the form of a text are found: %s', (text, faults) => {
+])('the text check counts the formatting faults in: %s', (text, faults) => {
   expect(textFormatFaults({ kind: 'ability', text } as TextEntry)).toHaveLength(faults)
 })
 

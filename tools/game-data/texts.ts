@@ -334,10 +334,7 @@ export function phraseScope(phrase: string, faction: string, excluded = ''): Uni
   return { keywords: sides.map(titled), ...(excludeKeywords.length && { excludeKeywords }) }
 }
 
-/**
- * The units that a detachment rule affects: all friendly units that it names. Undefined unless every mention is by
- * keyword.
- */
+/** The friendly units that a detachment rule affects. Undefined if it doesn't name them all by keyword. */
 function ruleScope(text: string, faction: string): UnitScope | undefined {
   const named = [
     ...text.matchAll(/\b[Ff]riendly ([A-Z][A-Z'/ -]*?) (?:units?|models?)\b( \(excluding [^)]*\))?/g),

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { optionHeadings, translatedHeadings } from './optionHeadings'
 import type { TextWithPlaceholders } from './rulesForms'
 
-test('headings over options are translated around the names that they keep', () => {
+test('option headings are translated, except for the names of wargear in them', () => {
   const options = [{ name: 'Power sword' }, { name: 'Bolter' }]
   const weaponGroups = [
     { name: 'May exchange power sword for:', options },

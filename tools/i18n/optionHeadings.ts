@@ -1,17 +1,13 @@
 import { contentNormal } from '../../src/i18n/content'
 import type { TextWithPlaceholders } from './rulesForms'
 
-// The headings over the options of Horus Heresy datasheets: "May exchange bolter for:". Names of wargear are only
-// printed in English and stay so: they are put in braces, so that one translation serves all headings that differ only
-// in them.
+// Finds the headings in Horus Heresy datasheets that need a translation, such as "May exchange bolter for:". Wargear
+// keeps its English name. It is put in braces, so that one translation fits all weapons: "May exchange {bolter} for".
 
 /** Matches a heading that is a phrase, not just a name such as "Oaths". */
 const SAYS =
   /\b(?:may|must|can|have|takes?|swaps?|replace|exchange[ds]?|selects?|options?|one of|one in|equip|\d of \d)\b/i
-/**
- * The `name` of an entry in a `HEADED` field can be a heading such as "May take one of:". In a `NAMED` field, it can be
- * the name of wargear or a model, which headings mention.
- */
+/** Fields with headings (`HEADED`), and with names of wargear and models (`NAMED`). */
 const HEADED = new Set(['weaponGroups', 'upgrades', 'group', 'options'])
 const NAMED = new Set([...HEADED, 'weapon', 'fixedWeapons', 'models', 'subUnits'])
 /** Names of wargear that headings also use as ordinary words. */
@@ -56,10 +52,7 @@ const piecesOf = (heading: string): [said: string, behind: string] => {
   return [said, behind]
 }
 
-/**
- * The phrases in the headings that need a translation, with names in braces. Words in parentheses are phrases of their
- * own.
- */
+/** The phrases to translate, such as "May exchange {bolter} for". Words in parentheses are separate phrases. */
 export const headingsWithPlaceholders = ({ texts, spoken }: Headings): TextWithPlaceholders[] =>
   [...texts]
     .flatMap((heading) => {

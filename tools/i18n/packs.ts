@@ -96,8 +96,8 @@ const playedKeywords = () =>
   ])
 
 /**
- * Builds the pack of game texts for one language. A game name that is also one of the `interfaceTexts` is listed even
- * without a translation, so that the app still recognises it as a game name.
+ * Builds one language's pack of names from the game data. Names that are also `interfaceTexts` are listed even without
+ * a translation, so that the app still recognises them as names.
  */
 export function buildPack(
   language: Lang,

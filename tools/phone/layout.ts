@@ -97,7 +97,7 @@ function build(view: NativeView, nodes: Map<NativeView, Node>): Node {
   const node = Yoga.Node.create(config)
   nodes.set(view, node)
   for (const [key, value] of Object.entries(view.props)) if (value != null) apply(node, key, value)
-  // The system sizes pages and windows itself.
+  // Pages and modal windows always fill the screen.
   if (view.name === 'RNSScreen' || view.name === 'RCTModalHostView') {
     node.setPositionType(Yoga.POSITION_TYPE_ABSOLUTE)
     node.setWidth(PHONE_WINDOW_SIZE.width)

@@ -30,7 +30,7 @@ const start = ({ background, name }) => `<style id="start">
 
 /**
  * Creates the databases of src/platform/storage.web.ts and photoFiles.web.ts before the app's code keeps the page busy.
- * If a page is left with a database half created, Safari keeps that page, and every later one would wait for it.
+ * If a page is left while it is still creating one, Safari makes all later pages wait.
  */
 const STORES = `<script>try {
     for (const [database, store] of [['quorvel', 'texts'], ['quorvel-photos', 'files']]) {

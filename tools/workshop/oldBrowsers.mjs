@@ -12,9 +12,8 @@ const TOO_OLD = {
 }
 
 /**
- * Shows a message in browsers that can't parse some regular expressions in the app's scripts, or lack functions that
- * these call. They would otherwise show the spinner for ever. This script only uses what old browsers know, and stops
- * the page before the app's scripts run.
+ * Shows a message in browsers that are too old for the app, instead of an endless spinner. This script must only use
+ * what old browsers know.
  */
 export const OLD_BROWSERS = `<script>
     try {

@@ -51,10 +51,7 @@ async function fetchFiles() {
 const openPages = async () =>
   (await clients.matchAll({ type: 'window', includeUncontrolled: true })).map(({ id }) => id)
 
-/**
- * Downloads this version's files. The second round fetches those that an older version was still deleting during the
- * first.
- */
+/** Downloads missing files in two rounds: during the first, an older version may still be deleting some. */
 async function install() {
   const store = await caches.open(STORE)
   for (let round = 1; round <= 2; round++) {

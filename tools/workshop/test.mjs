@@ -28,7 +28,7 @@ async function attempt(title, args, env = {}) {
   return status === 0
 }
 
-/** Runs a check that has no tests of its own, and counts it as one. */
+/** Runs a check such as the linter, and counts it as a single test. */
 async function check(title, ...args) {
   if (await attempt(title, args)) passed += 1
   else failed += 1

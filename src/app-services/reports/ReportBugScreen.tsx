@@ -142,7 +142,7 @@ export function ReportBugScreen() {
           </Text>
         </View>
       </Panel>
-      {/* Placed below the form, because it loads later. */}
+      {/* Keep the history below the form: it appears later, and would push the form down. */}
       {isSignedIn && <ReportHistory />}
     </Screen>
   )

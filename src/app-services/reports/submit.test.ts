@@ -15,7 +15,7 @@ const send = (message: string, images = [picture(4)]) => {
 
 test('an invalid report isn’t sent, and a text that is too long is cut', async () => {
   expect(await send('  four  ')).toMatchObject({ ok: false })
-  // Just below and just above the limit of 5 MB.
+  // Just below and just above 5 MB, once decoded from base64.
   expect(await send('enough words', [picture(6_990_504), picture(6_990_508)])).toMatchObject({ ok: false })
   expect(invoke).not.toHaveBeenCalled()
   await send('x'.repeat(5000), [picture(4), picture(4, 'text/plain'), picture(6_990_504), picture(4)])

@@ -24,5 +24,8 @@ export async function checkForDataUpdate(): Promise<boolean> {
   }
 }
 
-/** Looks for newer versions at each return to the app; returns the function that ends it. */
+/**
+ * Checks for a new version of the app whenever the player returns to it, and downloads it. Returns the function that
+ * ends these checks.
+ */
 export const startOtaRefresh = (): (() => void) => onForeground(() => void checkForDataUpdate())

@@ -49,7 +49,7 @@ export function createChannels() {
     /** Clients that have no connection. */
     offline: new Set<object>(),
     sent: [] as { event: string; payload: unknown }[],
-    /** What the channel's presence shows. */
+    /** What `presenceState` returns: the phones in the channel, by id. */
     present: {} as Record<string, object[]>,
     client(clock: Clock = { ahead: 0 }): ChannelClient {
       const client = {

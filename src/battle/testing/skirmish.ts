@@ -206,7 +206,7 @@ export function createBattleTable<
       return 'the app is killed and starts again'
     },
     async stop(): Promise<void> {
-      // Let pending work finish first, or it would run on into the next random course.
+      // Let pending work finish, or it would go on during the next random run of the test.
       await device.settle()
       device.close()
     },

@@ -29,7 +29,7 @@ interface PlayerPanelsProps {
   onProblem: (problem: string | undefined) => void
 }
 
-/** The player's clubs and home bases. Friends also see their shared lists and events. */
+/** The player's clubs and home bases. Friends also see the lists and events that the player shares. */
 export function PlayerPanels({ profile, name, friendOf, onProblem }: PlayerPanelsProps) {
   const { id: userId, username, displayName, clubs, homes } = profile
   const { FriendListsPanel } = useCommunityGameAdapter()

@@ -77,7 +77,10 @@ function Player({ handle, userId, waits }: PlayerProps) {
   )
 }
 
-/** The reader's relationship to the player; undefined until it is known. */
+/**
+ * Whether the signed-in user and the player are friends, or one has sent a friend request. Undefined until this is
+ * known.
+ */
 function useRelationship(playerId: string, userId: string | undefined) {
   const asks = userId !== undefined && userId !== playerId
   const { data, error, reload } = useQuery(asks ? userId : undefined, () => listFriends(userId!))

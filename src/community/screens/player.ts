@@ -15,7 +15,7 @@ import { eventKindDetails } from '@/events/kinds'
 
 export type Relationship = 'none' | 'asked' | 'asking' | 'friend'
 
-/** "asked": the reader has asked the player; "asking": the player has asked the reader. */
+/** "asked": the user has sent the player a friend request. "asking": the player has sent one to the user. */
 export function relationshipTo(
   playerId: string,
   { friends, outgoing, incoming }: FriendsOverview,

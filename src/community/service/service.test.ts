@@ -391,7 +391,7 @@ test('a hidden player is found only by friends and by players they have asked', 
   expect(await got(searchPlayers('shy'))).toMatchObject([{ username: 'shy_friend' }, { username: 'shy_not' }])
 })
 
-test('an account without a profile gets one with its first change, and its settings and home bases are stored', async () => {
+test('the first change to a player’s profile creates it, and their settings, home venue and home club are stored', async () => {
   const client = connect(server)
   const id = await signUp(server, client, 'bare@example.com')
   as({ client })

@@ -169,5 +169,5 @@ export function useEventAction() {
 /** What a sheet needs to change the event. The sheet shows the error text itself, since it covers the page. */
 export type EventAction = ReturnType<typeof useEventAction>
 
-/** What a section of the page needs to change the event. The page itself shows the error text, above the section. */
+/** Lets a section of the page change the event. The page itself shows the error text, above the section. */
 export type EventActionRunner = Pick<EventAction, 'busy' | 'run'>

@@ -3,7 +3,7 @@ import { tr } from '@/i18n/tr'
 import { Text } from '@/ui/Text'
 import { useEvent } from './EventProvider'
 
-/** Warns players who hand in a list that it can't be changed afterwards, if the organizer locks lists. */
+/** If the organizer locks lists, warns players that they can't change a list once it is handed in. */
 export function LockNotice() {
   const { event } = useEvent()
   if (!listsLockedFor(event)) return null

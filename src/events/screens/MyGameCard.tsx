@@ -206,7 +206,7 @@ function Registered({ me }: { me: EventPlayer }) {
   }
   const held = listsLockedFor(event) && armyName !== undefined
   const plays = isOpen && event.status === 'active' && !me.dropped
-  // Members of a team see their match in the team's panel instead.
+  // Whether to explain how the player gets a game. Members of a team see their match in the team's panel.
   const awaitsPairing =
     isNotOver(event) &&
     !me.dropped &&

@@ -69,8 +69,8 @@ function OpenPairing({ match: { id, round, t1, t2, result }, match }: PairingPro
     const captain = captainOf(team(side), players)
     return captain?.userId ? captain.userId === userId : runs
   }
-  // One team has already reported the match: either too early, or because its games were paired elsewhere. Pair the
-  // players only on request.
+  // One team has already reported the match, perhaps because its games were paired elsewhere. So show only a button
+  // that starts the pairing.
   if (result && !goesOn && !bids?.length)
     return bids && SIDES.some(mayChoose) ? (
       <AccentButton
@@ -102,7 +102,7 @@ function OpenPairing({ match: { id, round, t1, t2, result }, match }: PairingPro
   const { step, moduleIndex, awaiting } = state
   const awaited = SIDES.filter((side) => awaiting[side])
   const choosing = awaited.filter(mayChoose)
-  /** Hides the other team's choice until both have chosen, even from somebody who chooses for one of them. */
+  /** The choices to show. For the current step, each team sees only its own until both have chosen. */
   const known = bids.filter(
     (bid) => bid.moduleIndex !== moduleIndex || bid.step !== step || bid.teamId === me?.teamId,
   )
@@ -170,13 +170,13 @@ function PairingsSoFar({ state: { games, moduleIndex }, sides, bids }: PairingsS
   ))
 }
 
-// ---- A choice ----
+// ---- The next choice of a team ----
 
 interface ChoiceProps {
   side: Side
   step: RitualStep
   state: RitualState
-  /** Name of the team, unless it is the reader's own. */
+  /** Name of the team; undefined if it is the user's own. */
   team: string | undefined
   /** The Attackers of the other team. */
   offered: readonly string[]

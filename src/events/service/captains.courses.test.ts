@@ -154,8 +154,7 @@ playRandomCourses<Match>('captains can always go on pairing, until all who are l
       let page = await pageOf(table)
       const [first, second] = [membersOf(page, match.t1), membersOf(page, match.t2)]
       if (first.length !== second.length || first.length < 3) continue
-      // Two teams of 6, the largest in this test, pair their players in 8 steps: 4 for the first two games, and 4 for
-      // the next three.
+      // Teams of 5 or 6, the largest in this test, are paired in 8 steps.
       for (let step = 0; step < 8 && openMatches(page).some(({ id }) => id === match.id); step++) {
         for (const side of ['t1', 't2'] as const) await chooseFor(side, match, page, table, chance)
         page = await pageOf(table)

@@ -162,7 +162,7 @@ export const updateEvent = (eventId: string, patch: EventPatch): Promise<EventSe
       const column = answer.error && missingColumn(answer.error)
       if (!column || !DROPPABLE_COLUMNS.includes(column)) break
       row = withoutColumns(row, [column])
-      // Stop if no column is left: storing nothing must not count as a success.
+      // Stop if the service has none of the columns to change: storing nothing must not count as a success.
       if (!Object.keys(row).length) break
       answer = await send(row)
     }

@@ -185,7 +185,8 @@ test('reports of league games from two trackers are matched by when the games en
   const late = (await games(event.id)).find(({ id }) => id === ruled.id)!
   expect(late).toMatchObject({ p1Score: 11, p2Score: 22, result: 'p2', organizerRuled: true })
   expect(isReportedFromBattle(late, event.ann, `${ann.id} 23,11`)).toBe(true)
-  // Ann closes her tracker 48 minutes after Bob. Their reports still become one game, since the scores agree.
+  // Ann closes her tracker 48 minutes after Bob. Both report the same scores, so her report joins his game, even after
+  // the organizer's correction.
   const corrected = (await tell(bob, [13, 24], 20)).data!
   await got(host, () => updatePairing(corrected, { p1Score: 13, p2Score: 25, result: 'p2' }))
   expect((await tell(ann, [24, 13], 19.2)).data).toBe(corrected)
@@ -405,7 +406,7 @@ test('a late report from a phone that was offline joins the game that others hav
     const createdAt = new Date(Date.now() - hoursAgo * 3_600_000).toISOString()
     return { ...BATTLE, id: scores, createdAt, result: 'win' }
   }
-  // Bob typed in the result of round 1 from memory, while Ann's phone reports the same game for round 2.
+  // Bob types in the result of round 1. Ann's phone reports the same game for round 2, but her report joins round 1.
   await got(bob, () => reportPairingResult(first, 50, 62))
   await got(ann, () => reportPairingResult(second, 60, 50, battle('60:50', 5)))
   // Bob's report joins the game of round 3, since his battle ended at about the same time as Ann's.

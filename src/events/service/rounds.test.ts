@@ -302,7 +302,7 @@ test.each([3, 4, 5, 6, 7, 8])(
 test('if two teams each lose a player while pairing, they choose again, and everybody who is left gets a game', async () => {
   const { id, members, ...teams } = await newMatch(5)
   await choose({ members, ...teams }, 5)
-  // When players leave, both teams start over, since smaller teams have other choices to make.
+  // When a player leaves, the choices of both teams are deleted, since the number of steps depends on the teams' size.
   for (const [leaver] of [members.t1, members.t2])
     await got(host, () => updatePlayer(leaver!, { dropped: true }))
   await choose({ members: { t1: members.t1.slice(1), t2: members.t2.slice(1) }, ...teams })
@@ -386,8 +386,7 @@ test('captains choose step by step, and can’t choose a player who already has 
   expect(await refused(host, tooEarly)).not.toBeNull()
   await got(host, pick('t2', 'defender', others.slice(0, 1)))
   await got(host, pick('t2', 'attackers', others.slice(1)))
-  // A team can't choose its opponent before it has offered its own Attackers: the answer would reveal whom the other
-  // team offers.
+  // Team 1 has to offer its own two Attackers first. Otherwise, it could find out by trial whom team 2 offers.
   expect(await refused(host, pick('t1', 'choice', others.slice(1, 2)))).not.toBeNull()
   const both = [
     { step: 'attackers', value: own.slice(1) },

@@ -78,7 +78,7 @@ export interface LinkedBattle {
   adopt(battle: MergedBattle): void
   /** Called with the version that the other player's phone has, and whether it has ended the battle. */
   onKnown(version: HH3BattleVersion, hasEnded: boolean): void
-  /** Called when another player ends the battle. Left out by a phone that has ended the battle itself. */
+  /** Called when another player ends the battle. Not passed if this phone has ended the battle itself. */
   onEnded?(seat: HH3BattleLink['seat']): void
   /** Called when another phone has a stronger claim to this phone's side, so that this phone can only watch. */
   onTaken?(room: string): void
@@ -96,8 +96,8 @@ export function createHH3BattleLink(client: ChannelClient, battle: LinkedBattle)
   /** Whether to send the battle as soon as `isSettled` becomes true. */
   let isAwaited = false
   /**
-   * True while this phone has returned to a battle that the other player has ended, and that player hasn't returned
-   * yet.
+   * True after this player has returned to a battle that the other player had ended, until the other player is back,
+   * too.
    */
   let waitsForOther = false
   let others = 0
@@ -189,10 +189,7 @@ export function createHH3BattleLink(client: ChannelClient, battle: LinkedBattle)
     showPeers()
   }
 
-  /**
-   * Whether the ended battle is a different one from this phone's. A heartbeat contains only the battle's version, not
-   * its id; earlier app versions send neither.
-   */
+  /** Whether `ended` is a different battle from this phone's. If it has no id, its version decides. */
   function isOfOther({ session, sync }: SyncedBattle, ended: UnknownRecord): boolean {
     const id = asRecord(ended.session)?.id
     if (id !== undefined) return id !== session.id

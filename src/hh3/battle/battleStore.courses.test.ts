@@ -47,7 +47,7 @@ interface Table {
   /** Log lines of the losses that nobody has undone, each with the player who noted it. */
   losses: Map<string, string>
   noted: number
-  /** One entry for each player: the expected state of a unit and an objective marker that only this player changes. */
+  /** For each player: the marks that only they change, as all phones should show them. */
   own: [unknown, unknown]
 }
 
@@ -228,8 +228,8 @@ const marksOwn = player((at, side, chance) => {
 })
 
 const endsByMistake = player((at, _side, _chance, { players, windows }) => {
-  // Skip this move if Player One has the app open in two windows. The second window would keep playing the side, so the
-  // player couldn't return to it.
+  // Skip this move if Player One has two windows open. The second one would keep playing Side One, so the player
+  // couldn't rejoin that side.
   if (windows.length > 1 || players.some(({ session, state }) => !session || !state.link)) return
   at.store.end()
   return 'ends the battle by mistake'

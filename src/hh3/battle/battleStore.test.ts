@@ -309,8 +309,7 @@ test('points and hits that both players enter while one phone is offline count o
   expect(one.session.mission.vp).toEqual([5, 2])
   expect(unitConditionOf(one.session, PACK_KEY).hullPointsLost).toBe(2)
   expect(lines(one.session).slice(-2)).toEqual(['2 of 4 left.', 'Machines has 2 VP by the book (5 : 2).'])
-  // The second player can undo only the extra point for Machines. Steps that both players have entered count as the
-  // first player's.
+  // The second player can undo only the point that they alone have entered.
   expect(two.state.canUndo).toBe(true)
   two.store.undo()
   await wait(500)
@@ -350,7 +349,7 @@ test('if both phones end a sub-phase at the same moment, it ends once, and only 
   expect(two.session.turn.step).toBe(0)
 })
 
-test('if both phones spend the last reaction points at once, the first undo only pays off what was overspent', async () => {
+test('if two phones declare three reactions with two points, undoing the first gives no point back', async () => {
   const { one, two } = await linked()
   for (const [at, unit] of [
     [one, '1:a'],
@@ -593,8 +592,7 @@ test('a window behind another one with the same battle neither takes nor request
   await wait(2000)
   for (const at of [two, watcher]) expect(at.session).toEqual(one.session)
 
-  // Even in the background, a window that has ended the battle accepts updates: no other window can add them to its
-  // record.
+  // A window that has ended the battle adds late changes to the record even in the background.
   two.store.end('two')
   await wait(2000)
   activity.now = 'background'
@@ -689,7 +687,7 @@ test('a player who goes offline keeps their side, even if a phone that doesn’t
   expect([one, two, friend].map(({ session }) => session.mission.control.m1)).toEqual([1, 1, 1])
 })
 
-test('a player keeps playing when a phone with an earlier app version comes back on the same side', async () => {
+test('a player keeps their side even if a phone with an earlier app version joins on the same side', async () => {
   const { channels, one, two } = await linked()
   channels.shout('hh3here', { from: 'old', role: 'side1', rev: 0, by: 2, hasEnded: false })
   await wait(500)
@@ -714,7 +712,7 @@ test('a spectator who has missed a change gets it after the next heartbeat', asy
   expect(watcher.session).toEqual(one.session)
 })
 
-test('when one player ends the battle, the other one still has it, on their own side', async () => {
+test('when one player ends the battle, the other phone keeps it as Side Two', async () => {
   const { one, two } = await linked()
   await two.restart()
   expect(two.state).toMatchObject({ ownSide: 1, link: { seat: 1 } })

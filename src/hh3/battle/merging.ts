@@ -35,15 +35,12 @@ export interface StepMergeContext {
   now: HH3BattleSession
   /** Whether the step leads to another player turn. */
   passes: boolean
-  /**
-   * For each side, whether its reaction points are still those of the step's player turn. They are new if the turn was
-   * undone and begun again.
-   */
+  /** Whether each side's reaction points are still from the player turn of `step`. */
   isInTurn: BothSides<boolean>
   side?: HH3Side
 }
 
-/** A field before and after the step, and as it is now. */
+/** A field's value before a recorded step, after it, and now. */
 export type Field<T = unknown> = readonly [was: T, became: T, is: T]
 
 type Rule = Extract<HH3MergeRule, string>

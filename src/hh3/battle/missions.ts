@@ -120,7 +120,7 @@ export function secondaryRefusal(
   if (key === 'lastManStanding' && !battleOver) return tr('scored when the battle ends')
 }
 
-/** Scores a secondary objective, unless it is refused or the mission has no value for it. */
+/** Scores a secondary objective, if the rules allow it and the mission gives points for it. */
 export function scoreSecondary(
   mission: HH3MissionState,
   record: HH3Mission,

@@ -43,7 +43,7 @@ export interface HH3Seat {
   as: HH3BattleLink['seat']
   /** The room to which the phone returns after a restart. */
   room?: string
-  /** When the seat was taken; absent once there is a battle. */
+  /** When the phone entered the room; absent once the battle has begun. */
   at?: number
   /** The other player has ended the battle. */
   ended?: true
@@ -127,9 +127,9 @@ export function withRoomEntered(
 }
 
 /**
- * Adds the latest change to `sync`, if it was made in this window.
+ * Counts the battle's latest change, if it was made in this window.
  * `past`: the undo history.
- * `linked`: this phone's seat while it is in a room.
+ * `linked`: this phone's role in its room.
  */
 export function withChangesCounted(
   phone: HH3Phone,

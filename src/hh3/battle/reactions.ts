@@ -110,10 +110,7 @@ export function bundleFor(
   return (rite === 'hereticus' && ofRite('hereticus')) || ofRite('astartes') || bundles[0]
 }
 
-/**
- * Why a unit can't make a reaction that its legion has only under the other rite. In doubles, a side can have forces of
- * both.
- */
+/** Why a unit can't make a reaction of its legion: "Legiones Hereticus units only". */
 export function riteRefusal(
   battle: HH3BattleRules | undefined,
   { name }: HH3Reaction,

@@ -186,7 +186,7 @@ test.each<[string, Change[], Change[], object]>([
   expect(new Set(log.map(hh3LogText)).size).toBe(log.length)
 })
 
-test('points that a phone has added and taken away again while offline stay as they were', () => {
+test('points that a phone adds and takes away again while offline don’t change the total', () => {
   const [declared, failed] = [declare, refund].map((change) => change(shootBack, '1:a', 'A'))
   const states = [begun]
   for (const change of [warlord, correctVictoryPoints(0, -3, 'Wolves'), declared!, failed!])

@@ -124,8 +124,7 @@ export function reapplyStep(now: HH3BattleSession, step: HH3RecordedStep): HH3Ba
 }
 
 /**
- * Removes each step that was undone right away, together with its undo. Reapplying the undo could revert the same step
- * made on the other phone.
+ * Leaves out steps that were undone right away, and their undos. Such an undo could revert the other phone's change.
  */
 export function withoutUndoneSteps(steps: readonly HH3RecordedStep[]): HH3RecordedStep[] {
   const kept: HH3RecordedStep[] = []

@@ -39,10 +39,7 @@ export function undoLast({ session: now, past }: HH3UndoHistory): HH3UndoHistory
   return session && session !== now ? { ...way, session } : undoLast(way)
 }
 
-/**
- * Adapts this phone's undo history to the battle `next`, received from another phone. Leaves out reapplied steps that
- * changed nothing there.
- */
+/** Adapts this phone's undo history to `next`, a battle received from another phone. */
 export function rebasedUndoHistory(
   { session: now, past }: HH3UndoHistory,
   next: HH3BattleSession,

@@ -49,10 +49,7 @@ function profilesOf({ name, vehicle, gun, blocks }: HH3Model): HH3ArmourProfile[
   return [armourOf(name, vehicle), ...(gun ? [armourOf(`${name} (Gun)`, gun)] : [])]
 }
 
-/**
- * One profile for each kind of vehicle in the unit, for each part of a vehicle that has several, and for the gun of a
- * carriage.
- */
+/** The armour of the unit's vehicles. Some have several profiles, for instance one for the gun. */
 export const armourProfiles = memoize((unit: HH3Unit): readonly HH3ArmourProfile[] =>
   modelsOf(unit).flatMap(profilesOf),
 )

@@ -438,7 +438,7 @@ export interface HH3SlotDef {
   gated?: true
   /** Which units may fill the slot, such as "Predator or Vindicator Only". Used instead of a restriction in `role`. */
   restriction?: string
-  /** Ids of the army lists whose units may fill the slot, if not the detachment's. */
+  /** Ids of the army lists that the slot's unit may come from, instead of the detachment's. */
   fillFactions?: string[]
   /**
    * Multiplies `max` by a number of units.

@@ -80,7 +80,7 @@ const swapGroups = memoizePair((advantage: HH3PrimeAdvantage, trade: HH3WeaponSw
   } satisfies HH3OptionGroup
 })
 
-/** An advantage's weapon trade as a group of options. */
+/** The weapons that an advantage offers in exchange for the unit's own. */
 export function advantageSwapGroup(
   advantage: HH3PrimeAdvantage | undefined,
   unit?: HH3UnitOrSubUnit,
@@ -97,7 +97,7 @@ export interface NamedItem {
   wargearText?: string
 }
 
-/** The first profile of each item in the pack, or else its first rules text, by the item's folded name. */
+/** The items in the game data, each with its first profile or else its first rules text. */
 const itemTable = memoize((data: HH3Data): ReadonlyMap<string, NamedItem> => {
   const items = new Map<string, NamedItem>()
   const folded = new Map<string, string>()

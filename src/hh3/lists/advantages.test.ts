@@ -69,7 +69,7 @@ test('slots that an advantage added are removed once no unit has the advantage a
   ])
 })
 
-test('a Transport slot that two units’ advantages have added is only removed once neither unit chooses that role', () => {
+test('a slot that two units’ advantages have added stays as long as one of them still adds it', () => {
   let force = withUnits(testForce(), {
     [`primary/${PRIME}`]: 'Wolf Captain',
     'primary/Troops+#0': 'Line Squad',
@@ -85,7 +85,7 @@ test('a Transport slot that two units’ advantages have added is only removed o
   expect(slotFillOf(setFillAdvantageRole(one, 'primary', 'Troops+#0'), 'primary', added)).toBeUndefined()
 })
 
-test('an advantage’s weapon trade costs points until the unit loses the advantage', () => {
+test('a weapon taken through an advantage costs points until the unit loses the advantage', () => {
   const plain = withUnits(testForce(), { [`primary/${PRIME}`]: 'Wolf Captain' })
   const thegn = setFillAdvantage(plain, 'primary', PRIME, 'Pack Thegn')
   const fill = slotFillOf(thegn, 'primary', PRIME)

@@ -150,7 +150,7 @@ export function primeAdvantageBlock(
   if (force.detachments.flatMap(heldIn).length > bearers.length) return tr('already taken in this army')
 }
 
-/** Removes the pick that belonged to an advantage's weapon trade. */
+/** Removes the weapon that the unit has picked through the advantage. */
 function withoutTrade(config: HH3FillConfig | undefined, advantage: string): HH3FillConfig | undefined {
   const key = advantageSwapKey(advantage)
   if (!config?.choices || !Object.hasOwn(config.choices, key)) return config

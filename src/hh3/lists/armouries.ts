@@ -57,8 +57,8 @@ interface Share {
 }
 
 /**
- * Lists the wargear that models of one kind have from each Legion's armoury. Leaves out items that a new pick would
- * replace: those for which `handOf` returns `emptied`.
+ * By Legion, the armoury items that models of one kind carry. Ignores items in the place `emptied`, which a new pick
+ * takes.
  */
 function sharesOf(unit: HH3Unit, config: Config, context: HH3OfferContext, owner: Owner, emptied?: string) {
   const all = bearersOf(unit, config, owner)

@@ -20,7 +20,7 @@ export interface HH3Allowance {
   /** Auxiliary credits that can still be spent on detachments; never below 0. */
   auxAvailable: number
   apexAvailable: number
-  /** Extra auxiliary credits for tank-only detachments. A Tank Commander brings two of these for the price of one. */
+  /** Credits already paid towards another tank-only detachment. A Tank Commander brings two for the price of one. */
   tanksPaid: number
   /**
    * Auxiliary credits earned minus all credits spent; below 0 if the contingent has more detachments than it has

@@ -31,7 +31,7 @@ test('Command slots earn credits, detachments spend them', () => {
   expect(credits(spent)).toEqual({ auxAvailable: 2, apexAvailable: 0, rawAux: 2 })
   const led = withUnits(spent, { 'primary/High Command#0': 'Siege Marshal' })
   expect(credits(led)).toEqual({ auxAvailable: 3, apexAvailable: 1, rawAux: 3 })
-  // The First Herald is a Consul-Delegatus, who also earns an apex credit. A unit on Special Assignment earns nothing.
+  // The First Herald's credit can also buy an apex detachment. A unit on Special Assignment earns none.
   const herald = withUnits(testForce(), { 'primary/Command#0': 'First Herald' })
   expect(credits(herald)).toMatchObject({ auxAvailable: 1, apexAvailable: 1 })
   const assigned = withUnits(testForce(), { 'primary/Command+#0': 'Siege Marshal' })
@@ -196,7 +196,7 @@ test.each([
   expect(admitted.map((unit) => unit.name).sort()).toEqual(names)
 })
 
-test('changing the warlord court keeps units whose slots the new court also has', () => {
+test('changing the warlord detachment keeps units whose slots the new one has, too', () => {
   const force = testForce({ ritePackage: 'hereticus', allegiance: 'traitor' })
   const held = withUnits(force, { 'warlord/Warlord#0': 'Wolf Lord', 'warlord/Elites#0': 'Old Guard' })
   const sworn = swapWarlordDetachment(TEST_PACK, held, 'wolf-court')

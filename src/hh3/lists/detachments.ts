@@ -311,9 +311,7 @@ export function detachmentDraw(
   return legion && legion !== LEGIONS_SHARED_LIST ? [LEGIONS_SHARED_LIST, legion] : [LEGIONS_SHARED_LIST]
 }
 
-/**
- * Units from army lists that the detachment doesn't use. Leaves out units in slots that have army lists of their own.
- */
+/** Units that don't come from the detachment's army lists, unless their slot has lists of its own. */
 export function fillsFromForeignLists(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): HH3Fill[] {
   const draw = detachmentDraw(data, force, detachment)
   const others = detachment.fills.filter(({ factionId }) => !draw.includes(factionId))

@@ -48,7 +48,7 @@ export function nextWarlordCourt(data: HH3Data, force: HH3Roster): HH3Detachment
 export const removedUnitCount = (before: HH3Roster, after: HH3Roster): number =>
   unitCount(before) - unitCount(after)
 
-/** An ally of the army, and the detachments that can be added to it now. Hired Lords of War also count as allies. */
+/** An allied or hired detachment, and the ones that can now be linked to it. */
 export interface DetachmentsForAlly {
   ally: HH3Detachment
   defs: readonly HH3DetachmentDef[]

@@ -69,8 +69,9 @@ const takenByName = memoizePair((unit: HH3UnitOrSubUnit, config: HH3FillConfig) 
 })
 
 /**
- * How many of the named items the unit has. If the group's own model can take the item, only that model's items count.
- * With `mutual`, ignores defaults that a pick from `group` would remove.
+ * How many of the named items the unit has.
+ * Items that the model of `group` can take count only on that model.
+ * `mutual`: ignores defaults that a pick from `group` removes.
  */
 export function exclusivePicks(
   unit: HH3UnitOrSubUnit,
@@ -226,7 +227,7 @@ export function itemStillCarried(
 
 export interface ExchangeBlockers {
   owner?: HH3OptionGroup
-  /** Names of options and groups that rule out the exchange, apart from those that exchange the same item. */
+  /** Names of other options and groups that stop models from exchanging the item. */
   outside: readonly string[]
 }
 

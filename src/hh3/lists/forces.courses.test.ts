@@ -141,8 +141,8 @@ const ofUnit = (choose: (place: Place, chance: RandomSource) => Change | undefin
   })
 
 const clears = ofUnit(({ force, detachment: { key }, fill: { slotKey }, unit }) =>
-  // Remove no units from forces with added detachments. If only a unit inside a detachment unlocks it, reading the
-  // force's text reports an issue.
+  // Without this unit, an added detachment may only be unlocked by a unit inside it. Reading the force's text then
+  // reports an issue.
   force.detachments.length > 2 ? undefined : [`removes ${unit.name}`, (now) => clearSlot(now, key, slotKey)],
 )
 
@@ -213,8 +213,7 @@ const takesSubFaction = changes((force, chance) => {
     ({ allegiance = force.allegiance }) => allegiance === force.allegiance,
   )
   const option = options && chance.oneOf(options)
-  // Don't clear a chosen sub-faction: if the text lists wargear that only this sub-faction allows, reading the text
-  // would choose the sub-faction again.
+  // Never deselect a sub-faction: reading its wargear from the force's text would select it again.
   if (!option || subFactionsOf(force).includes(option.name)) return
   return [
     option.name,

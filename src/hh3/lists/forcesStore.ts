@@ -19,7 +19,7 @@ export function createForcesStore(storage: TextStore) {
   const device = createDeviceStore(storage, FORCE_ITEM_KIND)
   const { data, get } = device
   data.subscribe(({ items }) => recordDataLocation(FORCE_ITEM_KIND.name, items.length ? 'device' : null))
-  // Forces made before this call would not be saved.
+  // Load the device's forces, which belong to no account.
   device.follow(ANON)
 
   let toPresent = (force: HH3Roster) => force

@@ -26,7 +26,7 @@ export interface LoadoutLine {
   count?: number
   weapon?: HH3Weapon
   wargearText?: string
-  /** An untouched default or a printed item, not a pick. */
+  /** An item from an option group that the unit has without picking it. */
   isDefault?: true
   kit?: true
 }
@@ -93,10 +93,7 @@ interface Loadout {
    * Whether the unit has this weapon from its datasheet. It loses some weapons if a certain Primarch is in the army.
    */
   carried: (weapon: HH3Weapon) => boolean
-  /**
-   * Whether to list the group's default and standard items for these models: not if the group is hidden, or closed to
-   * the models.
-   */
+  /** Whether the group is open to these models, so that they have its default items. */
   shown: (group: HH3OptionGroup, models: readonly HH3Model[], ofUpgrade?: boolean) => boolean
   /** How many of the bearers can choose from the group: one fewer for each pick in another group that rules it out. */
   free: (group: HH3OptionGroup, bearers: number) => number

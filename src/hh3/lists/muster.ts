@@ -69,10 +69,7 @@ export function detSubFaction(
   return { system, subFactions: system ? subFactionsOf(subFactionChooserFor(data, force, detachment)) : [] }
 }
 
-/**
- * The detachment whose sub-factions apply to `detachment`: usually itself, but it can be the hired Lords of War that
- * this one extends.
- */
+/** The detachment whose sub-factions apply: the hired Lords of War to which this one is linked, or else itself. */
 export const subFactionChooserFor = (
   data: HH3Data,
   force: HH3Roster,

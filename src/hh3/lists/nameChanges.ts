@@ -78,7 +78,7 @@ export function renamedOptionIn(offered: readonly string[], stored: string): str
 const FNV_BASIS = 2166136261
 const FNV_PRIME = 16777619
 
-/** FNV-1a over the folded name's code units. The data keeps the former names of upgrades as such hashes. */
+/** FNV-1a hash. The game data stores the former names of upgrades in this form. */
 export function nameHash(name: string): string {
   const text = comparableName(name)
   let hash = FNV_BASIS
@@ -167,7 +167,7 @@ export const wasUnitUpgrade = (unit: HH3Unit, { group, model }: OptionGroupInUni
   )
 }
 
-/** Gives each model the exchange that the unit used to make as a whole. */
+/** Gives each model the choice that older game data offered to the unit as a whole. */
 function sharedOut(unit: HH3Unit, config: HH3FillConfig, names: Names) {
   const choices = Object.entries(config.choices ?? {}).flatMap(
     ([stored, picks]): [string, HH3CountsByName][] => {

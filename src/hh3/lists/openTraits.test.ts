@@ -67,7 +67,7 @@ test('all Thousand Sons except vehicles are Psykers', () => {
   expect(traitsOf('Predator Squadron')).toEqual(['Thousand Sons'])
 })
 
-test('a trait that a unit has picked replaces the one in brackets', () => {
+test('the unit’s own trait replaces the placeholder "[Skitarii]"', () => {
   const rules = [
     { name: '[Skitarii]', kind: 'trait' },
     { name: 'Acquisitor', kind: 'special' },

@@ -51,11 +51,10 @@ function settled<T extends HH3Rule>(data: HH3Data, rules: readonly T[], army: Ar
   return distinctBy(shown, ({ kind, name }) => `${kind} ${name}`)
 }
 
-/** The rules with their open traits filled in from the unit's force. */
+/** Replaces placeholders such as "[Allegiance]" with the traits that apply in the force. */
 export const rulesWithForceTraits = <T extends HH3Rule>(seat: UnitInSlot, rules: readonly T[]): T[] => {
   const { data, force, detachment, fill, unit } = seat
-  // A detachment that extends a household's Lords of War also has the household's sub-faction, even if it chooses one
-  // of its own.
+  // A detachment linked to hired Lords of War also has their sub-faction.
   const choosers = [detachment, linkedLordOfWarDetachment(data, force, detachment), undefined]
   return settled(data, rules, {
     unit,
@@ -65,10 +64,7 @@ export const rulesWithForceTraits = <T extends HH3Rule>(seat: UnitInSlot, rules:
   })
 }
 
-/**
- * The rules of a unit that isn't in a force. Placeholders such as "[Allegiance]" are only replaced if the player has no
- * choice.
- */
+/** The rules of a unit that isn't in a force. "[Allegiance]" stays if both allegiances are possible. */
 export function rulesWithListTraits(data: HH3Data, unit: HH3Unit, list: string | undefined): HH3Rule[] {
   const [side, ...others] = allegiancesOf(data, list)
   return settled(data, unit.rules, {

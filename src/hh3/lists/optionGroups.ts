@@ -23,7 +23,7 @@ import {
 import { comparableName, isSameIgnoringCase } from './names'
 import type { HH3CountsByName, HH3FillConfig } from './records'
 
-/** The heading above a group's options, without the markup of the data: "[Crew]", "Hand #2". */
+/** The heading above a group's options: "Crew" for "[Crew]", "Hand 2" for "Hand #2". */
 export const optionsHeading = (name: string): string =>
   tg(name)
     .replace(/^\[(.*)\]$/, '$1')

@@ -63,7 +63,7 @@ interface TakenSlot {
   detachment: HH3Detachment
   def?: HH3DetachmentDef
   fill: HH3Fill
-  /** Undefined if the pack no longer has the unit. */
+  /** Undefined if the game data no longer has the unit. */
   unit?: HH3Unit
 }
 
@@ -155,9 +155,7 @@ const exchangeSame = (a: HH3OptionGroup, b: HH3OptionGroup): boolean =>
   (a.default !== undefined && a.default === b.default) ||
   (a.exchangeSlot !== undefined && a.exchangeSlot === b.exchangeSlot)
 
-/**
- * Options in other groups that take away the item of this group, such as a pair of claws, or shields for all models.
- */
+/** Names of options and groups that take this group's item away. */
 const closersOf = (group: HH3OptionGroup): readonly string[] => [
   ...(group.zeroedBy ?? []),
   ...(optionNamed(group, group.default)?.zeroedBy ?? []),

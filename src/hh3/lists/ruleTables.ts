@@ -1,6 +1,6 @@
 const VOWS = ['Alacrity', 'Belligerence', 'Dominion', 'Execution', 'Obeisance', 'Resolve', 'Slaying']
 
-/** Rules that only a limited number of an army's units may have, printed or through an option of that name. */
+/** How many units of an army may have each of these rules. */
 export const RULE_ARMY_CAPS: readonly { rule: string; cap: number }[] = [
   { rule: 'Consul-Delegatus', cap: 1 },
   ...VOWS.map((vow) => ({ rule: `Vow of ${vow}`, cap: 1 })),
@@ -25,7 +25,7 @@ export const PETTY_WARLORD = 'Petty Warlord'
 /** Units with this rule can fill prime slots, but never have a prime advantage. */
 export const INDUCTII = 'Inductii'
 
-/** The sub-faction under which the slots of a Lord of War detachment are prime. */
+/** With this sub-faction, all slots of a Lord of War detachment are prime. */
 export const QUESTORIS_MENDICANT = 'Questoris Mendicant'
 
 /** Allies that don't count towards the points limit for allies, by the army that they serve. */
@@ -102,10 +102,7 @@ export interface PrimarchSireRule {
    * group, must start with this text.
    */
   picked?: string
-  /**
-   * Units that may fill Transport slots once the rule's four Troops slots are filled. If absent, all Troops slots
-   * become prime instead.
-   */
+  /** Units that may fill Transport slots. Without this list, the rule makes all Troops slots prime. */
   inTransports?: readonly string[]
 }
 

@@ -362,7 +362,7 @@ export function duplicateFill(
     for (const slot of free.sort((one, two) => rank(one) - rank(two))) {
       const block = slotFillBlock(data, force, detachment, slot, factionId, unitId)
       if (block !== undefined) {
-        // Only give the reason if the slot is for this unit's role and army list.
+        // Only report the refusal of a slot that fits the unit's role and army list.
         const lists = listsFor(data, force, detachment, slot)
         if (slot.role === role && lists.includes(factionId)) reason ??= block
         continue

@@ -33,7 +33,7 @@ export interface HH3Slot {
   role: string
   prime: boolean
   restriction?: string
-  /** The army lists whose units may fill the slot, if not the detachment's. */
+  /** The army lists that the slot's unit may come from, instead of the detachment's. */
   fillFactions?: readonly string[]
   /** Only units of this army list may fill the slot, whatever their role. */
   factionOnly?: string

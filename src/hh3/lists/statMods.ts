@@ -17,10 +17,7 @@ import { allModels, modelTypeLine, typeLineOf } from './unitTraits'
 // Applies the changes that prime advantages, provenances, oaths and traits make to models: to their characteristics and
 // their types.
 
-/**
- * Replaces a characteristic's value with `set`, or adds `add` without passing `max` or `min`: a value that is already
- * past the limit stays. Without `add`, a value above `max` is lowered to it.
- */
+/** Returns `set`, or the old value plus `add`. The limits never make a bonus lower the value, or a penalty raise it. */
 function changedValue(old: string, { set, add = 0, min = 0, max = Number.POSITIVE_INFINITY }: HH3StatMod) {
   if (set !== undefined) return set
   const number = Number.parseInt(old, 10)
@@ -146,7 +143,7 @@ export function modelsAsFielded(
 const armyChoices = ({ provenance, oath, choice }: HH3RuleWhen): string[] =>
   [provenance, oath, choice].filter((name) => name !== undefined)
 
-/** Names of the army's choices that change the unit: provenances, and oaths with their own choices. */
+/** Names of the army's choices that change the unit: provenances, oaths, and choices within oaths. */
 export function choicesChangingUnit({ data, force, detachment, unit }: Omit<UnitInSlot, 'fill'>): string[] {
   const { subFactions } = detSubFaction(data, force, detachment)
   const { oaths, choices } = detOaths(data, force, detachment)

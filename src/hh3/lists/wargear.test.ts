@@ -297,7 +297,7 @@ test('a price per model is charged for every model, including those of sub-units
   expect(unitCost(crew, picking({ 'Jump pack': 2 }))).toBe(base + 10 * 3)
 })
 
-test('if a unit needs ten models of two kinds, its minimum cost counts nine of the first kind and one of the second', () => {
+test('the minimum cost of a ten-model unit counts one model of each kind and fills up with the first kind', () => {
   const pool = squad(
     [],
     {},

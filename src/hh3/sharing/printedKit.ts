@@ -150,7 +150,7 @@ export function readKit(
     },
     finish() {
       if (Object.keys(modelCounts).length > 0) {
-        // Set models that the text doesn't list to their minimum, even if the unit has more of them by default.
+        // Models that the text doesn't mention are at their minimum, not at their default number.
         for (const model of unit.models) {
           const least = modelMinCount(model)
           if (

@@ -208,7 +208,7 @@ function readUnitLine(data: HH3Data, [, name, points, tags = '']: RegExpExecArra
   return text ? { ...unit, advantage: text } : unit
 }
 
-/** The force with a printed unit in one of its slots, and the reader for the unit's wargear. */
+/** A unit that a line of the text may mean, placed in a slot of `force`. */
 interface SeatedUnit {
   unit: HH3Unit
   slotKey: string

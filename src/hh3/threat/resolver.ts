@@ -63,7 +63,7 @@ export interface HH3AttackResult {
   unsaved: number
   damage: number
   slain: number
-  /** 0 against anything but a vehicle. */
+  /** Average number of glancing hits; 0 unless the target is a vehicle. */
   glances: number
   penetrations: number
   hullPoints: number
@@ -374,7 +374,7 @@ function againstModels(
     sum.slain += unsaved * Math.min(each, w)
   }
   for (const face of FACES) if (face >= Math.min(woundOn, poisoned)) wound((attacks * normal) / 6, face)
-  // Special hits wound without a roll, and count as if it had been a 6.
+  // Special hits wound without a roll, as if it had been a 6. Critical ones do 1 more damage.
   wound(attacks * (special - critical), 6)
   wound(attacks * critical, 6, 1)
   if (woundOn === NEVER && poisoned === NEVER && normal > 0) {

@@ -81,7 +81,7 @@ export const hh3RemoveAttacker = (state: HH3ThreatState, at: number) =>
 export const hh3MoveAttacker = (state: HH3ThreatState, from: number, to: number) =>
   changed(state, (now) => moveSlot(now, from, to))
 
-/** Makes this unit the only attacker. Changes nothing if it is already the one being edited. */
+/** Makes this unit the only attacker, unless it is already being edited. */
 export function hh3WithAttacker(
   state: HH3ThreatState,
   faction: string,

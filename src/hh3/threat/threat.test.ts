@@ -200,7 +200,7 @@ test('a unit’s Impact rule is added to its melee weapons’ own rules, but not
     collectHH3Weapons(chargers(name)).map(({ mode }) => specialCharacteristics(mode, 'Impact').join())
   expect(words('Impact (S)')).toEqual(['S', 'IM,S', '', 'S', ''])
   expect(words('Impact (A)')).toEqual(['A', 'IM,A', '', 'A', 'A'])
-  // Impact (I) isn't added, since Initiative isn't part of the calculation. "IM" is the hammer's own.
+  // Impact (I) adds nothing, since the calculation doesn't use Initiative. "IM" is the hammer's own.
   expect(words('Impact (I)')).toEqual(['', 'IM', '', '', ''])
 })
 

@@ -129,7 +129,7 @@ const chooseInitiative: KTMove = ({ battle, truth, round, note }, chance) => {
   const isRoll = tp > 1 && chance.oneIn(2)
   if (side === (isRoll ? rollOff?.tp === tp && rollOff.winner : initiative)) return
   note((now) => (isRoll ? setRollOff(now, side) : setInitiative(now, side)))
-  // Settling the initiative deals a card, except in the last turning point.
+  // The side without the initiative gets a card, except in the last turning point.
   const point = truth.points.at(-1)!
   if (!round.first && tp < 4) point.cards += 1
   round.first = side

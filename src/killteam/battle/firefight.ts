@@ -231,10 +231,7 @@ export const recordEnemyFall = (battle: KTBattle): KTBattle =>
     ? { ...withFallenEnemy(battle, fallsAfterActivating(battle)), enemyDown: battle.enemyDown + 1 }
     : battle
 
-/**
- * Records how many activations the last fallen enemy had `left`, which are lost. For teams with operatives that
- * activate twice.
- */
+/** Takes away the activations that the last fallen enemy had left. */
 export const withLostActivations =
   (left: number) =>
   (battle: KTBattle): KTBattle => {

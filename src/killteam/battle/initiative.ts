@@ -80,9 +80,7 @@ export function setInitiative(battle: KTBattle, side: KTSideName): KTBattle {
   return card ? dealCard(next, card, otherSide(side)) : next
 }
 
-/**
- * Undoes this turning point's initiative: takes back its command points and card, and returns the cards played for it.
- */
+/** Undoes this turning point's initiative, with the command points gained and the cards dealt or played. */
 export function undoInitiative(battle: KTBattle): KTBattle {
   const { tp, ready, cards = NO_DEAL, cardsPlayed, us, them } = battle
   const gained = ready?.tp === tp ? ready : { us: 0, them: 0 }

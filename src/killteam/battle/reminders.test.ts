@@ -41,7 +41,7 @@ const context: KTReminderContext = {
 const at = (moment: KTMoment, change: Partial<KTReminderContext> = {}, opId?: string) =>
   remindersAt(moment, { ...context, ...change }, opId).map(({ key }) => key)
 
-test('each moment brings up its rules, ploys, equipment and what the standing operatives have', () => {
+test('each moment has reminders of its rules, ploys, equipment, abilities and actions', () => {
   expect(at('setup')).toEqual(['faction:Tactics'])
   expect(at('gambits')).toEqual(['faction:Oath', 'strategy:Rush', 'strategy:Take Cover'])
   expect(at('activation', { ploysUsed: ['Rush'] })).toEqual([

@@ -87,7 +87,7 @@ export function reminderOf(
     ...(options && { options }),
     ...(later && { later }),
     ...(dearer && { dearer }),
-    // Ignore the mark of a rule without a limit: it may have had one before an update of the app.
+    // Only a rule with a limit can be used up. An earlier app version may have marked others.
     ...(limit && Object.hasOwn(spent, key) && { spent: true }),
     ...extra,
   }

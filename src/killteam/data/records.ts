@@ -249,7 +249,7 @@ export interface KTEffect {
   hit?: number
   dmg?: number
   normal?: number
-  /** A number changes critical damage; `true` lets `dr` reduce critical damage, too. */
+  /** A number changes critical damage. `true` lets a damage reduction (`dr`) apply to critical hits, too. */
   crit?: number | true
   max?: number
   apl?: number

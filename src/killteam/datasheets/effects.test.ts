@@ -134,7 +134,7 @@ test('the rules in force are the picked options, used ploys, carried equipment a
     'Boots',
   ])
   expect(sourcesFor(undefined, card, {})).toEqual([])
-  // All options of a rule apply if there is nothing to pick: because of its moment, or because `picks` is 0.
+  // If the player can't pick among a rule's options, all of them apply.
   const [tactics] = rules.rules
   for (const open of [{ when: ['incapacitated' as const] }, { when: ['gambit' as const], picks: 0 }]) {
     const gained = sourcesFor({ ...rules, rules: [{ ...tactics!, ...open }] }, card, {})

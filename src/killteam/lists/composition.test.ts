@@ -46,7 +46,7 @@ test.each([
   expect(linesOf(team, ...Array(count).fill('ogryn'))).toEqual([[0, max]])
 })
 
-test('a changed limit names the operatives that have changed it', () => {
+test('each limit lists the operatives that have changed it', () => {
   const changed = (...ids: string[]) =>
     composition(ktTeam('kommandos')!, opsOf(...ids)).lines.flatMap(({ changedBy = [] }) => changedBy)
   const [squig, grot] = ['Bomb Squig', 'Grot'].map(

@@ -223,7 +223,7 @@ const changeStatus: NecroMove = (table, chance) => {
   if (!id) return
   const entry = table.truth.crew[id]!
   const status = chance.oneIn(2) ? 'ooa' : chance.oneOf(BATTLE_STATUSES).id
-  // Don't set an activating fighter to Active. If it began Suppressed, an undo would make it Suppressed again.
+  // Don't set an activating fighter to Active. If it began Suppressed, an undo restores that status instead of Active.
   if (status === 'active' && id === table.battle.activeId) return
   table.note(reaching(table, 'casualty', (stored) => setStatus(stored, id, status), id))
   entry.fell = status === 'ooa' ? (entry.fell ?? table.truth.rounds.length) : undefined
@@ -262,8 +262,7 @@ const leave: NecroMove = ({ shelf, battle, truth, note }, chance) => {
     expect(pricePaidFor(gang, id)).toBe(truth.fighters[id]!.paid)
     return (isUndone ? undoRecruit : removeFighter)(gang, id)
   })
-  // This empty change turns off the comparison after an undo, which doesn't bring back a fighter that has left the
-  // gang.
+  // Undo doesn't bring back a fighter that has left the gang. After `note`, the test no longer expects it to.
   note((stored) => stored)
   truth.credits += isUndone ? truth.fighters[id]!.paid : 0
   delete truth.fighters[id]

@@ -273,7 +273,7 @@ test('enemy fighters are counted from 0 to 40, and their activations can be undo
   expect([turnOf(uncounted), turnOf({ ...uncounted, theirCrew: 0 })]).toEqual(['them', 'us'])
 })
 
-test('tactics of the same name are played together, and can be taken back in any round', () => {
+test('playing a tactic marks all tactics of that name as played, which can be undone in a later round', () => {
   const tactics = [{ name: 'Trap' }, { name: 'Bait' }, { name: 'Trap' }]
   const played = toggleTactic({ ...battleOf(1), round: 2, tactics }, 'Trap')
   expect(played.tactics).toEqual([{ name: 'Trap', played: 2 }, { name: 'Bait' }, { name: 'Trap', played: 2 }])

@@ -26,7 +26,7 @@ export const captureFate = (roll: number): 'dies' | 'ransom' | 'escapes' =>
 
 const TRADING_POINTS_BY_ROLE: Partial<Record<FighterRole, number>> = { leader: 2, champion: 1 }
 
-/** Points with which the gang buys rare gear: only fighters that are ready go to the Trading Post. */
+/** Points with which the gang buys rare gear. Each leader and champion that is ready adds some. */
 export const tradingPoints = (fighters: readonly { role: FighterRole; state: FighterState }[]): number =>
   fighters.reduce(
     (sum, { role, state }) => sum + (state === 'ready' ? (TRADING_POINTS_BY_ROLE[role] ?? 0) : 0),

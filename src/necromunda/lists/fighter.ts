@@ -109,7 +109,7 @@ export function dropInjury(fighter: NecroFighter, id: string): NecroFighter {
   const isOf = (state?: FighterState) => was !== undefined && state === injuryState(band)
   const later = injuries.slice(at).find((each) => each.was)
   if (!later) return { ...fighter, injuries, state: isOf(fighter.state) ? was! : fighter.state }
-  // Removing `later` must not bring back the state that the removed injury caused.
+  // `later.was` is the state before the later injury. If the removed injury caused it, use the state before both.
   const leadsBack = isOf(later.was) ? { ...later, was } : later
   return { ...fighter, injuries: injuries.map((each) => (each === later ? leadsBack : each)) }
 }

@@ -22,7 +22,7 @@ interface AddFieldProps {
 /** Field that adds the typed text to a list. */
 export function FieldWithAddButton({ label, placeholder, onAdd, onlyByButton = false }: AddFieldProps) {
   const [text, setText] = useState('')
-  // Also in a ref: the field can be left more than once before the next render, and its text must be added once.
+  // The typed text again, but cleared at once: `add` can run twice before the next render.
   const typed = useRef('')
   const type = (next: string) => {
     typed.current = cutText(next, NAME_MAX)

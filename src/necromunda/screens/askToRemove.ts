@@ -1,7 +1,7 @@
 import { tr } from '@/i18n/tr'
 import { confirm } from '@/ui/confirm'
 
-/** Asks before removing something that was typed or entered; `message` says what else that changes. */
+/** Asks the player to confirm a removal. `message` says what else it changes. */
 export const askToRemove = (name: string, onYes: () => void, message?: string): void =>
   confirm({
     eyebrow: tr('NECROMUNDA'),

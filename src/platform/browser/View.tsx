@@ -10,7 +10,7 @@ export default function View(props: ElementProps) {
   return viewElement(props, props.style as ElementStyle)
 }
 
-/** Creates a view for another component to render: calling this function saves React a component. */
+/** Does the same as `<View>`, but faster: called as a function, it adds no component. */
 export function viewElement(props: ElementProps, style: ElementStyle): ReactElement {
   const inText = use(TextAncestorContext)
   return (

@@ -92,7 +92,7 @@ const pointers = StyleSheet.create({
   none: { pointerEvents: 'none' },
 })
 
-/** The phone's methods for measuring an element, added to each element that has a ref. */
+/** React Native's methods for measuring a view, added to each element that has a ref. */
 const METHODS = {
   measure(this: never, tell: never) {
     UIManager.measure(this, tell)

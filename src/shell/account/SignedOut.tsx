@@ -46,7 +46,10 @@ const BACK_TO: Record<Mode, Mode> = {
   forgot: 'forgot',
 }
 
-/** Kept as a draft, because the phone may close the page while the player is away reading the email. */
+/**
+ * Key of the draft with the address that a code was sent to. The phone may close the app while the player reads the
+ * email.
+ */
 const SENT_CODE = 'code'
 /** How long a code is valid, as its email says. */
 const GOOD_MS = 60 * 60_000

@@ -100,8 +100,7 @@ export function useCommunityProfile(userId: string) {
 
   const fields: Fields = { ...NO_PROFILE, ...NO_SETTINGS, ...profile, ...settings, ...edits }
   const { bio, homeCity } = fields
-  // Only keep typed text as a draft: if an unsaved choice was restored, it would look as if others could already see
-  // it.
+  // Keep only typed text as a draft. A restored choice would look as if it had been saved.
   usePageEffect(() => {
     if (!profile) return
     const typed = changedFields<Partial<Profile>>({ bio, homeCity }, profile)

@@ -6,7 +6,7 @@ import { moveOnRandomDevice, type TestAccount } from './devices'
 
 export interface EditedAccount<Store> extends TestAccount<Store> {
   made: number
-  /** Names of the edits that must still exist: nobody has edited or deleted the version that they made. */
+  /** Names of the edits that must still exist, since no later edit or deletion has replaced them. */
   wanted: Set<string>
   /** Names of edits that a later edit of the same item has replaced. */
   former: Set<string>

@@ -19,10 +19,7 @@ const LIFT_MS = 120
 const LIFT_SCALE = 1.03
 const SLIDE_MS = 160
 const SETTLE_MS = 140
-/**
- * When the long press that lifted an item ends, the item stays lifted for this long, in case a drag has ended the
- * press.
- */
+/** How long a lifted item waits for a drag after the long press has ended. The start of a drag also ends the press. */
 const CLAIM_MS = 40
 /** How long the parent may take to reorder the items after a drop, before they go back to their places. */
 const ANSWER_MS = 250

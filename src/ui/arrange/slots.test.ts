@@ -22,7 +22,7 @@ test.each([
   },
 )
 
-test('an item that was never drawn doesn’t count as a slot', () => {
+test('an item that isn’t rendered doesn’t count as a slot', () => {
   const places = new Map([...PLACES].filter(([key]) => key !== 'c'))
   expect(slotAt(KEYS, places, 'a', 400)).toBe(2)
 })

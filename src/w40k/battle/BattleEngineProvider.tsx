@@ -75,10 +75,7 @@ export const DeferredBattleProvider = ({ children }: { children: ReactNode }) =>
   <EngineContext value={deferred}>{children}</EngineContext>
 )
 
-/**
- * Shows every change of the battle to its content at once, even inside a `DeferredPhaseProvider`, which delays new
- * phases.
- */
+/** Its content follows every change of the battle at once, even inside a `DeferredPhaseProvider`. */
 export const ImmediateBattleProvider = ({ children }: { children: ReactNode }) => (
   <EngineContext value={engine.data}>{children}</EngineContext>
 )

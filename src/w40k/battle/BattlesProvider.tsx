@@ -59,8 +59,7 @@ const catchUpWithLog = () =>
 battles.data.subscribe((state, before) => {
   if (!state.loaded || before.loaded) return
   void shareAgain()
-  // If signed in, send only the unsent battles now. Older games wait for the next pull, since another device may have
-  // corrected them.
+  // If signed in, send older games only after the next pull: another device may have corrected them.
   if (isSignedIn(account.getState())) void outbox.tellAgain()
   else void catchUpWithLog()
 })

@@ -76,8 +76,8 @@ export interface SecondaryEvent {
   swapKept?: boolean
   choice?: string
   /**
-   * The other player's latest pick for this card, kept so that it can't undo a correction made here if it arrives
-   * again.
+   * The last choice that the other player sent for this card. If it arrives again, it doesn't undo a correction made
+   * here.
    */
   answered?: string
   /**
@@ -421,14 +421,15 @@ export interface BattleRecord extends EventTags {
   /** The other player's last points are still to come from their phone. */
   awaitsOpponent?: true
   /**
-   * The opponent's points follow their phone until this player edits the scores. "conceded": so does their concession.
+   * The opponent's phone can change their points until this player edits the scores. "conceded": it can also take back
+   * their concession.
    */
   followsOpponent?: true | 'conceded'
   /**
    * For a linked battle: how many rounds were played until this phone ended it, or heard that the other one had left.
    */
   linkedRounds?: number
-  /** Whether the player's army has earned the points for being painted, even if the scores were changed since. */
+  /** Whether the player's army was Battle Ready, that is, painted. In doubles: both armies. */
   battleReady?: boolean
   reconciledAt?: string
   disputeDismissedAt?: string

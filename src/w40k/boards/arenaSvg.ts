@@ -205,7 +205,7 @@ function centreRing({ arena, palette, shade }: Scene): string {
   ].join('')
 }
 
-/** Shadows, rims and slabs of the raised plates: footprints of objectives, then ruins. */
+/** Draws the raised plates below objectives and ruins. Shadows come first, so that none falls on another plate. */
 function plates({ footprints, ruins }: ArenaPieces, { palette, shade, sides }: Scene): string {
   return [
     ...footprints.map(({ ring }) => polygon(ring, '#000000', part(0.3, shade.shadow), '0.2,0.26')),

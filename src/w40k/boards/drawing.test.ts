@@ -25,7 +25,7 @@ test('colours are made to stand out from their background', () => {
   expect([lift('#000000'), lift('#ffffff', 'light'), lift('red')]).toEqual(['#595959', '#bfbfbf', 'red'])
 })
 
-test('stones are scattered the same way each time, and never outside the plate', () => {
+test('the stones drawn on a terrain plate are scattered the same way each time, and only where they fit', () => {
   const draw = seeded('abc')
   expect([draw(), draw(), draw()]).toEqual([0.1372339129447937, 0.6738477945327759, 0.3334808349609375])
   const plate: Ring = [

@@ -145,7 +145,7 @@ const FOOTPRINTS: Record<TerrainPlateType, readonly [number, number]> = {
   r6x2: [6, 2],
 }
 
-/** The rectangle of the plate's class, drawn if the plate's outline is missing. */
+/** A rectangle of the size given by the plate's type, used if the plate has no outline. */
 function fallbackPlate({ t, x, y, a }: TerrainPlate): Ring {
   const [w, h] = FOOTPRINTS[t] ?? FOOTPRINTS.r6x4
   const [cos, sin] = [Math.cos((a * Math.PI) / 180), Math.sin((a * Math.PI) / 180)]

@@ -35,10 +35,7 @@ interface Chip {
   halfWidth: number
 }
 
-/**
- * Places to try for the number beside a measured line, from the preferred one to the least suitable. Places on the
- * other side of the line rank lower.
- */
+/** Places to try for the number of a measured line, the best first. On the preferred side of the line, `side` is 1. */
 const SPOTS = [1, -1]
   .flatMap((side) =>
     Array.from({ length: 11 }, (_, step) => step / 2 - 2).flatMap((along) =>

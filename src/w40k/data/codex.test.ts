@@ -21,7 +21,7 @@ test.each([
   expect(shown.map((item) => item.name)).toEqual(names)
 })
 
-test('a preview item belongs to the new Codex even if another item supersedes it', () => {
+test('a datasheet from a Codex preview belongs to the new Codex, even if another datasheet supersedes it', () => {
   expect(codexAvailabilityOf(preview)).toBe('codex')
   expect(codexViewLabel([], undefined, [plain, preview])).toBe('Book')
 })

@@ -44,7 +44,7 @@ test('a unit is found by its id before an alias, and by an alias before an earli
   ])
 })
 
-test('only the 10th edition is installed at runtime, and every subscriber hears of it once', () => {
+test('only the 10th edition’s data can be installed while the app runs, and subscribers are notified of it', () => {
   const next: Edition = { id: '10e', label: '', source: '', factions: [faction({ units: [unit('u')] })] }
   const tell = vi.fn()
   const stop = subscribeEditions(tell)
@@ -121,7 +121,7 @@ test.each<[string, string[], string, 'Enhancement' | 'Upgrade', string | undefin
   expect(found && [found.item.points, found.kind]).toEqual(result)
 })
 
-test('allies without prices of their own cost the usual points, and a player without lists in one edition gets the number of lists in another', () => {
+test('allies without their own prices cost the usual points, and lists of another edition are counted for a player who has none in this one', () => {
   const pricing = [{ models: 1, points: 5 }]
   expect(pricingFor(unit('u', { pricing, alliedPricing: [] }), true)).toBe(pricing)
   expect(enhancementCardKey({ name: 'N', text: ' t ' })).toBe('N\u0001\u0001t')

@@ -23,7 +23,10 @@ export interface CardSwap {
   firstRoundOnly?: true
   /** The swap is offered only if the player also holds this card. */
   ifCardActive?: SecondaryMission
-  /** No swap if an enemy model has at least these Wounds, or an enemy unit at least this Starting Strength. */
+  /**
+   * The card can't be swapped if any enemy model has at least this many Wounds, or any enemy unit at least this
+   * Starting Strength.
+   */
   unlessEnemy?: { wounds: number } | { strength: number }
   /** This card is discarded instead of going back into the deck. */
   discards?: true

@@ -5,7 +5,7 @@ import type { Roster, RosterUnit } from './records'
 
 type Derive<T> = (roster: Roster, unit: RosterUnit) => T
 
-/** Caches a value derived from a unit and its list until the list changes. The unit need not be in the list. */
+/** Caches a value for each pair of a list and a unit. The unit need not be in the list. */
 export function memoByUnit<T>(derive: Derive<T>): Derive<T> {
   const ofList = memoByRecord((roster: Roster) => memoize((unit: RosterUnit) => derive(roster, unit)))
   return (roster, unit) => ofList(roster)(unit)

@@ -69,7 +69,7 @@ function pickName(book: Book, name: string | undefined): string | undefined {
   return book.renames.get(name) ?? book.spellings.get(lettersAndDigitsOf(name)) ?? name
 }
 
-/** The size closest to the unit's models, if the new book has dropped its size or numbers the sizes differently. */
+/** Finds a new size for a unit whose number of models no longer matches its size in the current book. */
 function sizeNow(faction: Faction, unit: RosterUnit): Partial<RosterUnit> {
   const { alliedFactionId: ally, unitId } = unit
   const datasheet = ally ? getUnit(faction.edition, ally, unitId) : findUnit(faction, unitId)

@@ -34,7 +34,7 @@ test('damaged texts of a list and its units are left out', () => {
   expect(roster).toEqual(list([unit, unit]))
 })
 
-test('a list version that lost a sync conflict becomes a separate list with the same new uids in every window, and an event reports both lists', () => {
+test('a list version that lost a sync conflict becomes a separate list with the same new unit ids in every window, and a “set-apart” event is emitted', () => {
   const events: RosterEvent[] = []
   const stop = onRosterEvent((event) => events.push(event))
   const from = list([entry('u')])

@@ -25,7 +25,7 @@ const showable = (record: UnknownRecord): boolean =>
 /** Optional fields that must be text. */
 const TEXTS = ['disposition', 'notes', 'folder', 'colour', 'patrolId'] as const
 
-/** Adds fields that lists didn't have when they were saved, and repairs damaged ones; else returns the same record. */
+/** Adds missing fields to a saved list, and repairs damaged ones. */
 function completed(record: UnknownRecord): UnknownRecord {
   const missing: Partial<Roster> = {}
   for (const field of TEXTS)

@@ -2,10 +2,7 @@ import { groupBy } from '@/basics/grouping'
 import { memoize } from '@/basics/memoize'
 import { wordsWithoutPunctuation } from '@/basics/names'
 
-/**
- * Marks a destroyed unit: its name alone for every unit of that name, or with the unit's uid and perhaps its list's id:
- * "name::uid::list".
- */
+/** Marks a unit as destroyed: "name::uid::list", "name::uid", or "name" for all units of that name. */
 export type UnitMark = string
 
 export interface MarkedUnit {

@@ -30,7 +30,7 @@ interface Searchable {
   formerNames: Labelled[]
   role: string
   keywords: Labelled[]
-  /** All keywords in one string, each word after a space, to rule out most searches quickly. */
+  /** All keywords in one string, so that a search can rule out most units quickly. */
   keywordWords: string
   abilities?: Labelled[]
   weapons?: Labelled[]

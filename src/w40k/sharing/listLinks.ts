@@ -54,7 +54,7 @@ export interface QrPayload {
 
 type LinkBackend = Pick<typeof backend, 'rpc'>
 
-/** Error codes of a backend that doesn't have the procedure, and so no short links. */
+/** Error codes of a backend without the procedures for short links. */
 const NO_PROCEDURE = ['PGRST202', '42883']
 /** An id that no link has. Looking it up shows whether the backend has short links. */
 const PROBE_ID = 'AAAAAAAAAA'
@@ -128,7 +128,7 @@ export async function shareLinkFor(roster: Roster): Promise<string> {
   return id ? shortLinkUrl(id) : LIST_LINK_BASE + encodeURIComponent(code)
 }
 
-/** The payload for a list's QR code. A short link that comes too late is used the next time. */
+/** A list's short link, or its share code if there is no link in time. */
 export async function qrPayloadFor(shareCode: string, waitMs = 1500): Promise<QrPayload> {
   const id = ARE_LIST_LINKS_OFFERED ? await Promise.race([createShortLink(shareCode), after(waitMs)]) : null
   return id ? { value: shortLinkUrl(id), short: true } : { value: shareCode, short: false }

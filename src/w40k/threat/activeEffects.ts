@@ -156,7 +156,7 @@ export function withoutListBonuses(
 ): readonly EffectSpec[] {
   const paidFor = fx && brought.size ? brought.get(lowerKey(fx.ruleName)) : undefined
   if (!paidFor) return specs
-  // If the rule also has a permanent bonus of this kind, the list's figures include only that one.
+  // Whether the rule also has a permanent bonus of this kind. The list's figures then include only that one.
   const isPaid = (field: keyof EffectSpec) => standing.some((spec) => spec[field] !== undefined)
   const paidYet = { ...paidFor }
   return specs.map((spec) => {

@@ -99,7 +99,7 @@ export function compareAttackers(
  */
 export type AttackerWeaponResult = WeaponResult & { by?: number }
 
-/** The run to show for several units that attack together. */
+/** The results to show if several units attack together. */
 export function togetherView(
   run: ThreatRun,
   together: JointAttackResult,

@@ -212,7 +212,7 @@ const unitDefenceOf = memoByRecord((own: SideUnit): UnitDefence => {
   const { blocks, toughness } = orderedBlocks(own, notes)
   const stated = bestSaves(statedSaves(unit, notes), earnedSaves(own))
   const kits = kitsOf(own)
-  // The worst invulnerable save printed for the models. It replaces printed saves that come from wargear.
+  // The worst invulnerable save on the card counts as the one without wargear. `withWargearSaves` adds the others.
   const [common = noSaves()] = blocks
     .map((block) => printedSave(unit, block))
     .sort((a, b) => bestInvuln(b) - bestInvuln(a))

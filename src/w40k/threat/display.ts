@@ -26,7 +26,7 @@ const numberIn = (text: string): number | undefined => {
   return Number.isNaN(value) ? undefined : value
 }
 
-/** How far the skill may still improve: by one in all, and to 2+ at best. */
+/** How much of a skill bonus still counts. All bonuses together give 1 at most, and no skill gets better than 2+. */
 function skillStep(wanted: number, now: string, printed: string): number {
   const [skill, before] = [numberIn(now), numberIn(printed)]
   if (skill === undefined) return 0

@@ -229,9 +229,8 @@ export function withConditionalKeywords(
 }
 
 /**
- * Adds keywords to a weapon. If it already has one of them, the higher number counts or, with `raise`, the weapon's own
- * number plus `raise`.
- * Returns all keywords of the weapon as `now`, and only what was added as `more`.
+ * Adds keywords to a weapon. `raise`: how much RAPID FIRE or BLAST rises if the weapon already has it. Returns all
+ * keywords as `now`, and only what is new as `more`.
  */
 export function withGainedKeywords(held: KeywordAnalysis, gained: KeywordAnalysis, raise = 0) {
   const now = merged(held, gained)

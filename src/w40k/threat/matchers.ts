@@ -5,7 +5,7 @@ import { unitKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
 import { isMadeOfKeywords } from './effects/supportScope'
 import type { EffectSpec, RuleEffect, WeaponInput } from './records'
 
-// Tests whether an effect reaches a weapon, the units of its own side, and those of the other.
+// Checks the conditions of an effect: which weapons, units and opponents it is for.
 
 /** What the conditions of effects need to know about an attacking weapon. */
 export interface MatchableWeapon {
@@ -73,7 +73,7 @@ export function defenderIfMatches(
   return maxToughnessBelow === undefined || toughest(others) < maxToughnessBelow
 }
 
-/** Whether the effect applies to one of these units, or to all of them if their keywords are combined. */
+/** Whether the effect applies to one of these units, or to a unit with the keywords of all of them. */
 export function ruleAdmits(
   { appliesTo }: Pick<RuleEffect, 'appliesTo'>,
   units: readonly Datasheet[],

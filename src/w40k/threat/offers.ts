@@ -46,7 +46,7 @@ export interface EffectToggle {
   noEffect?: true
 }
 
-/** An effect that counts while its switch is on, or always. */
+/** An effect that the player can switch on, or that is always on. */
 export interface OfferedEffect {
   /** The effect's name, which is also the name of its switch if it has one. */
   name: string
@@ -181,10 +181,7 @@ const isAgainst = (defenderIf: OpponentCondition | undefined, { view, others }: 
   defenderIfMatches({ defenderIf }, others.units, others.force.factionId, view.units) &&
   modelCountIn(others.force) >= (defenderIf?.minModels ?? 0)
 
-/**
- * An object if the stratagem can help this side, else undefined. `elected`: the player's choice that this depends on,
- * if any.
- */
+/** Undefined if the stratagem can't help this side. `elected`: the assumption under which it helps, if any. */
 function beneficiaryOf(strat: GatheredStratagem, { view, held }: Asked): { elected?: string } | undefined {
   const { beneficiary } = strat.fx
   const ok = canTarget(strat, view.units)

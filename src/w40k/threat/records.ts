@@ -306,7 +306,7 @@ export interface RuleEffect {
   forText?: string
   /** Always on where it applies; no switch. */
   auto?: boolean
-  /** On until the player switches it off. */
+  /** The effect is on until the player switches it off. */
   standing?: boolean
   phases?: readonly ThreatPhase[]
   /** Replaces the effects that the same rule always has. */
@@ -317,7 +317,7 @@ export interface RuleEffect {
   defenderIf?: OpponentCondition
   /** Applies only while its owner leads a unit, which must have one of these keywords if any are given. */
   ledIf?: AnyKeywordCondition
-  /** Only while the owner carries this. */
+  /** The effect only applies while its owner carries this wargear. */
   wargear?: string
   /** From wargear, and only for the one model that carries it. */
   ofBearer?: true
@@ -348,7 +348,7 @@ export interface RuleEffect {
 }
 
 export interface StratagemOption {
-  /** Follows the stratagem's name on the switch. Empty for the part that needs no condition. */
+  /** Follows the stratagem's name on the switch. Empty for the option without a condition. */
   label: string
   specs: readonly EffectSpec[]
 }

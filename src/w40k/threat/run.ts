@@ -110,7 +110,7 @@ interface Base {
   memory: AttackCache
 }
 
-/** Tells whether other switches would change the figures, with as little calculation as possible. */
+/** Compares the attack with variants of it, such as one with another switch on. Calculates as little as possible. */
 function comparison({ outline, strikes, result, memory }: Base) {
   const tokens = rerollTokensOf(strikes.map(({ input }) => input))
   const figures = strikes.map(({ input, defender }) => attackParametersOf(input, defender, tokens))

@@ -15,9 +15,7 @@ import { keywordsOf, type Vocabulary } from './rules'
 
 const PLAYER_DECIDES = /\bonce per\b|\bpick(?:s|ed)?\b|\bchoose\b|\bcan use\b|\broll (?:a|one|two|\d+) ?D\d/i
 
-/**
- * Keys of the texts whose doubtful effects somebody has checked. In the file, each key is followed by the text's place.
- */
+/** Keys of the texts whose doubtful effects somebody has checked. */
 const confirmed = () =>
   new Set(
     readFileSync(join(import.meta.dirname, 'confirmed.txt'), 'utf8')

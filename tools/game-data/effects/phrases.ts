@@ -57,7 +57,7 @@ export interface PhraseChanges {
   intoSix?: true
   critHitOn?: number
   critWoundOn?: number
-  /** Every successful Hit roll is critical; below, every successful Wound roll. */
+  /** Every successful Hit roll is critical. */
   allHitsCrit?: true
   allWoundsCrit?: true
   keywords?: string[]

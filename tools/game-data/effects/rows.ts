@@ -3,7 +3,7 @@ import type { RuleKind } from './found'
 
 /** A hand-written entry that tells the simulator what a rules text does. */
 export interface Row {
-  /** The rule in words that the build understands, or a list of its effects. */
+  /** A simpler wording that is read instead of the text, or a list of the rule's effects. */
   effects?: string | StoredEffect[]
   /** Why the rule changes no number. */
   notSimulated?: string

@@ -18,10 +18,7 @@ const EXCLUDED = ` \\((?:excluding|other than) [^)]*\\)`
 const NEAR = `(?:,? (?:that (?:is|are) )?(?:wholly )?within \\d+" of (?:this|the|your|that|it|a friendly|such a)(?: (?:equipped|bearer|model|unit|${KEYWORD}|friendly)(?:'s unit|'s [A-Z]\\w+ model)?| such a unit)*)`
 const MODELS = '(?:(?:the |all |any |each |every |a )?(?:other )?models? (?:in|of|from) )?'
 const MODEL = `this (?:model|${WORD})(?! (?:unit|model))|the (?:bearer|equipped model)(?!'s (?:own )?unit)|your (?:${KEYWORDS_PATTERN} )?model(?!s)|that (?:${KEYWORDS_PATTERN} )?model(?!'s unit)|this ${KEYWORD} model`
-/**
- * Matches units or models named by an ability, such as "units with this ability". They are read as the unit that has
- * the rule.
- */
+/** Matches phrases such as "units with this ability", which are taken for the unit that has the rule. */
 const HAVING =
   '(?:your |friendly )?(?:models|units) with (?:this ability|the [A-Z]\\w+(?: (?:of|[A-Z]\\w+))* ability)'
 const UNIT = `${MODELS}(?:${HAVING}|the targeted unit|this (?:${KEYWORD} )?unit|(?:both |all )?(?:of )?your (?:two )?(?:${KEYWORDS_PATTERN} )?(?:units?|models(?! in))(?: from your army)?(?:${EXCLUDED})?|both units|its (?:own )?unit|(?:the bearer|the equipped model|this model|your model|that model)'s (?:own )?unit)`
@@ -29,10 +26,7 @@ const THAT = `${MODELS}(?:the (?:picked )?(?:model|unit)(?!s)|the models|(?:its|
 const FRIENDS = `${MODELS}(?:(?:a|an|all|any|each|every|other|one|your|all other) )*friendly (?:other )?(?:(?:${KEYWORDS_PATTERN}) )?(?:units?|models?)(?: from your army)?(?:${EXCLUDED})?${NEAR}?(?:${EXCLUDED})?`
 const ARMY = `${MODELS}(?:your )?(?:${KEYWORDS_PATTERN}) (?:units?|models?)(?: from your army)(?:${EXCLUDED})?`
 const ENEMIES = `${MODELS}(?:(?:[Aa]n )?Afflicted units?|(?:(?:an|each|every|any) )?(?:[Bb]attle-shocked )?enemy (?:${KEYWORDS_PATTERN} )?(?:units?|models?)(?:${EXCLUDED})?(?: within (?:\\d+"|Engagement Range)(?: of [^,.;]*?(?:unit|model|bearer|${KEYWORD}))?)?(?:${EXCLUDED})?(?: more than \\d+" away)?)`
-/**
- * Matches units or models named only by a keyword, such as "CHARACTER models among them": some of those that the text
- * is about.
- */
+/** Matches units or models named only by a keyword: "CHARACTER models among them". */
 const SOME = `(?:an? |the |your |any )?(?:${KEYWORDS_PATTERN}) (?:units?|models?)(?: among them)?(?:${EXCLUDED})?`
 const membersOf = (keywords: string, group: string) =>
   `(?:the |an? )?(?:other )?${keywords} models? (?:in|of|from|attached to|that leads|leading|in the same unit as) ${group}`

@@ -65,7 +65,7 @@ export function missingRules(
     ...(isOfLegion && !isMachine ? ['[Legiones Astartes]', '[Allegiance]'] : []),
     ...(FORGOTTEN.get(node.name ?? '') ?? []),
   ]
-  // Each Delegatus has this limit, but one of them lacks the rule "Consul-Delegatus".
+  // The sources forget the rule "Consul-Delegatus" for one Delegatus, so recognise him by his limit.
   const isDelegate = modifiersOf(node).some(({ modifier }) =>
     /^Only one Delegatus/.test(String(modifier.value)),
   )

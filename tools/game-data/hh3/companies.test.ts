@@ -351,7 +351,7 @@ test('allied Mechanicum can’t have the same trait as the Mechanicum in the pri
   expect([told('Malagra').length, told('Macrotek').length]).toEqual([1, 0])
 })
 
-test('Cult Operative lets a traitor army take the Traitors’ abomination', () => {
+test('the advantage Cult Operative lets a traitor army take an Infernus Abomination', () => {
   const cultist = { advantage: 'Cult Operative' }
   const force = traitors({ legion: 'word-bearers' }, [], { 'primary/Troops+#0': 'Tactical Squad' })
   const cult = withChangedSlotFill(force, 'primary', 'Troops+#0', cultist)

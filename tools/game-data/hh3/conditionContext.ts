@@ -70,7 +70,7 @@ export const conditionsOf = (holder: Conditional): Condition[] => [
   ...(holder.conditionGroups ?? []).flatMap(conditionsOf),
 ]
 
-/** The number of things that a condition counts. */
+/** The number that a condition compares with its `value`. */
 function count({ field, scope, childId }: Condition, world: ConditionContext): number {
   if (field === 'forces') return [world.force, world.list, 'any'].includes(childId) ? 1 : 0
   // For a points limit, assume an army that is large enough for everything.
@@ -204,7 +204,7 @@ export const maxCountOf = (node: Node, world: ConditionContext): number =>
 export const isOpen = (node: Node, world: ConditionContext): boolean =>
   !isHidden(node, world) && maxCountOf(node, world) > 0
 
-/** Remarks of the roster program before or after a name. */
+/** Matches a hint that the sources add to a name: "1 in 5 may take …". */
 const HINT = /^(?:\d+ in \d+ may take)/i
 
 export function nameOf(node: Node, world: ConditionContext): string {

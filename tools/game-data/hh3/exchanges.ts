@@ -79,8 +79,8 @@ export function withExchanges<T extends HH3OptionGroup>(
     const isOwner = (each: T) => owners.includes(each) && each.default === given.name
     const at = groups.slice(0, place).findLastIndex(isOwner)
     const owner = out[at]!
-    // Groups that rule out the weapon's own group. If only the current one does, the weapon can't be exchanged twice
-    // anyway.
+    // Groups whose picks close the weapon's own group. If `group` is the only one, it already prevents a second
+    // exchange.
     const closers = groups.filter((other) => isClosedBy(groups[at]!, other))
     if (closers.includes(group) && closers.length === 1) continue
     share(

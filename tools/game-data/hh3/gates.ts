@@ -18,10 +18,7 @@ import {
 import type { ListId } from './lists.ts'
 import { correctedSpelling } from './names.ts'
 
-/**
- * The context in which a unit's options are read: the `ConditionContext` of its own army list, and all lists that field
- * it.
- */
+/** Everything needed to read a unit's options from the catalogue. */
 export interface OptionContext {
   tree: CatalogueTree
   world: ConditionContext
@@ -123,8 +120,8 @@ export function requiredPicks(way: ChildNode[], { world, tree, kinds }: OptionCo
 }
 
 /**
- * Groups from which the model must first pick something, as a combat shield requires a blade. Skips groups of the whole
- * unit, since they contain the item itself.
+ * Groups from which the model must pick something before the item, such as a blade before a shield. Groups of the whole
+ * unit are skipped: they contain the item itself.
  */
 const requiredGroups = (way: ChildNode[], { tree }: OptionContext): Node[] =>
   modifiersOf(way.at(-1)!)
@@ -235,7 +232,7 @@ function allegianceGateFor(
   return left.length === 1 ? { allegianceGate: left[0]! } : {}
 }
 
-/** The armies that can have an item if they also have what `held` names: an allegiance, an oath, another unit. */
+/** The armies that can have the item, if they also have the allegiance or unit whose ids are in `held`. */
 function legionsWith(
   way: ChildNode[],
   place: OptionContext,

@@ -56,7 +56,7 @@ export function withNothingPicked(choice: ChildNode, place: OptionContext): Opti
   return taken.size ? { ...place, world: contextWithoutSelections(inside(choice), place.world) } : place
 }
 
-/** The context in which the choice has its full limit: some choices only allow a second item after the first. */
+/** The context after the choice's first pick, if that pick allows a second one. */
 export function withFullChoiceLimit(choice: ChildNode, place: OptionContext): OptionContext {
   const groups = childrenOf(place.tree, choice).flatMap(({ group, id }) => (group ? id : []))
   const world = withUnitSelections(place.world, ...groups)
@@ -68,8 +68,7 @@ function summedUp(group: ChildNode, place: OptionContext): ChildNode[] {
   const { tree, world } = place
   const children = childrenOf(tree, group)
   const complete = children.filter((child) => child.group && minCountOf(child, world))
-  // Return no groups if the heading takes all its items from a single list, as "Its bolt pistol and/or chainsword
-  // exchanged for" does.
+  // If all picks come from one list, `groupsUnderHeading` returns that list instead.
   if (complete.length === 1 && listForAll(group, place).length) return []
   if (complete.length > 1 || (complete.length && children.every((child) => child.group))) return complete
   // Groups such as "exchange its pistol for" and "exchange its blade for", under "One of them may".
@@ -86,7 +85,7 @@ const listForAll = (group: ChildNode, { tree, world }: OptionContext): ChildNode
       child.group && minCountOf(child, world) > 1 && minCountOf(child, world) === maxCountOf(group, world),
   )
 
-/** The groups from which the items under a heading are picked: several, or a single one for all items. */
+/** The groups from which the items under a heading are picked. */
 export function groupsUnderHeading(group: ChildNode, place: OptionContext): ChildNode[] {
   const parts = summedUp(group, place)
   return parts.length ? parts : listForAll(group, place)

@@ -156,7 +156,7 @@ export const disciplineTraits = ({ categoryLinks = [] }: Node): string[] =>
 export const isPsychic = ({ tree }: OptionContext, node: Node): boolean =>
   profilesAndRulesOf(tree, node).some(({ typeName = '' }) => typeName.startsWith('Psychic '))
 
-/** Whether a rule is only listed with a discipline because its weapons or powers mention it. */
+/** Whether a discipline lists the rule only for its weapons or powers, not for the unit. */
 export const isRuleOfPsychicPower = (place: OptionContext, node: Node, rule: string): boolean =>
   isPsychic(place, node) &&
   (isExplanatoryRule(node, rule) || (node.profiles ?? []).some((power) => power.name?.trim() === rule))

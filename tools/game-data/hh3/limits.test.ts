@@ -199,7 +199,7 @@ test.each([
   ['Archmagos', 'Faction Trait'],
   ['Ruinstorm Lesser Daemons', 'Ætheric Dominion'],
   ['Inner Circle Knights Cenobium', 'Orders of the Hekatonystika'],
-])('%s have to choose: %s', (name, choice) => {
+])('%s: a missing choice is reported for “%s”', (name, choice) => {
   expect(unarmedIssues(unit(name), undefined, {})).toEqual([`${choice}: choose 1`])
 })
 
@@ -265,7 +265,8 @@ test.each<[list: string, name: string, stored: HH3FillConfig, now: HH3FillConfig
     { choices: { 'Leviathan Dreadnought#1': { '2 Illiastus assault Cannon': 1 } } },
     { choices: { 'Leviathan Dreadnought#1': { 'Two Iliastus Assault Cannons': 1 } } },
   ],
-  // A moved pick still replaces the same weapon: the shotgun a pistol, and the shock maul none.
+  // The pick moves to a group that replaces the same weapon as before: a pistol for the shotgun, none for the shock
+  // maul.
   [
     'imperialis-militia',
     'Cavalry Troop',

@@ -6,9 +6,7 @@ const limitOf = ({ name, capKey, ...option }: HH3Option) =>
     ? { label: capKey.split('#')[0]!, max: option.capMax, per: option.capPer, add: option.capPerAdd }
     : { label: name, max: option.unitMax, per: option.unitPer, add: option.unitPerAdd }
 
-/**
- * "One in five" counts all models of the unit, even if the sergeant and his squad have separate lists with that limit.
- */
+/** Makes options with the same name and limit count together: "one in five" includes the sergeant and his squad. */
 export function withSharedLimits(models: readonly HH3Model[]): HH3Model[] {
   const keys = new Map<string, (string | undefined)[]>()
   const idOf = (option: HH3Option) => JSON.stringify(limitOf(option))

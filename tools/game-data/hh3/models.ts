@@ -157,7 +157,7 @@ function modelOf(
     ].map(({ capFromPicks, ...group }) =>
       capFromPicks && (max > 1 || !group.requiresOption) ? { ...group, capFromPicks } : group,
     )
-  // Whether a unit of ten can have more than one of this model: some have a second leader.
+  // With ten models, some units can have a second leader.
   const isOneOfMany = maxCountOf(node, { ...place.world, size: 10 }) !== 1
   const groups = promotionsOf(own, node).reduce(
     (known, { kind, subType }) =>
@@ -395,7 +395,7 @@ function modelsWithPools(
     if (each.pool) {
       const known = pools.get(each.pool.id) ?? poolOf(place, each.pool, found)
       pools.set(each.pool.id, { ...known, models: [...known.models, model.name] })
-      // Drop the minimum, which applies to the whole pool.
+      // The minimum is for all models of the pool together.
       const { min: _, ...rest } = model
       const max = model.max ?? known.max ?? mostOfPartner(place, known, nodes)
       return { ...rest, ...(max !== undefined && { max }) }
@@ -552,7 +552,7 @@ export function unitOrSubUnitOf(place: OptionContext, node: Node): HH3UnitOrSubU
   }
 }
 
-/** Gives the carriage, the model without any weapons, the gun that its crew can exchange. */
+/** Puts a unit's gun on its carriage: the model that has no weapons yet. */
 function withGunOnCarriage(body: HH3UnitOrSubUnit): HH3UnitOrSubUnit {
   const guns = (body.upgrades ?? []).flatMap(
     ({ group }) => group?.options.find(({ name }) => name === group.default)?.weapon ?? [],

@@ -47,7 +47,7 @@ export function oathRules(
       .filter(({ name }) => name === 'Fury of the Legion')
       .map(({ name }) => ({ name, hides: true as const, when: { oath: HELIX } })),
     { name: 'Hatred (Legiones Astartes)', when: { oath: 'The Eternal Vendetta' } },
-    // Clone or Aberrant replaces the rules that The Broken Helix takes away.
+    // Units that lose Line or Vanguard to The Broken Helix get Clone or Aberrant instead.
     ...(lost.length
       ? ['Clone', 'Aberrant'].map((choice) => ({ name: choice, when: { oath: HELIX, choice } }))
       : []),

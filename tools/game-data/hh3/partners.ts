@@ -40,8 +40,8 @@ function closedBy<T extends Closable>(node: T, takers: readonly HH3OptionGroup[]
 }
 
 /**
- * Prevents picks from both `group` and one of the `takers`. A group without a limit stays open for the squad's other
- * models.
+ * Lets a model pick either from `group` or from one of the `takers`. In an open group, the squad's other models can
+ * still pick.
  */
 export const withAddedExclusions = (
   group: HH3OptionGroup,

@@ -68,7 +68,7 @@ function forMoreArmies(group: HH3OptionGroup, promoted: HH3OptionGroup | undefin
     const legions = wider?.legionGate?.filter((legion) => !legionGate?.includes(legion)) ?? []
     const armouries = wider?.panoplyGate?.filter((legion) => !panoplyGate.includes(legion)) ?? []
     if (!wider || !legionGate || !(legions.length || armouries.length)) return []
-    // Shattered Legions use the armouries of their Legions: any further armoury can give them the item.
+    // Shattered Legions have the item if one of their Legions' armouries has it.
     const survivors = wider.legionGate!.filter((each) => each === 'shattered-legions' && armouries.length)
     return {
       ...wider,
@@ -78,7 +78,7 @@ function forMoreArmies(group: HH3OptionGroup, promoted: HH3OptionGroup | undefin
   })
 }
 
-/** Copies the exchange slot from the promoted model's version of a group, so that no weapon is replaced twice. */
+/** Copies `exchangeSlot` from the promoted model's group, so that no weapon is exchanged twice. */
 const sharingSlot = (
   group: HH3OptionGroup,
   { exchangeSlot, exchangeOwner }: Partial<HH3OptionGroup> = {},

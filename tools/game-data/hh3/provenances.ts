@@ -27,7 +27,7 @@ interface Effect {
   but?: readonly string[]
   /** Models of this sub-type aren't affected. */
   notOf?: string
-  /** Only models of this sub-type. */
+  /** Only models of this sub-type are affected. */
   subType?: string
   /** Only units whose models are all affected get `rules` and `traits`. */
   whole?: true
@@ -191,7 +191,7 @@ const isArmed = (model: HH3Model, wanted: readonly string[]): boolean =>
     .flatMap(({ modes }) => modes)
     .some(({ special = '' }) => wanted.every((rule) => special.includes(`${rule} (`)))
 
-/** Options with which the effect no longer applies to the model. Undefined if it never does. */
+/** Options that exempt the model from the effect. Undefined if the effect never applies to the model. */
 function barredBy(effect: Effect, model: HH3Model, { body, rules, conditional }: UnitDraft) {
   const { whose, units, having, armed, but = [] } = effect
   const has = (stem: string) =>

@@ -20,7 +20,7 @@ export interface ReactionRow
 /** The advanced reaction of a Legion, which its rite gives. */
 const legion = (id: ListId, row: ReactionRow): ReactionRow => ({ ...row, legionGate: [id] })
 
-/** The reaction that a Solar Auxilia regiment has by its designation, and the one that it gives up for that. */
+/** A reaction for Solar Auxilia regiments with this designation. It replaces their reaction `inPlaceOf`. */
 const regiment = (designation: string, inPlaceOf: string, row: ReactionRow): ReactionRow => ({
   ...row,
   legionGate: ['solar-auxilia'],

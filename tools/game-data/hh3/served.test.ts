@@ -63,7 +63,7 @@ test('no weapon lacks a profile that others of the same name have', () => {
   expect(weapons.filter(({ name, modes }) => !modes.length && known.has(name))).toEqual([])
 })
 
-test('all transports use the same few words for where they can be entered', () => {
+test('the access points of all transports are listed in the same form', () => {
   const told = units.flatMap(armourProfiles).flatMap(({ accessPoints }) => accessPoints || [])
   expect(told.filter((text) => !/^Access points?(?: without a base)?: [a-z, ]+$/.test(text))).toEqual([])
 })

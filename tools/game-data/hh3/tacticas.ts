@@ -108,7 +108,7 @@ export const LEGION_TACTICAS: HH3Tactica[] = [
     'Lies and Obfuscation':
       'For the shooting, charges and reactions of enemies, these models count as 2" further away than they are.',
   }),
-  // Armies without a rite. Their reactions and gambits name the army themselves.
+  // Armies without a rite. Their reactions and gambits are found by the army's id instead.
   {
     legion: 'blackshields',
     variant: 'astartes',

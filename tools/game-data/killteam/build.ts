@@ -1,8 +1,8 @@
 // Builds the app's Kill Team data, `src/killteam/data/teams.json` and `rules.json`:
 // `npx tsx --tsconfig tools/tsconfig.json tools/game-data/killteam/build.ts [SOURCES] [--release]`
-// Without SOURCES, the folder with the catalogues, only the rules are rebuilt, from `texts`. Nothing is written if the
-// data breaks a rule that the app relies on. With --release, all names and ids are recorded as released: from then on,
-// a build fails if one is missing.
+// SOURCES is the folder with the catalogues. Without it, only the rules are rebuilt, from `texts`.
+// --release records all names and ids as released. Later builds fail if one of them is missing.
+// Nothing is written if the data breaks a rule that the app relies on.
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { KTTeam } from '@/killteam/data/records'

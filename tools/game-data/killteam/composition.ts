@@ -164,8 +164,7 @@ const TEAM_SHEET_LIMITS: Record<string, (team: Team) => void> = {
     for (const op of team.team.operatives)
       op.cats = op.cats.map((cat) => (cat === 'Three of' ? 'Ogryns and Bullgryns' : cat))
     team.limit('Three of').category = 'Ogryns and Bullgryns'
-    // Require seven Ratlings besides the leader. A player can take a free ploy instead of an Ogryn or Bullgryn, but not
-    // instead of these seven.
+    // Ogryns and Bullgryns don't count towards the minimum: seven Ratlings besides the leader.
     team.limit('Operative').rules = [{ per: each('Ogryns and Bullgryns'), field: 'min', by: 1 }]
   },
   // At most one Wrecker; the catalogue requires one.

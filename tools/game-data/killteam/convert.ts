@@ -135,8 +135,8 @@ class TeamReader {
         .filter((link) => link.type === 'rule')
         .flatMap((link) => this.tree.resolve(link) ?? []),
     ]
-    // Only add rules whose names begin with * or ': these are the team's own weapon rules. All other rules apply to the
-    // whole team, so they aren't listed on the operative's card.
+    // A team's own weapon rules have names that begin with an asterisk or an apostrophe. All other rules apply to the
+    // whole team, so they aren't on the operative's card.
     for (const { name = '' } of rules)
       if (/^[*']/.test(name) && !/Torrent 0/.test(name)) card.abilities.add(cleanRuleName(name))
     return weapons

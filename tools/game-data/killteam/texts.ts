@@ -181,7 +181,7 @@ export function textsOf(team: string): TeamTexts | undefined {
   return existsSync(file) ? readTeamTexts(readFileSync(file, 'utf8'), `${team}.txt`) : undefined
 }
 
-/** A team's rules: its own texts, and the shared ones for abilities and actions that its own leave out. */
+/** A team's rules. Abilities and actions without a text in `own` get the one in `shared`. */
 export function teamRulesFrom(team: KTTeam, own: TeamTexts, shared: TeamTexts): KTTeamRules {
   const printed = {
     abilities: new Set(team.operatives.flatMap(({ abilities = [] }) => abilities)),

@@ -56,7 +56,7 @@ test.each<[string, string, object]>([
     { max: 1, sizeRules: [{ op: 'atLeast', models: 10, setMax: 2 }] },
   ],
   ['so many in all', '1 Fighter model can have their Gun replaced with 1 Cannon.', { max: 1 }],
-])('a limit “%s” applies to all options of a sentence', (_, sentence, cap) => {
+])('options in one sentence on a card share its limit: %s', (_, sentence, cap) => {
   const { sharedCaps } = kit(['Gun', 'Knife', 'Cannon', 'Flamer'], { ...squad, wargear: [sentence] }, [5, 10])
   expect(sharedCaps).toMatchObject([cap])
 })

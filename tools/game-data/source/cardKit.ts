@@ -508,7 +508,7 @@ function compose(
 const mostOf = ({ limit }: Pick<Change, 'limit'>, size: number): number =>
   (limit?.max ?? 1) * (limit?.per ? Math.floor(size / limit.per) : 1)
 
-/** Whether the model has the item, from the start or by another exchange. */
+/** Whether the model starts with the item, or can get it by one of the `changes`. */
 const carries = (kind: Kind, changes: Change[], key: string): boolean =>
   kind.items.some((item) => item.key === key) ||
   changes.some(({ kinds, to }) => kinds.includes(kind) && to.flat().some((item) => item.key === key))

@@ -469,7 +469,7 @@ const CODEX_TITLES: Record<string, string> = {
   'space-wolves': 'Codex: Space Marines',
 }
 
-/** The codex that prints some units of a faction without a codex of its own: those of the Deathwatch. */
+/** Codexes that also print units of another faction: the Deathwatch units of the Imperial Agents. */
 const CODEX_OF_SOME_UNITS: Record<string, string> = { 'imperial-agents': 'Codex: Space Marines' }
 
 const ADDED = /-additions\.json$/

@@ -30,8 +30,8 @@ const fewerThan = (models: number): Condition[] => [
   { type: 'lessThan', value: models, childId: 'model', field: 'selections', scope: 'unit' },
 ]
 /**
- * Condition that a unit has too many cannons: more than `most[0]` with fewer than `size` models, or more than `most[1]`
- * with fewer than half of `size`.
+ * Condition for too many cannons. `below(20, 3, 1)` means more than 3 with fewer than 20 models, or more than 1 with
+ * fewer than 10.
  */
 const below = (size: number, ...most: number[]): ConditionGroup => ({
   type: 'or',
@@ -531,7 +531,7 @@ test('an item that a model may only have once is limited across all its groups',
   expect(composition?.models[0]?.crossMax).toEqual({ Whip: 1 })
 })
 
-test('a link adds its target with the limits of both, unless the link is hidden in this catalogue', () => {
+test('a linked item has its own limits and those of the link, and links hidden in this catalogue are left out', () => {
   const link = (more: Partial<Node>): Node => ({ id: 'l', targetId: 'gun', type: 'selectionEntry', ...more })
   const elsewhere = [
     { type: 'notInstanceOf', value: 1, childId: 'other', field: 'selections', scope: 'primary-catalogue' },
@@ -664,7 +664,7 @@ test('an ability is marked as conditional if the unit can do without the models 
   expect(bearers?.map((kind) => kind.name)).toEqual(['Guard w/ axe', 'Guard w/ flag'])
 })
 
-test('a datasheet’s only statline is renamed if it has the name of another datasheet, and a “ref. only” statline is marked', () => {
+test('a copied statline gets its datasheet’s name, and one named “(ref. only)” is marked as a reference', () => {
   const line = (name: string): Node => ({
     id: name,
     name,
@@ -678,7 +678,7 @@ test('a datasheet’s only statline is renamed if it has the name of another dat
   expect(statlines).toMatchObject([{ label: 'Hero' }, { label: 'Servant', ref: true }])
 })
 
-test('a Support has no rule on which Leaders it can join, as it doesn’t take a Leader’s place', () => {
+test('the rule for joining a unit beside a Leader is left out for a Support', () => {
   const text =
     'You can attach this model to a unit even if one CAPTAIN model has already been attached to it.'
   const aide = hero(ability('Leader', text))

@@ -135,7 +135,7 @@ class ArchetypeConverter {
   private readonly changedKeywords = new Set<string | undefined>()
   /** Keywords that the converted conditions and modifiers look for. An option's other keywords are left out. */
   private readonly asked = new Set<string>()
-  /** Options that this archetype never sees. */
+  /** Options that are always hidden for this archetype. */
   private readonly absent = new Set<Raw>()
 
   constructor(

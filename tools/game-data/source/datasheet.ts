@@ -170,7 +170,7 @@ export function datasheetOf(
   nameHalves(sheet)
   if (unit.support) {
     sheet.support = true
-    // A Support doesn't take a Leader's place, so an older rule on which Leaders it can join no longer matters.
+    // A Support has its own place in the unit, so it needs no rule to join beside a Leader.
     if (!sheet.attachAllowance?.joins) delete sheet.attachAllowance
   }
   return { sheet, problems }
@@ -314,7 +314,7 @@ function readStatlines(
     return line.label
   }
   const unitWide = profilesOf(entry).map(add)
-  // Some statlines sit in a sub-entry or group of the model.
+  // The statlines of an entry, or else the first one in its sub-entries and groups.
   const deep = (node: Node, depth = 0): Node[] => {
     const own = profilesOf(node)
     if (own.length || depth > 2) return own
@@ -398,8 +398,7 @@ function readAddedWounds(
         }),
       )
     const fixed = added((model.fixedAbilities ?? []).map(({ name }) => name))
-    // Add the item's extra Wounds if models without the item have the same statline, or if the unit has only one
-    // statline. Otherwise, the statline already includes them.
+    // Add the item's extra Wounds, unless its bearers have a separate statline that already includes them.
     const sharesLine = models.some((other) => lineOf(other) === lineOf(model) && !other.fixedAbilities)
     if (fixed && (sharesLine || statlines.length === 1)) model.statSet = { W: printed + fixed }
     for (const option of model.weaponGroups.flatMap((group) => group.options)) {

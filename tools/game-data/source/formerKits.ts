@@ -207,7 +207,7 @@ export function kitMigrationsOf(
       for (const [key, items] of group.filter(([name]) => !kit.has(name))) {
         const keys = kit.keysFor(items, old.items, key, group)
         if (keys) add({ from: [key], to: keys, ...scope })
-        // Lists from other tools contain the weapon, not the option that it is part of.
+        // Lists from other tools name the weapon alone: "Chainsword", not "Bolt rifle: Chainsword".
         const name = kit.soleKey(key)
         if (name && keys?.[0]?.endsWith(`: ${name}`))
           optionMigrations.push({ from: [key], to: [name], ...scope })
@@ -220,8 +220,7 @@ export function kitMigrationsOf(
       if (today) add({ from: [item], to: [today], ...scope })
       else if (kit.still(item) || IGNORED_ITEMS.has(foldPlural(item))) add({ from: [item], to: [], ...scope })
     }
-    // In these groups, a model could take several options. If one of today's options contains the items of two, it
-    // replaces both.
+    // Two picks from the same old group can be a single option today.
     for (const pool of old.pools ?? []) {
       const gone = old.groups[pool]!.filter(([name]) => !kit.has(name))
       for (const [from, to] of pairsOf(gone.map((option) => [option]))) {
@@ -232,8 +231,7 @@ export function kitMigrationsOf(
     for (const [from, to] of pairsOf(old.groups)) {
       const both = [...from[1], ...to[1]]
       const isEach = kit.keysFor(from[1], old.items) && kit.keysFor(to[1], old.items)
-      // Whether a single model's two picks are both gone from today's card. They are then migrated together to one
-      // option, since only one of them would be kept otherwise.
+      // Whether both of a single model's picks are gone. If they were migrated one by one, only one would be kept.
       const areGone = isAlone && !kit.has(from[0]) && !kit.has(to[0])
       const keys = isEach ? areGone && kit.inOne(both) : kit.keysFor(both, old.items)
       if (keys) add({ from: [from[0], to[0]], to: keys, ...scope })
@@ -314,7 +312,7 @@ const heldBy = (models: readonly CompModel[]): ReadonlySet<string> =>
 
 /**
  * Finds a model's old wargear under today's names: "Stalker-pattern boltgun" may now be "Boltgun". Names in `inUnit`
- * are still in use.
+ * aren't shortened like this: the unit still uses them.
  */
 function kitOf(model: CompModel, inUnit: ReadonlySet<string> = new Set()) {
   const fixed = new Map(
@@ -388,8 +386,9 @@ function kitOf(model: CompModel, inUnit: ReadonlySet<string> = new Set()) {
     },
     has: (name: string) => options.some((option) => option.key.toLowerCase() === name.toLowerCase()),
     /**
-     * Finds today's options that together contain `items`, or undefined if an item no longer exists. `beside` is the
-     * old model's standard equipment, `called` the old option's name, and `among` all options of the old choice.
+     * Finds today's options that together contain `items`. Undefined if some are no longer available.
+     * From the old card: the model's standard equipment (`beside`), the option's name (`called`), and all options in
+     * its group (`among`).
      */
     keysFor(items: string[], beside: string[], called = '', among: Option[] = []): string[] | undefined {
       const held = new Set([...items, ...beside].map(now))
@@ -398,11 +397,10 @@ function kitOf(model: CompModel, inUnit: ReadonlySet<string> = new Set()) {
         (option) =>
           option.items.length === wanted.length &&
           wanted.every((item) => option.items.includes(item)) &&
-          // If the saved option was just bare hands, don't pick a default option: it would displace another pick of its
-          // group.
+          // Don't migrate bare hands to a default option: it would replace another pick from its group.
           (wanted.length > 0 || !defaults.has(option.key)),
       )
-      // Several groups may offer the same item. Prefer the one most like the old group (`among`).
+      // If several groups offer the item, prefer the group that has most in common with the old one.
       const others = among.flatMap(([, each]) => each.map(now))
       const shared = ({ group }: (typeof options)[number]) =>
         options.filter((each) => each.group === group && each.items.some((item) => others.includes(item)))

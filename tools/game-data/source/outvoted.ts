@@ -188,7 +188,7 @@ const MISPRINTED: Record<string, string[]> = {
   'Twin shuriken catapult': ['Corsair Cloud Dancer Band', 'Firestorm', 'Warp Hunter'],
 }
 
-/** Finds the printed datasheet of a unit. Several armies may have one with the same name, and Legends an older one. */
+/** Finds a unit's printed statlines and weapons, from its own army if possible. */
 function readPrinted(dir: string): (faction: string, unit: SheetFacts) => Profiles {
   const { spelled } = readDatasheetTables(join(dir, '10e-tables'))
   const rows = (file: string) => rowsOf(readFileSync(join(dir, '10e-tables', `${file}.tsv`), 'utf8'))

@@ -150,7 +150,7 @@ function mendProfiles(sheet: PrintedSheet): void {
     if (line.label === LESS_TOUGH) line.T = statlines.find(({ label }) => label !== LESS_TOUGH)!.T
     if (worn) line.W = String(Number(worn) + (more ? Number(line.W) : 0))
   }
-  // The Infractors' bolt pistol is listed with the melee weapons.
+  // Correct the Infractors' bolt pistol, which the sources list as a melee weapon.
   for (const weapon of weapons)
     if (weapon.kind === 'melee' && /\bpistol\b/i.test(weapon.name))
       Object.assign(weapon, { kind: 'ranged', range: '12"' })
@@ -168,7 +168,7 @@ function mendProfiles(sheet: PrintedSheet): void {
   }
 }
 
-/** All boxes as one book. */
+/** The cards of all Combat Patrol boxes, in the form of a faction. */
 export function readPatrolCards(dir: string): PrintedFaction {
   const boxes = readBoxes(dir)
   return {

@@ -254,7 +254,7 @@ function applyKeywords(sheet: SheetFacts, card: PrintedSheet, own: boolean): voi
   const isPrinted = (keyword: string) => keys.has(foldPlural(keyword))
   sheet.keywords = sheet.keywords.filter(isPrinted)
   if (own) sheet.cardFactionKeywords = sheet.cardFactionKeywords?.filter(isPrinted)
-  // Keywords that aren't added again. The card gives even those of a single model to the whole unit.
+  // Keywords that the datasheet already has, even if only for some of its models.
   const known = new Set(
     [
       ...sheet.keywords,

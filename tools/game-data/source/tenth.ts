@@ -23,7 +23,7 @@ import { CatalogueTree, type LinkedNode, type ListState } from './tree.ts'
 // Collects for the 10th edition what the points document contains for the 11th. Prices come from the catalogues;
 // detachments, and which units each Leader can join, come from the tables in `10e-tables`.
 
-/** Factions whose detachments the tables list under another name. */
+/** Factions whose detachments the tables list under another faction. */
 const PRINTED_WITH: Record<string, string> = {
   'black-templars': 'Space Marines',
   'blood-angels': 'Space Marines',

@@ -18,8 +18,8 @@ export interface ListState {
   /** Ids of items taken in addition to the defaults, to find out what they change. */
   taken?: ReadonlySet<string>
   /**
-   * Set while an army's units and prices are read. Every model then counts as the kind that a condition asks for, and
-   * no unit is hidden by a setting or by the rest of the army.
+   * Set to read an army's units and prices. Conditions on models then count the whole unit, and neither settings nor
+   * the rest of the army hide a unit.
    */
   counted?: boolean
 }
@@ -174,8 +174,7 @@ export class CatalogueTree {
     if (condition.field !== 'selections') return 0
     if (condition.childId === 'model' || condition.childId === 'any') return state.size
     if (this.holdsModels(condition.childId)) {
-      // "At least 8 troopers" is about the unit's size, "at least 2" only about the troopers. The threshold is 6, or 3
-      // for a group of models.
+      // Conditions on many models are about the unit's size: "at least 8 troopers", but not "at least 2".
       const group = !this.target(condition.childId)?.type
       if (state.counted || condition.value >= (group ? 3 : 6)) return state.size
     }
@@ -210,7 +209,7 @@ export class CatalogueTree {
     return name.replace(/\s+/g, ' ').trim()
   }
 
-  /** A profile with the characteristics that apply here: its link and its entry may change them. */
+  /** Applies the changes to a profile's characteristics: its own, and those of its `entry`. */
   figured(profile: Node, state: ListState, entry?: Node): Node {
     const ofEntry = new RegExp(`^(entries\\.)?profiles\\.${profile.typeName}$`)
     const changes = [
@@ -304,10 +303,7 @@ export class CatalogueTree {
     return out
   }
 
-  /**
-   * The catalogues often express "one for every five models" not as a limit but as an error, shown if the unit is below
-   * a certain size and has more than a certain number. This converts such errors to limits below that size.
-   */
+  /** Adds limits that the catalogues only express as errors, such as an error for two cannons in a unit of five. */
   private readErrors(node: Node, state: ListState, out: NodeLimits): void {
     const kinds = (node.categoryLinks ?? []).map((link) => link.targetId)
     const holders = [node, ...[...(state.ancestors ?? [])].flatMap((id) => this.target(id) ?? [])]
@@ -336,8 +332,8 @@ export class CatalogueTree {
 }
 
 /**
- * Limit of an item at sizes that the error doesn't cover: 2 for ten models if the error says "1 per 5 models".
- * Otherwise, each model can have one.
+ * An item's limit at unit sizes that the error doesn't cover. "1 per 5 models" in the error's text allows 2 for ten
+ * models. Without such a text, each model can have one.
  */
 function mostAbove({ value }: Modifier, most: number, { size }: ListState): number {
   const [, n, models] = /\b(\d+) [^.]*\bper (\d+)\smodels/i.exec(String(value)) ?? []

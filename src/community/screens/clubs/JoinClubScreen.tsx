@@ -27,7 +27,7 @@ export function JoinClubScreen() {
 
 interface JoinPage {
   club: Club
-  /** Status of the reader's own membership. */
+  /** Status of the signed-in user's membership, if there is one. */
   status?: 'active' | 'pending'
   invited: boolean
 }

@@ -29,8 +29,7 @@ export function RoundResults({ contests, ...action }: EventAction & { contests: 
   const disputed = contests.filter((contest) => contest.disputed)
   const [latest] = groups
   if (latest === undefined) return null
-  // Show the round that the user has chosen since the latest round was paired, else the latest round: its results are
-  // the next to come in.
+  // Show the latest round, unless the user has chosen another one since it was paired.
   const shown = chosen?.latest === latest && groups.includes(chosen.group) ? chosen.group : latest
   // Disputed games are listed above; shown again here, one would look like a second game between the same players.
   const rows = contests.filter(

@@ -43,7 +43,7 @@ interface MusterProps {
   onChange: (change: (force: HH3Roster) => HH3Roster) => void
 }
 
-/** The choices that the army and its contingents make once, besides their detachments. */
+/** The choices of the army and its contingents, such as rites, oaths and sub-factions. */
 export function MusterPicks(props: MusterProps) {
   const { data, force } = props
   const ownOaths = oathSystemFor(data, force)

@@ -8,7 +8,7 @@ import { PickRow } from '../PickRow'
 import { ChoicePanel } from './ChoicePanel'
 
 export interface OathActions {
-  /** Changes the latest oaths, so that two quick taps both count. */
+  /** `change` gets the current oaths, so that two quick taps both count. */
   swear: (change: (now: readonly string[]) => readonly string[]) => void
   nameLegion: (legion: string | undefined) => void
   choose: (oath: string, choice: string | undefined) => void

@@ -27,7 +27,7 @@ interface ForceExportsProps {
 
 /** The ways to export a force. */
 export function ForceExports({ data, force }: ForceExportsProps) {
-  // The dialog stays mounted, so that it keeps the choice of colour for the next print.
+  // Whether the print dialog is open. It stays mounted to remember the choice of colour.
   const [isPrinting, setPrinting] = useState(false)
   const shareText = () =>
     void tryShare(

@@ -85,7 +85,7 @@ interface Plan {
 
 const EMPTY_PLAN: Plan = { opponent: { name: '' }, mission: {} }
 
-/** The rule options for the battle, and a function that changes them. Changing the roster's own picks resets them. */
+/** The rule options for the battle, and a function that changes them. They start as the roster's own options. */
 function choicesIn(
   { id, choices: own = {} }: KTRoster,
   { made }: Plan,

@@ -130,7 +130,7 @@ function Parts({ page, rosterName, reach, datacard, wayToEnd }: PartsProps) {
       ) : (
         <StepPanel battle={battle} reach={reach} wayToEnd={wayToEnd} datacard={datacard} />
       )}
-      {/* Shown during the battle, too, since some equipment swaps picks made before it. */}
+      {/* Equipment such as Sorcerous Scrolls can change the picks for team rules during the battle. */}
       {battle.step !== 'setup' && selectionRules(rules).length > 0 && (
         <Panel collapsible defaultCollapsed title={tr('Team Rules')}>
           <PreBattlePicks rules={rules} choices={choices} onChange={changeChoices} />

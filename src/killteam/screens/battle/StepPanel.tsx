@@ -53,10 +53,7 @@ interface StepPanelProps {
   datacard: SheetController<string>
 }
 
-/**
- * The parts of a battle that the panel shows. Of the operatives, it only needs to know which can still act, and the
- * order of the active one.
- */
+/** The parts of a battle that the panel shows. Changes to other parts don't re-render it. */
 const shownOf = ({ ops, ...battle }: KTBattle) => ({
   ...battle,
   able: ops.map(({ opId, out, expended }) => `${opId} ${out} ${expended}`).join(),

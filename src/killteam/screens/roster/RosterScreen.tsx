@@ -181,7 +181,7 @@ interface ButtonsProps extends Pick<PartsProps, 'datacards'> {
 const Buttons = memo(function Buttons({ id, canStart, datacards }: ButtonsProps) {
   useThemeRepaint()
   const openTab = useOpenTab()
-  // The roster of the running battle. While there is one, the button resumes that battle.
+  // The roster of the running battle. It may be a different one from this page's.
   const played = useKillTeam((state) => state.played)
   const resume =
     played && (played.id === id ? tr('Resume Battle') : joinWithColon(tr('Resume Battle'), played.name))

@@ -45,7 +45,7 @@ export function RunningBattle({ gangId }: { gangId: string }) {
   usePageEffect(() => gangs.watch(gangId), [gangId])
 
   usePageEffect(() => {
-    // Show what is to be done before the battle as soon as it begins.
+    // Show the reminders for the setup when the page opens.
     if (gangs.view().battle?.step === 'setup') reach('setup', (now) => now).onPress()
   }, [reach])
 

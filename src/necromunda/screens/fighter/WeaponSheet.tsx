@@ -47,7 +47,7 @@ interface WeaponSheetProps {
   onDelete: () => void
 }
 
-/** Edits a weapon with the values that are printed on its card. */
+/** Form for adding a weapon, or for editing its name, values and traits. */
 export function WeaponSheet({ fighterId, visible, weapon, onClose, onSave, onDelete }: WeaponSheetProps) {
   const { id, ...card } = weapon
   const draft = useDraft(`weapon ${weapon.name ? id : fighterId}`, card, weapon.name ? card : undefined)

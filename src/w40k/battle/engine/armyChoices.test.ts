@@ -100,7 +100,7 @@ test('when all options are spent, the last pick can still be changed in the turn
   expect(exhausted({ ...session, round: 3 })).toBe(false)
 })
 
-test('a choice that can be made in three turns closes after the third, and a unit can allow spent options again', () => {
+test('a choice with three picks closes after the third, and an army with Marneus Calgar may repeat options', () => {
   const repeatWhile = { unit: 'Marneus Calgar', note: '' }
   const choice: ArmyChoice = { ...doctrines, maxWindows: 3, repeatWhile }
   const session = picked(choice.rule, [ASSAULT, TACTICAL])

@@ -217,7 +217,7 @@ test('missions without cards in the app have the limits of their edition, but no
     (vp, at) => game.play('scoreSecondary', FREE_SECONDARY, vp, at + 1).me.secondary,
   )
   expect(secondary).toEqual([18, 40])
-  // In the report, the rounds add up to the capped total. Points above the cap count once another round is lowered.
+  // The total is capped at 40: of the 25 points in round 2, the report shows 22 until round 1 is lowered.
   const logged = () => recordFromSession(game.session).secondaryEvents?.map(({ points }) => points)
   expect(logged()).toEqual([18, 22])
   const entered = (round: number) => [

@@ -177,7 +177,7 @@ export const pickOrderPatch = (battle: Battle): SessionPatch =>
 function ordersOf(battle: Battle): { now: string[]; kept: readonly string[] } {
   const now = unitIds(battle)
   const { pickOrder = [] } = battle.session
-  // A different list starts with its own order of units.
+  // Ignore the stored order if it belongs to another list.
   return { now, kept: pickOrder.some((id) => now.includes(id)) ? pickOrder : now }
 }
 

@@ -33,10 +33,7 @@ const heldCard = (session: BattleSession, side: Side, name: string): SecondaryEv
     : undefined
 
 const DISCARDED = 'Discarded: '
-/**
- * Begins the ledger entry for a card that was returned from the discards. Only written if the discard has no entry of
- * its own that can be undone.
- */
+/** Start of the ledger entry for undoing a discard that has no entry of its own. */
 export const UNDISCARDED_PREFIX = 'Undiscarded: '
 
 function discardSecondary(battle: Battle, name: string, forCp = false, asked?: Side): BattleChange {
@@ -121,10 +118,7 @@ export interface CardSwapOptions {
 const isDiscarded = (name: string, { replacement }: CardSwapOptions) =>
   !replacement && isDiscardedWhenSwapped(name)
 
-/**
- * The hand and the deck after a swap. The old card is shuffled back into the deck, unless the swap printed on it
- * discards it.
- */
+/** The hand and the deck after a swap. The old card is shuffled into the deck, unless its own swap rule discards it. */
 function swapDeal(
   session: BattleSession,
   side: Side,

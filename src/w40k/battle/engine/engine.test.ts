@@ -117,7 +117,7 @@ test('going back a phase and forward again adds no command points twice', async 
   expect(ledgerSummary(game.session.cpLog.slice(before.length + 1))).toBe('me +1, opponent +1, opponent +1')
 })
 
-test('two operations in one event both take effect, and are undone as one step', async () => {
+test('two changes made by one tap both take effect, and are undone together', async () => {
   const game = await play()
   await game.tap(() => {
     game.now.setBattlePoints(true)

@@ -109,10 +109,7 @@ export const unlinkPatch = (session: BattleSession): SessionPatch => ({
   ...rebuildOpponentCards(session),
 })
 
-/**
- * Marks the opponent's scoring forms up to `reached` as answered. The opponent has answered them on the other phone:
- * the points are already in the round totals, and cards still in the opponent's hand were kept.
- */
+/** Marks the opponent's scores up to `reached` as entered, so that this phone doesn't ask for them. */
 export function opponentAnsweredPatch(session: BattleSession, reached: BattlePosition = session) {
   const side = 'opponent'
   const ticks = { ...session.ticks }

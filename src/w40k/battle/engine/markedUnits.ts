@@ -37,7 +37,7 @@ function leadersOf({ session, roster }: Battle): BySide<BuffLeader[]> {
   }
 }
 
-/** Rows for the units of the sides that this phone shows. */
+/** Lists the units of both sides, and whether each is destroyed. While linked, lists only this player's side. */
 function rowsOf<Unit extends MarkedUnit>(battle: Battle, units: BySide<readonly Unit[]>) {
   const marks = marksOf(battle)
   return sidesOf(battle).flatMap((side) =>

@@ -111,7 +111,7 @@ test.each([
   [1000, [2, 3]],
   [2000, [2, 3, 4]],
   [3000, [2, 3, 4, 5]],
-])('Numberless Horde is due in more rounds of a larger battle: %i points', (pointsLimit, rounds) => {
+])('larger battles list the rule “Numberless Horde” in more rounds: %i points', (pointsLimit, rounds) => {
   const list = listOf('death-guard', ['Poxwalkers'], { detachmentNames: ['Shamblerot Vectorium'] })
   const isDue = (round: number) => Boolean(row(table(list, { pointsLimit, round }), 'Numberless Horde'))
   expect([1, 2, 3, 4, 5].filter(isDue)).toEqual(rounds)

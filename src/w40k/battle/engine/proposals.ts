@@ -125,7 +125,8 @@ function whyKept({ session }: Battle, verdict: Verdict | undefined): string {
 }
 
 /**
- * Notes in `agreedList` which list the other player still sees, if this player has switched lists without asking them.
+ * If the player switches lists without the other player's agreement, `agreedList` keeps the id of the last list that
+ * both agreed on.
  */
 const withAgreement = (
   { patch, ...change }: SetupChange,
@@ -165,7 +166,7 @@ function setupProposal(battle: Battle, change: SetupChange): ChangeProposal {
   const { firstTurn } = change
   // Leave out a new first turn, which can't be changed without asking the other player.
   const late = firstTurn ? setupRequest(battle, { ...change, firstTurn: undefined }) : request
-  // Once the other player agrees, clear the request that they missed: the new one includes it.
+  // Once the other player agrees, clear the unsent changes: this request includes them.
   const missed = session.unsentSetup !== undefined && { unsentSetup: undefined, agreedList: undefined }
   const patch = { ...change.patch, ...missed }
   return {

@@ -196,7 +196,7 @@ function scoreSecondary(
   }
 }
 
-/** Clears a card's score in a round. `ended`: the side in whose turn the card has scored nothing. */
+/** Clears a card's score in a round. `ended`: the player entered 0 points for this side's turn. */
 function unscoreSecondary(
   battle: Battle,
   name: string,

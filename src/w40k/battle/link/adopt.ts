@@ -107,8 +107,8 @@ function takeSide({ session }: Battle, state: LiveState): SessionPatch {
       armyChoices: kept(session.armyChoices, withTheirPicks(session, state.armyChoices)),
     }),
     oppTracking: state.tracking,
-    // In doubles: whether the opponents' phone is past the start of the battle. If it crashes earlier, it can be
-    // invited to the battle again.
+    // In doubles: whether the opponents' phone has begun to play. Until then, its team can be invited to the battle
+    // again.
     oppTracked: session.doubles && (session.oppTracked || !isUnplayed(state)),
     oppSecondaryMode: mode === ownMode ? undefined : mode,
     // Whether the opponent draws physical cards, if that differs from this player. Used once the link has ended.

@@ -40,7 +40,7 @@ export function requestOutcome(battle: Battle, request: BattleChangeRequest): Li
     // turn.
     const opened = catchUpPatch(battle, target)
     const there = { ...battle, session: applySessionPatch(session, opened) }
-    // Log the note as the opponent's, so that the entry from their phone replaces it.
+    // Log the move as the opponent's: the entry from their phone then replaces this one.
     return { patch: { ...opened, ...moveTo(there, target, note, 'opponent') } }
   }
   const note = { side: 'opponent', reason: said ? sayEnglish(said.title) : title, said: said?.title } as const
@@ -53,8 +53,7 @@ export function requestOutcome(battle: Battle, request: BattleChangeRequest): Li
 }
 
 /**
- * Moves the battle once more to the phase that the other player asked for and this player has approved. If the other
- * phone missed the answer, its state may have moved this phone away from that phase.
+ * Applies an approved phase change again. The other phone missed the answer, so its state may have undone the change.
  */
 export function approvedPositionPatch({ session }: Battle, { position }: BattleChangeRequest): SessionPatch {
   const target = position && { ...position, activeTurn: flip(position.activeTurn) }

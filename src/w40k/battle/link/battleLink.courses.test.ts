@@ -92,7 +92,7 @@ const byOne =
 const inBattle = (act: Act) =>
   byOne((player, chance) => (player.phone.session ? act(player, chance) : undefined))
 
-/** A move that players make only while linked: what they do alone isn't shared. */
+/** An action that players take only while their phones are linked. */
 const linked = (act: Act) =>
   inBattle((player, chance) => (player.phone.now.linked ? act(player, chance) : undefined))
 

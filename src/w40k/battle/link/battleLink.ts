@@ -170,7 +170,7 @@ export function createBattleLink(
     store.data.subscribe((now, before) => {
       if (now.session !== before.session) onChange()
     }),
-    // Send edits to the list as well: it can be edited during the battle, even on another device.
+    // Tell the other phone when the player's list is edited during the battle.
     engine.data.subscribe((now, before) => {
       if (now.ownList !== before.ownList) onChange()
     }),

@@ -75,7 +75,7 @@ export function createFarewell(storage: TextStore, client: ChannelClient) {
     // At each heartbeat of a phone that still plays, tell it again that this phone has left: earlier messages may have
     // been lost.
     onHere: () => tell(),
-    // This phone is in the room again for its next battle, which the old farewell would end.
+    // This phone plays its next battle in the same room: stop telling the others that it has left.
     onReplaced() {
       keep(undefined)
       stayOrLeave()
@@ -101,7 +101,8 @@ export function createFarewell(storage: TextStore, client: ChannelClient) {
   function stayOrLeave(): void {
     clearTimeout(timer)
     const left = last ? last.until - Date.now() : 0
-    // Drop the farewell if its time is up, the clock was changed, or this phone plays another battle in the room.
+    // Stop repeating that this phone has left if the time is up, the clock was changed, or its next battle uses the
+    // room.
     if (last && (left <= 0 || left > STAYS_MS || last.room === playing)) keep(undefined)
     if (last) timer = setTimeout(stayOrLeave, left)
     room.follow(last?.room)
@@ -127,8 +128,8 @@ export function createFarewell(storage: TextStore, client: ChannelClient) {
       return partings
     },
     /**
-     * Repeats the farewell in the last battle's room. Call this after that battle's link has left the room. `now`: the
-     * current battle's room.
+     * Keeps telling the last battle's room that this phone has left. Call this only after that battle's link has left
+     * the room. `now`: the current battle's room.
      */
     stay(now: string | undefined): void {
       playing = now

@@ -151,7 +151,7 @@ export function createFinalScoreSync(store: BattleStore, client: ChannelClient) 
 
   function hear(ending: BattleEnding): void {
     if (!record || isFromOwnDevice(record, ending) || !isOfThisBattle(record, ending)) return
-    // Without any log entries, this could be a message from another window of this device.
+    // Ignore the message if neither player has log entries: it may come from another window of this device.
     if (!hasRows(ending) && !hasRows(battleEndingOf(record))) return
     const { id, awaitsOpponent, followsOpponent } = record
     const { at = '', isSettled } = ending

@@ -42,13 +42,13 @@ export function partingMessage(how: WayOfLeaving, partings: readonly WayOfLeavin
 export const WATCHING_EVENT = 'watching'
 
 export interface LiveSyncEvents {
-  /** `begun` identifies the sender's battle, see `battleKeyOf`. */
+  /** Called with the state of the opponent's phone. `begun` identifies its battle, see `battleKeyOf`. */
   onState(state: LiveState, begun?: string): void
   onStateRequest(): void
   onArmyRequest(): void
   onArmy(army: SharedArmy): void
   onTeamAction(action: TeamAction, from: string): void
-  /** The state of a teammate's phone that tracks the same side. */
+  /** Called with the state of a teammate's phone that tracks the same side. */
   onPartner(state: LiveState, begun: string): void
   onEnd(isAbandoned: boolean): void
   onConcede(): void

@@ -48,8 +48,8 @@ function noticeOf(how: WayOfLeaving, { session }: Battle): LinkOutcome['notice']
 }
 
 /**
- * What changes on this phone after the opponent's phone has left the battle. `reached`: the position of the opponent's
- * phone, if it was ahead.
+ * What changes on this phone when the opponent leaves the battle. `reached`: the round and phase on their phone, if it
+ * was ahead.
  */
 export function opponentLeftOutcome(
   battle: Battle,

@@ -57,7 +57,7 @@ export function setupFromWire(session: BattleSession, { mine = {}, shared = {} }
   const isPartner = slot === 'opponentPartnerArmy'
   const nameField = isPartner ? 'opponentPartnerName' : 'opponentName'
   const name = session[nameField]
-  // A player without a name goes by their list's name, and the list may have been renamed since.
+  // Whether the opponent goes by their list's name, having entered none of their own.
   const isOfList = name && [session[slot]?.name, mine.replaces?.name].includes(name)
   const army = mine.army ?? session[slot]
   const details: Partial<SharedArmy> = {

@@ -31,8 +31,8 @@ const tooLateNotice = (battle: Battle): LinkOutcome['notice'] => ({
 })
 
 /**
- * Changes the first turn as this player asked, once the other phone has done so. `isWaiting`: the request is still
- * open.
+ * Applies the first turn that this player has asked for, once the other phone's state shows it. `isWaiting`: the
+ * request is still open.
  */
 export function followTurnOrder(battle: Battle, { firstTurn }: LiveState, isWaiting: boolean): LinkOutcome {
   const { session } = battle

@@ -110,7 +110,7 @@ export const aggregateDetachmentStats = (games: readonly PublicGameStat[], asked
 export const aggregateMissionStats = (games: readonly PublicGameStat[]): StatsRow[] =>
   statsRows(allSides(games), ({ mission }) => named(mission))
 
-/** The missions played, and by how many sides; the most played first. */
+/** The missions, the most played first. `games` counts a game twice if both sides played the mission. */
 export const listMissions = (games: readonly PublicGameStat[]): { name: string; games: number }[] =>
   aggregateMissionStats(games)
     .map(({ name, games }) => ({ name, games }))

@@ -63,7 +63,7 @@ export function createTournamentRunStore(
     device.change({ items: [changed, ...others] })
   }
 
-  /** Runs `then` once the log has been read: games that aren't read yet would bring a removed tournament back. */
+  /** Runs `then` once the battle log has been read. Removing a tournament also changes its games. */
   function whenLogged(then: () => void): void {
     if (isRead(log.data.getState())) {
       then()

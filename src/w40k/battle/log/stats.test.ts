@@ -35,7 +35,7 @@ test('a matchup played four times ranks below one played five times, whatever th
   ])
 })
 
-test('roles and detachments are counted only in games that name them', () => {
+test('statistics by role, turn order and detachment leave out games that don’t record them', () => {
   const [first, second] = games('win', 'loss') as [BattleRecord, BattleRecord]
   const stats = computeBattleLogStats([
     { ...first, defender: 'me', myFactionId: 'orks', myDetachments: ['War Horde', 'Bully Boyz'] },

@@ -3,7 +3,7 @@ import type { BattleRecord, BattleResult } from '../records'
 
 // Statistics from the player's own log: how often they win, with what, against whom and in which role.
 
-/** Number of games from which a row is ranked by its win rate. */
+/** Rows with fewer games aren't ranked by their win rate. */
 export const MIN_RANKED_GAMES = 5
 
 export interface Tally {

@@ -51,7 +51,7 @@ export function createClaimStore(battles: BattleStore) {
     for (const wait of ASK_AGAIN_MS) setTimeout(() => void refresh(true), wait)
   }
 
-  /** Stops asking about a game whose result has changed here, until the other phone's result is fetched again. */
+  /** Hides the disputes over games whose result has changed in the log, then asks the service again. */
   function followLog(before: readonly BattleRecord[]): void {
     const known = new Map(before.map((battle) => [battle.id, battle]))
     const changed = linkedGames().filter((battle) => !saysTheSame(battle, known.get(battle.id) ?? battle))
@@ -82,9 +82,7 @@ export function createClaimStore(battles: BattleStore) {
     },
     refresh,
     /**
-     * Copies the other phone's tally into the record, which tells the service that both agree. Returns whether the
-     * other player has accepted this phone's tally in the meantime: then the record stays as it is, or the players
-     * would only swap their tallies.
+     * Accepts the other player's result. Returns true, without a change, if they have already accepted this player's.
      */
     async accept(battleId: string): Promise<boolean> {
       const shown = data.getState().pending.find((one) => one.battleId === battleId)

@@ -10,7 +10,7 @@ const week = (more: Partial<MetaFactionRow> = {}): MetaFactionRow => ({
   ...more,
 })
 
-test('a week in which no faction has won yet is left out, together with its results by disposition', () => {
+test('a week is left out of the statistics until its overall results show a win', () => {
   const open = [week({ games: 40, wins: 0 }), week({ disposition: 'Hold', games: 40, wins: 3 })]
   const before = week({ periodStart: '2026-11-30' })
   expect(completeWeeks([...open, before])).toEqual([before])
@@ -23,4 +23,6 @@ test.each([
   [-2.25, '-2.2 VP'],
   [-0.04, '0.0 VP'],
   [undefined, ''],
-])('a margin of %s reads "%s"', (margin, text) => expect(marginLabel(margin)).toBe(text))
+])('an average margin of %s victory points is shown as "%s"', (margin, text) =>
+  expect(marginLabel(margin)).toBe(text),
+)

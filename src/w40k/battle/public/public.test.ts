@@ -131,7 +131,7 @@ test('a linked game counts once, and not at all while its two phones disagree', 
   })
   expect(await counted()).toEqual([])
   expect([await ann.asked(), await bob.asked()]).toEqual([['55:50'], ['50:60']])
-  // A changed score hides the question until the other phone's result has been fetched again.
+  // Changing the score hides the dispute until the other phone's result has been fetched again.
   for (const opponentScore of [60, 55]) {
     await bob.change(id, { opponentScore })
     expect(bob.isAsked()).toBe(false)

@@ -77,7 +77,7 @@ export function withListAfterGame(battle: BattleRecord, army: SharedArmy): Parti
   }
 }
 
-/** The changes that remove the list, and restore what the record said before. */
+/** Removes the opponent's list that was added after the game, and restores their earlier faction and detachments. */
 export function withoutListAfterGame({ opponentListAdded }: BattleRecord): Partial<BattleRecord> {
   if (!opponentListAdded) return {}
   return {

@@ -23,7 +23,7 @@ beforeEach(() => {
 const battle = (id: string) => ({ id, eventId: 'e', myScore: 84 }) as BattleRecord
 const sharer = (...log: BattleRecord[]) => createAutoSharer(createMemoryStore(), () => log)
 
-test('a finished game is shared with friends, and its summary can wait until that is done', async () => {
+test('a finished game is shared with friends in the background, and pendingAutoShare waits for that', async () => {
   sharer().shareFinished(battle('g'))
   expect(service.shareGame).not.toHaveBeenCalled()
   await pendingAutoShare('g')

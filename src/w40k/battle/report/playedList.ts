@@ -18,7 +18,7 @@ export interface PlayedList {
   roster: Roster
   /** Names of units that no longer exist, or whose wargear can't be restored. */
   lost: string[]
-  /** Set if the record had the whole list, not just the names of its weapons. */
+  /** The record had a complete copy of the list. Otherwise, the wargear is guessed from the names of the weapons. */
   whole?: true
 }
 

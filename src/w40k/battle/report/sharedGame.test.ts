@@ -56,7 +56,7 @@ test('a battle shared in the community feed includes its scores and armies, but 
   expect(gamePayloadFor({ ...patrol, doubles: true })).toMatchObject({ pointsLimit: 2000, doubles: true })
 })
 
-test('valid fields of the full record replace those of the shared card, and long logs are cut', () => {
+test('invalid fields of a shared game’s full record are replaced by those of its summary, and long logs are cut', () => {
   expect(readSharedRecord([], card, item)).toMatchObject({ id: 'b1', myScore: 84, result: 'win' })
   const ledger = { id: 'x', side: 'me', delta: 1, reason: '', kind: 'command', round: 1 }
   const full = readSharedRecord(

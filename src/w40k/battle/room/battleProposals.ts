@@ -131,7 +131,8 @@ export function createBattleProposals(setup: SetupStore, room: BattleRoom, begin
       const { trackedIn, askedAt, incoming: shown } = data.getState()
       const isShown = incoming.id !== undefined && incoming.id === shown?.id
       if (trackedIn || isShown || isRunning()) return
-      // If both players propose at once, only one proposal may be confirmed. Two would begin different games.
+      // Whether this phone's own proposal is still open. If both players propose at once, only one proposal may be
+      // confirmed.
       const stands = askedAt !== undefined || isRecent(sentAt, CROSSING_MS)
       if (proposal && stands && room.clientId < incoming.from) room.sendBeginRequest(proposal)
       else show(incoming)
@@ -196,7 +197,7 @@ export function createBattleProposals(setup: SetupStore, room: BattleRoom, begin
       )
       const { phase, code: joined } = room.data.getState()
       if (phase !== 'idle' && joined !== code) return
-      // Whether the opponents' phone knows of a teammate who tracks the battle. The teammate's phone may be offline.
+      // Whether a teammate's phone already tracks the battle, according to the opponents' phone.
       const isKnown = tracker.hasLeft ? state?.oppTracked !== undefined : state?.oppTracked
       if (isTeammate || (tracker.team && isKnown)) {
         if (data.getState().incoming?.late) show(undefined)

@@ -219,8 +219,8 @@ export function createBattleRoom(client: ChannelClient, events: RoomEvents) {
       forgetClash(from)
       forget(from)
     },
-    // An army that the handshake doesn't handle comes from a phone set to the other format: doubles instead of 1v1, or
-    // the reverse.
+    // Armies from phones set to the other format: doubles instead of 1v1, or the reverse. The handshake handles the
+    // rest.
     army: hearClash,
     army4: hearClash,
     size(payload) {

@@ -9,7 +9,7 @@ import type { RoomSeat } from './messages'
 
 type TableArmies = Pick<SetupChoices, 'opponentArmy' | 'myPartnerArmy' | 'opponentPartnerArmy'>
 
-/** The army from the teammate's phone, once that has joined. */
+/** The army that the teammate's phone has sent. */
 export const teammatesArmy = (seats: readonly RoomSeat[], myTeam: RoomTeam): SharedArmy | undefined =>
   seats.find(({ team, army }) => team === myTeam && army)?.army
 

@@ -81,7 +81,8 @@ export function createDoublesHandshake(room: RoomServices, publish: (seats: Room
         room.hear(seat.id)
         room.send('ack4', { for: seat.id, from: room.clientId })
         put({ ...seat, ackedMine: before?.ackedMine ?? false })
-        // Until a phone has sent its army, its seat's team is only assumed.
+        // Whether the phone's seat is new or has changed. Until the phone sends its army, the seat's team is only a
+        // guess.
         const hasMoved = !before?.army || before.team !== seat.team || before.solo !== seat.solo
         if (hasMoved) checkSeats(seat, room.lastHeard(seat.id))
         if (!before) room.welcome()

@@ -3,7 +3,7 @@ import { KOTC } from '@/w40k/lists/formats/kotc'
 import { PATROL } from '@/w40k/lists/formats/patrolLists'
 import type { GameType } from '../records'
 
-/** The size that a phone is set to. */
+/** The game size that is chosen on a phone. */
 export interface GameSize {
   size: number
   gameType?: GameType

@@ -36,7 +36,7 @@ const byOne =
     return did && `${phone.setup.myName} ${did}`
   }
 
-/** A move only for phones that neither play nor watch yet. */
+/** An action that players take only in the setup, before they play or watch a battle. */
 const inSetup = (act: Act) =>
   byOne((phone, ...more) => (phone.session || phone.beginning.trackedIn ? undefined : act(phone, ...more)))
 

@@ -698,7 +698,7 @@ async function four() {
   return table
 }
 
-test('four phones know each other’s armies, even after one restarts, and a fifth phone isn’t removed', async () => {
+test('four phones know each other’s armies, even after one restarts, and a fifth phone keeps its seat as well', async () => {
   const { channels, ana, ash, bo, bea, code } = await four()
   ash.linked.room.join(code, 'host')
   bo.linked.room.join(code, 'away')

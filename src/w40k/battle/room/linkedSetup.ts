@@ -30,8 +30,8 @@ import { createTrackedBattle } from './trackedBattle'
 export type LinkedSetup = ReturnType<typeof createLinkedSetup>
 
 /**
- * Takes over an army from the room, with its player's name. If the player has none, keeps the name typed on this phone,
- * or else uses the army's.
+ * Takes over the opponent's army from the room. Their name is the one they sent, or else the one typed here, or else
+ * the army's.
  */
 export function withArmyFromRoom(choices: SetupChoices, army: SharedArmy): SetupChoices {
   const { opponentName, opponentArmy: before } = choices
@@ -91,7 +91,7 @@ export function createLinkedSetup(setup: SetupStore, client: ChannelClient, begi
     onTeamBegan: (code) => beginnings.receiveTeamBegan(code),
   })
   const beginnings = createBattleProposals(setup, room, () => {
-    // Leave the channel to the battle itself, which uses it from now on.
+    // Close the watcher's channel: the battle opens one of the same name.
     tracked.leave()
     beginBattle()
   })

@@ -67,7 +67,7 @@ export async function createSetupPhone(
     opened.stop()
     opened = open({ linkedCode, doubles, myRoomTeam, soloTeam, ...armies })
   }
-  // As in the app: once a battle is gone, its page opens a new setup before anything else hears of it.
+  // As in the app, a new setup opens as soon as the battle is gone.
   phone.store.data.subscribe((now, before) => {
     if (before.session && !now.session) openAnew()
   })

@@ -46,13 +46,13 @@ export function createTrackedBattle(
   function hear(state: LiveState | undefined, tracker: TrackingPhone): void {
     const { choices } = now()
     const code = tableCode()
-    // If this phone has joined the room for the next battle, ignore phones that have left the last one.
+    // While this phone joins the room for the next battle, ignore phones that have left the last battle.
     if (!code || trackedIn() || (tracker.hasLeft && code !== choices.linkedCode)) return
     beginnings.hearTracker(state, tracker, code, linkedRoomTeam(choices))
   }
 
   /**
-   * Keeps the played army up to date with its list. Another list that is picked during the battle is for the next one.
+   * Keeps the army of the tracked battle up to date with its list. Ignores other lists: those are for the next battle.
    */
   function keepArmy(): void {
     const tracked = trackedIn()

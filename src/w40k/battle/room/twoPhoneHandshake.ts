@@ -45,7 +45,8 @@ export function createTwoPhoneHandshake(room: RoomServices, onArmy: (army: Share
       acknowledged = false
     },
     greeted() {
-      // The other phone may have lost this player's army, so send it again as soon as its own arrives.
+      // The other phone may have restarted and lost this player's army. Send it again as soon as the other phone's army
+      // arrives.
       lastEcho = 0
       acknowledged = false
     },

@@ -59,7 +59,7 @@ export interface StratagemOrAbility {
   row: PhaseTrigger
   kind: TeamAction['kind']
   isUsed: boolean
-  /** The Stratagem costs more command points than the player's pair has. */
+  /** The Stratagem costs more command points than the player's team has. */
   isTooDear: boolean
   /** Absent for a row that is only a reminder. */
   limit?: UseLimit | 'phase'

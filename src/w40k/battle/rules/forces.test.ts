@@ -15,7 +15,7 @@ test('a unit received from another phone is kept even if it has no datasheet', (
   expect(phaseTriggers('11e', 'constructor')).toBeUndefined()
 })
 
-test('two armies with the same detachment have each of its stratagems only once', () => {
+test('if both armies of a doubles team have the same detachment, its stratagems are listed only once', () => {
   const mine = armyFromRoster({ ...myList('necrons', []), detachmentNames: ['Awakened Dynasty'] }, 'You')
   const { detachments, detachmentStratagems, armies } = mergeForces([mine, mine], 'unified')
   expect(detachments).toEqual(['Awakened Dynasty'])

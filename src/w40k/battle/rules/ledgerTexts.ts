@@ -19,7 +19,7 @@ const labels = new Map(Object.entries(KIND_LABELS))
 /** Entries from other app versions may have an unknown kind, shown as "Change". */
 export const cpKindLabel = (kind: string): string => (labels.get(kind) ?? KIND_LABELS.change)()
 
-/** Reasons that don't name a rule or card; `tg` finds their translations in the app's catalogs. */
+/** Fixed reasons for a change in command points, listed so that they get translated. */
 export const CP_REASON_WORDS = [trk('Command phase'), trk('Adjusted +'), trk('Adjusted −')] as const
 
 const USED = trk('Used: {name}')

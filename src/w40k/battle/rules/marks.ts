@@ -153,7 +153,7 @@ export function sameArmyList(a: SharedArmy | undefined, b: SharedArmy | undefine
 interface Armies {
   from: readonly UnitInstance[]
   to: readonly UnitInstance[]
-  /** Units of the side's other army in a doubles battle, whose list isn't being replaced. */
+  /** The other army of a doubles team, which stays the same. */
   other?: readonly UnitInstance[]
 }
 

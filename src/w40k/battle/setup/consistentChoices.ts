@@ -30,8 +30,8 @@ export function withMissingListReplaced(
 }
 
 /**
- * Adds, updates or removes the Crusade choices: the player picks agendas, and blessings depending on how many Crusade
- * points the opponent is ahead.
+ * Another Crusade force starts without agendas or blessings. If only the Crusade points have changed, the blessings are
+ * cleared.
  */
 export function withCrusadeChoices(
   choices: SetupChoices,
@@ -76,7 +76,7 @@ export function consistentChoices(setup: Setup): SetupChoices {
     if (known.length < choices.opponentDetachments.length) stale.opponentDetachments = known
   }
 
-  // King of the Colosseum and Combat Patrol have neither doubles nor Fixed missions.
+  // Reset doubles and Fixed missions: King of the Colosseum and Combat Patrol have neither.
   if (game && !battle) {
     if (choices.doubles) stale.doubles = undefined
     if (choices.mode === 'fixed') stale.mode = 'tactical'

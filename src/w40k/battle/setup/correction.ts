@@ -123,8 +123,7 @@ function opponentArmy({ setup, session }: Both): Part | undefined {
   const old = session.opponentArmy
   const army = opponentArmyAtBegin(setup)
   const isNew = replaces(session, army, old)
-  // Whether the player has replaced the opponent's army; a linked opponent's army can't be replaced. An army entered by
-  // hand has no units to compare, so compare the factions too.
+  // An army entered by hand has no units. A different faction then means a different army.
   const isOther = isNew || (!session.roomCode && army && old && army.faction !== old.faction)
   const base = isOther ? army : (old ?? army)
   if (!base) return undefined

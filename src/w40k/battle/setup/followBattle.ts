@@ -76,8 +76,7 @@ export function takeBattleSetup(
   next.army ??= choices.army
   for (const army of ARMIES) {
     if (now[army] === before?.[army]) continue
-    // Copy a partner's army even if it was entered by hand and has no units. Only the opponent's details are also in
-    // other fields.
+    // Copy a partner's army even if it was entered by hand and has no units. The opponent's faction was copied above.
     const isTypedPartner = army !== 'opponentArmy' && now[army]?.units.length === 0
     next[army] = isTypedPartner ? now[army] : formListAfterBattleChange(choices[army], now[army])
   }

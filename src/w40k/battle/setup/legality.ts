@@ -109,10 +109,7 @@ const asIfAttached = memoize((legality: Legality): Legality => {
   return { ...legality, errors: others(legality.errors), warnings: others(legality.warnings) }
 })
 
-/**
- * Converts a shared army into a list that can be checked. An army from a Crusade may have Enhancements of any
- * detachment, as on its own player's phone.
- */
+/** A shared army as a list that can be checked. Crusade armies may have Enhancements of any detachment. */
 const listOf = memoByRecord((army: SharedArmy): Roster => {
   const list = sharedArmyToRoster(army)
   return army.crusade ? { ...list, crusadeArmyOf: list.id } : list

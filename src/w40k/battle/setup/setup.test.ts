@@ -199,7 +199,7 @@ test('the twist Scrambled Communications swaps the primary missions', () => {
 
 // ---- Initial choices, and choices that no longer fit ----
 
-test('a draft with a size also decides the game type; otherwise the list decides both', () => {
+test('a battle setup’s draft that has a game size also decides the game type; otherwise the list decides both', () => {
   const kotc: Roster = { ...mine, gameType: 'kotc', pointsLimit: 600 }
   expect(initialChoices({ pointsLimit: 1234 }, kotc)).toMatchObject({
     pointsLimit: 1235,

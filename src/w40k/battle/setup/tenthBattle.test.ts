@@ -102,7 +102,7 @@ test('in the 10th edition, the opponent can have only one detachment', () => {
   const { offers } = opponentDetachmentOffers(setup)
   expect(offers.map(({ detachment }) => detachment.name)).toEqual(['Old Host', 'Older Host'])
   expect(toggledOpponentDetachments(setup, 'Another')).toEqual(['Another'])
-  // Left over from a list of the 11th edition.
+  // 'Of the 11th' is left over from a list of the 11th edition.
   const before = { ...setup.choices, opponentDetachments: ['Of the 11th', 'Old Host', 'Older Host'] }
   expect(consistentChoices({ ...setup, choices: before }).opponentDetachments).toEqual(['Old Host'])
 })

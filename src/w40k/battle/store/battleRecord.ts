@@ -192,7 +192,9 @@ export function fieldsKeptFromRecord(record: BattleRecord, next: NewBattleRecord
   }
 }
 
-/** Scores corrected in the log stay when a resumed battle ends again, unless it has changed that side's points. */
+/**
+ * Keeps scores that were corrected in the log, for each side whose points haven't changed since the battle was resumed.
+ */
 export function correctedScores(
   record: BattleRecord,
   next: NewBattleRecord,

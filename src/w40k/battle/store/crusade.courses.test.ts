@@ -247,7 +247,9 @@ const looks = doing((app) => {
 
 // ---- Checks ----
 
-/** The force must match its own log, with the results that the battle log has now. */
+/**
+ * The force's totals must match its log. Battle results come from the battle log, where they may have been corrected.
+ */
 function expectForce({ units, crusade, pointsLimit }: CrusadeList, { gains }: Table, { getBattle }: Store) {
   const { rp, battles, wins, draws, losses, log } = crusade
   const settled = log.filter(({ kind }) => kind === 'battle')

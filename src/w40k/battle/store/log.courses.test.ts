@@ -77,7 +77,7 @@ const notes = moveOnRandomDevice<BattleStore, Table>(({ store }, table, chance) 
   if (!record) return
   const note = `note ${++table.entries}.`
   store.updateBattle(record.id, { notes: `${record.notes ?? ''} ${note}` })
-  // Whether all devices have the same record. If one of them has recreated it, the note may get lost.
+  // Expect the note to last only if no device has recreated the record.
   const isOne = table.apps.every((other) => {
     const { createdAt } = other.store.getBattle(record.id) ?? record
     return createdAt === record.createdAt

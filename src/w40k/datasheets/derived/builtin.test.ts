@@ -83,7 +83,7 @@ test('every built-in datasheet shows its weapons and characteristics, alone and 
 
 type Listed = Partial<RosterUnit> & { unitId: string }
 
-/** Characteristics, save and weapons of each member of an attached unit. The unit itself comes last. */
+/** Characteristics, save and weapons: first those of the attached units, then those of the unit that they join. */
 function familyFigures(factionId: string, detachment: string, ...units: Listed[]) {
   const list = army([], { factionId, detachmentNames: [detachment] })
   const roster: Roster = {

@@ -173,7 +173,7 @@ export interface UnitView {
   factionKeywords: string[]
   /** Faction keywords that an Enhancement put on the card. */
   factionGranted: string[]
-  /** Faction keywords that only some members carry, with their datasheet names. */
+  /** Faction keywords that only some members of an attached unit have, with the names of those members. */
   factionKeywordMembers: { keyword: string; members: string[] }[]
   /** Keywords that only some models carry. */
   modelKeywords: ModelKeyword[]

@@ -147,7 +147,7 @@ export function spawnedReferences(roster: Roster): SpawnedUnitRef[] {
   )
 }
 
-/** Everything that can put the datasheet on a battlefield, whatever the list. */
+/** All units and detachments that can create this unit in a battle. */
 export function spawnSourcesFor(edition: EditionId, factionId: string, unitId: string): SpawnSource[] {
   const target = editionReady(edition) ? getUnit(edition, factionId, unitId) : undefined
   const sources: SpawnSource[] = []
@@ -165,7 +165,7 @@ export function spawnSourcesFor(edition: EditionId, factionId: string, unitId: s
   return sources
 }
 
-/** The datasheet as it comes into a battle: one model of each kind, at no cost. */
+/** The datasheet of a unit that is created in a battle. It shows one model of each kind, and costs no points. */
 export function spawnedView({
   edition,
   factionId,

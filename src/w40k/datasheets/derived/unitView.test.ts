@@ -204,7 +204,7 @@ const weaponsOf = (view: UnitView, at = 0) => {
 
 // ---- Datasheets opened outside a list ----
 
-test('a browsed datasheet shows all its weapons and what its own card says', () => {
+test('a datasheet opened outside a list shows all its weapons, but no rules or stratagems of a detachment', () => {
   const squad = browsed('Squad')
   expect(squad.members[0]?.state.ranged.map(({ name }) => name)).toEqual([
     'Rifle',
@@ -393,7 +393,7 @@ test.each([
   expect(weaponsOf(withCard(name))).toEqual(rows)
 })
 
-test('a Crusade weapon modification changes only one of the unit’s mauls, even if the Enhancement’s bearer has no maul', () => {
+test('a Crusade weapon modification changes only one of a unit’s two mauls', () => {
   const crusade = crusadeCard({ honours: [{ kind: 'weapon-mod', weapon: 'Maul', mods: ['Brutal'] }] })
   const [, , maul, modified] = weaponsOf(withCard('Beacon', crusade, [weapon('Maul', 'melee')]))
   expect([maul, modified]).toEqual(['1 Maul S4 D1', '1 Maul (Weapon Modifications) S5 D1'])
@@ -448,7 +448,7 @@ test.each([
   expect(invulnFromRows(state.abilityRows)).toBe(save)
 })
 
-test('a battle changes weapons and characteristics, and names what has changed them', () => {
+test('weapons and characteristics changed by a twist or a chosen option are shown with its name', () => {
   const view = listed(led, 'Squad', {
     twist: 'Night Fighting',
     battleChoices: [

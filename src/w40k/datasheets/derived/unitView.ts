@@ -161,10 +161,7 @@ function abilityFields(
   })
 
   const ofUnit = new Set(granted.map(({ ability }) => norm(ability)))
-  /**
-   * Whether the row is a conditional save that this member gives to the whole unit. The member then has an ability with
-   * the same text, but another name.
-   */
+  /** Whether the conditional save in this row comes from an ability of this member. Both then have the same text. */
   const gives = ({ state }: UnitViewMember, { tag, description }: UnitAbilityRow) =>
     tag === 'Leader' && description !== '' && state.abilityRows.some((row) => row.description === description)
   const rows = [...merged.values()].map(({ row, carriers }): UnitAbilityRow => {

@@ -14,7 +14,7 @@ export interface CrucibleContext {
   detachments?: readonly string[]
 }
 
-/** The scope that includes the whole build. */
+/** Stands for the whole character, instead of one of its options. */
 const ROSTER = 'roster'
 type Target = CrucibleNode | typeof ROSTER | undefined
 
@@ -141,7 +141,7 @@ export class CrucibleCharacter {
     )
   }
 
-  /** The selected entries directly below `target`. With `deep`, also nested ones, but only those picked by hand. */
+  /** The entries selected directly below `target`. `deep` adds nested entries that the player has picked. */
   within(target: CrucibleNode | typeof ROSTER, deep = false): CrucibleNode[] {
     if (target === ROSTER) return this.order.filter((node) => this.count(node) > 0)
     const found: CrucibleNode[] = []

@@ -26,7 +26,7 @@ test.each([
   expect(crucibleFromList([lord, pair], name, marked)).toBe(`crucible:${id}`)
 })
 
-test('a unit without the Crucible line, or of an unknown archetype, is not a built character', () => {
+test('no built character is found without the line “Crucible of Champions”, or if that line names an unknown archetype', () => {
   expect(crucibleFromList([lord], 'Lord', [{ name: 'Blade' }])).toBeNull()
   expect(crucibleFromList([lord], 'Lord', [{ name: 'Crucible of Champions: Duke' }])).toBeNull()
 })

@@ -115,8 +115,8 @@ function wholeNames(lines: readonly CrucibleLine[], options: readonly CrucibleNo
 }
 
 /**
- * The most builds to try for one character. That is enough for all pairs of options with the same name that it can
- * have.
+ * The most builds to try for one character. Each name that two options share doubles their number, so this is enough
+ * for six such names.
  */
 const MOST_TRIALS = 64
 

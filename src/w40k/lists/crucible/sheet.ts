@@ -50,10 +50,7 @@ function saveText({ value, note = '' }: { value: string; note?: string }, ofUnit
     .replace('this model has', 'models in this unit have')
 }
 
-/**
- * Army rules of Space Marine Chapters. A character whose data names any of them gets the first one in this list that
- * its faction has.
- */
+/** Space Marine army rules that replace each other. A character gets the first one that its faction has. */
 const CHAPTER_RULES = ['Combat Doctrines', 'Templar Vows', 'Oath of Moment']
 
 const ruleOfEdition = (name: string, { armyRules = [] }: Faction): string =>

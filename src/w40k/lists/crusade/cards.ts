@@ -59,7 +59,7 @@ type Earning = Pick<CrusadeCard, 'xp' | 'legendaryVeterans'>
 const xpCap = (character: boolean, { legendaryVeterans }: Earning): number =>
   character || legendaryVeterans ? Number.POSITIVE_INFINITY : XP_CAP_WITHOUT_VETERANS
 
-/** The unit's XP up to its limit, which a number set by hand may exceed. */
+/** The unit's XP, cut at its limit. Players can enter more by hand. */
 export const countedXp = (card: Earning, character: boolean): number =>
   Math.min(card.xp, xpCap(character, card))
 

@@ -348,7 +348,7 @@ test('correcting the result of a settled battle corrects the tally', () => {
   expect(correctResultsTx(lost, () => undefined)).toBe(lost)
 })
 
-test('numbers set by hand become whole and never negative; dice that always roll the same still give two different modifications', () => {
+test('numbers entered on a Crusade card become whole and never negative, and a weapon never gets the same modification twice', () => {
   const numbers = { xp: 12.7, battles: -4, survived: Number.NaN }
   const patched = patchCardTx(
     force([{ uid: 'Squad', crusade: crusadeCard({ survived: 2 }) }]),

@@ -88,8 +88,8 @@ export const setMusterTx = (roster: Roster, armyRosterId: string, uids: readonly
   changeForce(roster, (force) => ({ ...force, armyRosterId, mustered: [...uids] }))
 
 /**
- * Pays for a requisition, and applies it to the force and the unit's card. Changes to the list that it allows are then
- * made by the player.
+ * Pays for a requisition, and updates the force and the unit's card. Changes to the list, such as new wargear, are left
+ * to the player.
  */
 export function buyRequisitionTx(
   roster: Roster,
@@ -123,7 +123,7 @@ function afterRequisition(card: CrusadeCard, req: RequisitionId, scarId: string 
 type Written = Pick<BattleScar, 'name' | 'text' | 'effect'>
 export type NewHonour = Omit<BattleHonour, 'id' | 'at'>
 
-/** The player's own honour or scar without blank texts, and without an effect that changes nothing. */
+/** Trims the texts of an honour or scar, and removes an effect that changes nothing. */
 const written = <T extends Written>(entry: T): T =>
   withFields<Written>(entry, {
     name: entry.name.trim(),

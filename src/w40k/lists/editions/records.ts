@@ -2,7 +2,7 @@ import type { EditionId, StatMod, Stratagem } from '@/w40k/data/records'
 import type { ValidationIssue } from '../records'
 import type { AllyTable } from '../rules/allies/allies'
 
-/** The caps of a game size. */
+/** What an army list of this game size may contain. */
 export interface BattleSize {
   name: string
   /** The highest points limit that counts as this game size. */

@@ -14,7 +14,7 @@ test.each([
   expect(decodeCrucibleId(id)).toEqual(build)
 })
 
-test('a build always gets the same id, and can be decoded from it', () => {
+test('a character built by the player always gets the same id, and can be decoded from it', () => {
   const id = encodeCrucibleId({ archetype: 'a', picks: { b: 2, a: 1, c: 0 }, name: " Käl O'Rex: II " })
   expect(id).toBe("crucible:a:a+b*2:K%C3%A4l%20O'Rex%3A%20II")
   expect(decodeCrucibleId(id)).toEqual({ archetype: 'a', picks: { a: 1, b: 2 }, name: "Käl O'Rex: II" })

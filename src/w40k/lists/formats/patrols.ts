@@ -76,7 +76,7 @@ const currentRules = (faction: Faction | undefined): ArmyRule[] =>
 const ruleNamed = (rules: readonly ArmyRule[], name: string | undefined) =>
   name === undefined ? undefined : rules.find((rule) => foldName(rule.name) === foldName(name))
 
-/** A rule that only the box has. Cached, because screens compare the records by identity. */
+/** An army rule that only this Combat Patrol has. Cached, because screens compare rules by identity. */
 const ownRule = memoize(
   ({ name, text = '' }: CombatPatrol['factionAbilities'][number]): ArmyRule => ({ name, description: text }),
 )

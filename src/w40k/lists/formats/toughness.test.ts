@@ -97,7 +97,7 @@ test.each<[string, string, Partial<RosterUnit>, unknown[]]>([
   },
 )
 
-test('what a character gives its unit doesn’t count while the character is on its own', () => {
+test('a character that isn’t attached to a unit doesn’t get the Toughness bonus that it gives to one', () => {
   const list = army(['Saint'])
   expect(builtToughness(list, list.units[0]!)).toEqual({ printed: 4, built: 4, sources: [] })
 })

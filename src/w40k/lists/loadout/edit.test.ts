@@ -115,7 +115,7 @@ test('if a unit may have one plasma gun, the model that has it can keep it, but 
   expect([room(0), room(1)]).toEqual([1, 0])
 })
 
-test('the cached composition for a pricing tier fixes how many models of each type there are, except for the type that fills up the unit', () => {
+test('a pricing tier sets the number of models of each type, except for the type that fills up the unit; the result is cached', () => {
   const squad = unit([
     model('Leader', [], { min: 1, max: 3, sizeRules: [{ op: 'atLeast', models: 1, setMax: 1 }] }),
     model('Trooper', [], { fill: true, max: 9 }),

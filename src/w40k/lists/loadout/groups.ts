@@ -110,8 +110,8 @@ function withoutLeavers(group: WeaponGroup, saved: Readonly<PickMap>, capacity: 
 }
 
 /**
- * Copies a group's saved picks to `picks`, as far as limits allow. Then fills the group to its minimum if it is empty
- * or a swap pool.
+ * Copies a group's saved picks to `picks`, as far as limits allow. Fills the group to its minimum if it is empty or
+ * needs a fixed number of items.
  */
 export function clampGroup(group: WeaponGroup, saved: Readonly<PickMap>, picks: PickMap, slot: Slot): void {
   const { models, capacity, roomOf, take } = slot

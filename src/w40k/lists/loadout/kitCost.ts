@@ -19,7 +19,7 @@ const noKeys: ReadonlySet<string> = new Set()
 export const compositionPricedKeys = (composition: MaybeComposition): ReadonlySet<string> =>
   composition ? pricedKeys(composition) : noKeys
 
-/** The points for all priced wargear in a clamped loadout. */
+/** The points for all priced wargear in a legal loadout. */
 export function wargearCost(
   composition: MaybeComposition,
   comp: SavedLoadout,

@@ -78,8 +78,8 @@ export function capPicks(cap: ResolvedSharedCap, modelName: string, picks: Reado
 }
 
 /**
- * How much of a cap is used. `model` leaves out the models of that type or, together with `key`, only their picks of
- * that option.
+ * How much of the cap is used. To leave out the models of one type, pass `model`. To leave out only their picks of one
+ * option, pass `key` too.
  */
 export function capUsage(
   cap: ResolvedSharedCap,

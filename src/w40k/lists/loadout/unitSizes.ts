@@ -51,7 +51,7 @@ export const hasLargerSize = (datasheet: Sheet, unit: RosterUnit): boolean =>
     (tier) => sizeOf(datasheet, tier) > compositionAndSizeOf(datasheet, unit).size,
   )
 
-/** The number of models that a unit was saved with; undefined if its chosen size still has that many. */
+/** The number of models that a unit was saved with, if its pricing tier now has a different number. */
 export function formerUnitSize(
   datasheet: Sheet,
   comp: UnitComp | undefined,

@@ -79,7 +79,7 @@ test('allied Agents are limited by category, and exempt ones don’t count towar
   expect(label(enabled, retinue, 'imperial-agents')).toBeUndefined()
 })
 
-test('a phrase matches if it consists of whole keywords, in any order', () => {
+test('a phrase matches a unit’s keywords only if it consists of whole ones, in any order', () => {
   const spelt = ['ADEPTUS ASTARTES INFANTRY', 'INFANTRY ADEPTUS ASTARTES', 'ASTARTES', '']
   expect(spelt.map((phrase) => keywordsSpell(['Adeptus Astartes', 'Infantry'], phrase))).toEqual([
     true,

@@ -87,7 +87,7 @@ export const titanicCharacters = memoByRecord((roster: Roster) =>
   roster.units.filter((unit) => isTitanicCharacter(unitData(roster, unit))),
 )
 
-/** Whether the army's faction may have allied daemons; undefined if the list's own ally rule brings them in. */
+/** The limit for allied daemons, unless the list's ally rule sets one. */
 function daemonLimit(roster: Roster): AddLimit | undefined {
   const rule = detachmentAllyRule(roster.factionId, roster.detachmentNames, rosterEdition(roster))
   if (rule?.factionId === 'chaos-daemons') return undefined

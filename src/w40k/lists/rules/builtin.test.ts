@@ -15,7 +15,7 @@ import { CHARACTER_GRANT_DETACHMENTS, grantsCharacterKeyword } from './warlord'
 
 const factions = getEditionFactions('11e')
 
-/** Leaders whose units in the points document are all missing from the game data, with the reason. */
+/** Leaders that can't lead any unit in the game data, each with the reason. */
 const KNOWN_GAPS = new Map<string, string>([])
 
 test('every built-in leader finds at least one unit that it can lead', () => {

@@ -34,7 +34,7 @@ export const copyLimitContext = memoByRecord(
   }),
 )
 
-/** The context for allies, which get no role from the list's detachments or Warlord. */
+/** The copy limits of allies don't depend on the list's detachments and Warlord. */
 export const allyCopyLimitContext = (roster: Roster, factionId: string): CopyLimitContext => ({
   ...copyLimitContext(roster),
   factionId,

@@ -10,7 +10,7 @@ import { pickOverflowIssues, rangedCapIssues, tierMakeupIssues } from './loadout
 import { army, sheet, stubFaction } from './testing'
 
 const gunners = unit([model('Gunner', [group('Gun', ['rifle', 'melta'])], { fill: true })])
-// A pricing tier for three models. Units match it without the "Initiate", which their datasheet doesn't have.
+// A pricing tier for three models. It also counts an "Initiate", which isn't on the datasheet and must be ignored.
 const tier = (points: number, Rider: number, Driver: number) => ({
   models: 3,
   points,

@@ -51,7 +51,7 @@ export const fieldedDatasheet = (roster: Roster, unit: RosterUnit): Datasheet | 
 export interface LeaderMismatch {
   leader: RosterUnit
   squad: RosterUnit
-  /** The name of the keyword choice. */
+  /** What both units must have in common: "Mark of Chaos". */
   name: string
   leaderHas: string
   squadHas: string

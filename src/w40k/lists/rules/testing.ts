@@ -16,7 +16,7 @@ import { namedWarlords } from './roles'
 /** Replaces the contents of an 11th-edition faction for the tests of one file. */
 export function stubFaction(id: string, contents: Partial<Faction>): Faction {
   const faction = getFactionData('11e', id)
-  // The faction's records are parsed on first access; only then can they be replaced.
+  // Reading `units` makes the faction parse its data. Before that, its fields are read-only.
   if (!faction?.units) throw new Error(`no faction ${id}`)
   return Object.assign(faction, { units: [], detachments: [], armyRules: undefined }, contents)
 }

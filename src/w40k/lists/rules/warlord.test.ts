@@ -99,7 +99,7 @@ test('detachment rules give keywords to the units that they name', () => {
   const bikers = sheet('Warbikers', ['MOUNTED'])
   expect(conferredKeywords(detachments, bikers)).toEqual(['Loud'])
   expect(conferredKeywords(detachments, bikers, [], sheet('Wazdakka'))).toEqual(['Battleline', 'Loud'])
-  // The Warlord also matches if only one model of its unit has the keyword.
+  // A Warlord's keyword also counts if only one model of the unit has it.
   const ride = sheet('Riders', ['Character'], { modelKeywords: [{ keyword: 'Wazdakka', models: ['Boss'] }] })
   expect(conferredKeywords(detachments, bikers, [], ride)).toEqual(['Battleline', 'Loud'])
 })

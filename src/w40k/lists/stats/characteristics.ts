@@ -75,8 +75,8 @@ export function markChanged<K extends CharacteristicKey, P extends Profile<K>>(
 }
 
 /**
- * Keeps the changed characteristics within their bounds. Those that end up as printed are `restored`: they lose their
- * mark in `boosts`, which is updated in place.
+ * Keeps the changed characteristics within their bounds, and updates their marks in `boosts`. `restored` has those that
+ * the bounds set back to the printed value.
  */
 export function boundMoved<K extends CharacteristicKey, P extends Profile<K>>({
   values,

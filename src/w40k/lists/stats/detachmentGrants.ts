@@ -50,8 +50,8 @@ function spelled(phrase: string, words: readonly string[]): boolean {
 }
 
 /**
- * Whether the subject of a grant includes a unit with these keywords. A subject with anything but the faction's
- * keywords can't be checked, and is taken to include every unit.
+ * Whether a rule for INFANTRY units applies to a unit with these keywords. Assumes that it does if `subject` has words
+ * that aren't keywords: "WOUNDED INFANTRY".
  */
 export function grantReaches(
   subject: string | undefined,

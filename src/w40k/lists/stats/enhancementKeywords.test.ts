@@ -65,7 +65,7 @@ test.each<[string, StatMod[]]>([
   )
 })
 
-test('a text is parsed only once', () => {
+test('the text of an Enhancement is parsed only once', () => {
   const item = { name: 'Relic', text: "The equipped model's weapons have [LANCE]." }
   expect(enhancementKeywordMods({ ...item })).toBe(enhancementKeywordMods(item))
 })

@@ -29,7 +29,7 @@ const RESTRICTION = /^[A-Z0-9À-Þ'’ /,-]+ (?:model|unit|squad)s? only(?: \([^
 /** Matches "Where an attack has [RAPID FIRE] anyway, its value is 1 higher instead". */
 const RAISES_HELD = /\bhas \[[^\]]+\] anyway, its value is (\d+) higher instead\b/i
 
-/** Omits absent fields, so that equal changes give equal records. */
+/** The change that gives these keywords to weapons. */
 function mod(source: string, weaponKeywords: string[], reach: AffectedWeapons): StatMod {
   const result: StatMod = { source, weaponKeywords }
   if (reach.scope) result.weaponScope = reach.scope

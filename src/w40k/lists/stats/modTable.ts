@@ -1,7 +1,8 @@
 import { CHAPTERS } from '@/w40k/data/chapters'
 import type { StatMod, StatModScope } from '@/w40k/data/records'
 
-// Changes to characteristics that the game data has no field for.
+// How detachments, Enhancements and wargear change units and weapons. Takes precedence over the `statMods` in the game
+// data.
 
 type Holder = 'detachments' | 'enhancements' | 'wargear'
 

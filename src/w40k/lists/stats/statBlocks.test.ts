@@ -68,7 +68,7 @@ test('if an Enhancement changes only its bearer, the bearer has a row of its own
   ])
 })
 
-test('wargear that adds wounds is assigned to the Enhancement’s bearer last', () => {
+test('wargear that adds wounds is given to the other models before the bearer of the Enhancement', () => {
   expect(blocks(guard(), { ...picks({ Shield: 2 }), enhancementName: 'Boots' })).toEqual([
     { ...plain, count: 1, M: '8"', bearer: true, notes: ['Boots'] },
     { ...plain, label: 'Shielded', count: 2, W: '3' },

@@ -52,10 +52,16 @@ test('a rule isn’t named as a source of changes if the only characteristic tha
 test.each<[string, number[], object]>([
   ['back to what is printed', [1, -1], {}],
   ['still better than printed', [2, -1], { M: 'up' }],
-])('a characteristic’s mark compares its final value with the printed one: %s', (_, steps, boosts) => {
-  const mods = steps.map((M) => ({ source: `${M}`, statDelta: { M } }))
-  expect(applyStatDelta(line, mods, '11e')).toMatchObject({ boosts, notes: mods.map(({ source }) => source) })
-})
+])(
+  'a characteristic is marked as changed only if its final value differs from the printed one: %s',
+  (_, steps, boosts) => {
+    const mods = steps.map((M) => ({ source: `${M}`, statDelta: { M } }))
+    expect(applyStatDelta(line, mods, '11e')).toMatchObject({
+      boosts,
+      notes: mods.map(({ source }) => source),
+    })
+  },
+)
 
 test('a Ballistic Skill or Weapon Skill can be worse than 6+ only in the 10th edition', () => {
   expect(boundCharacteristic('skill', '7+', '10e')).toBe('7+')

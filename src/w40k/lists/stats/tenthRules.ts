@@ -7,8 +7,8 @@ import { detachmentMods } from './modTable'
 const sameRuleName = (a: string, b: string): boolean => lettersAndDigitsOf(a) === lettersAndDigitsOf(b)
 
 /**
- * 10th-edition texts of rules that make the same change as in the 11th edition, although the 11th's text differs or is
- * missing. Keys: faction | detachment | rule.
+ * 10th-edition rules that make the changes listed in modTable.ts, although the 11th edition words them differently or
+ * lacks them. Keys: faction|detachment|rule.
  */
 const TENTH_WORDS: ReadonlyMap<string, string> = new Map([
   [

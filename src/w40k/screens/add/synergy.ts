@@ -78,8 +78,7 @@ export function unitSynergy(
     uid: PROBE,
   }
   const withProbe: Roster = { ...roster, units: [...roster.units, probe] }
-  // Whether a unit of the list could lead the one that may be added. The rest of the list is left out, because nothing
-  // is attached to the new unit yet.
+  // Whether a unit of the list could lead the new one. Check only these two: nothing is attached to the new unit yet.
   const mayLeadIt = (other: RosterUnit) =>
     eligibleBodyguards({ ...roster, units: [other, probe] }, other).length > 0
   const synergy: Synergy = {

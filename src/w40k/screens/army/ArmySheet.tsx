@@ -160,7 +160,7 @@ const Army = memo(function Army({ panHandlers, ...props }: ArmyProps) {
   // Open the sheet at once and render its rows afterwards.
   const complete = useDeferredValue(true, false)
   const rows = useRef<ScrollView>(null)
-  // Set once the rows are in place. `onContentSizeChange` may fire before that, when `complete` is already true.
+  // Whether the rows are in place, so that the sheet can scroll. `complete` turns true slightly earlier.
   const isDrawn = useRef(false)
   useLayoutEffect(() => {
     isDrawn.current = complete

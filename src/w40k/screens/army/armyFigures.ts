@@ -41,7 +41,7 @@ const storedPoints = ({ points }: RosterUnit): number => points ?? 0
 export const armyPoints = (army: Roster, live: boolean): number =>
   live ? rosterPoints(army) : army.units.reduce((sum, unit) => sum + storedPoints(unit), 0)
 
-/** An army is Battle Ready unless it says otherwise. A list in the battle log has to say so. */
+/** If `battleReady` isn't set, the player's own list and a shared army count as Battle Ready. Other lists don't. */
 export function isArmyBattleReady(army: Roster, live: boolean, shared: SharedArmy | undefined): boolean {
   if (live) return isBattleReady(army.battleReady)
   return shared ? isBattleReady(shared.battleReady) : army.battleReady === true

@@ -10,7 +10,7 @@ import { topInWindow, unitPartKey, useUnitScroller, type WantedUnit } from './un
 /** Space above a unit that the page scrolls to, for the window's edge and what is pinned there. */
 const ROOM_ABOVE = 96
 
-/** Scrolling of the editor page, with its pinned headings and the units that stay under the finger. */
+/** Scrolls the editor page, pins its headings, and keeps a unit in place when a change moves it to another section. */
 export function useEditorScroll(split: boolean) {
   const page = useRef<ScrollView>(null)
   const banner = useRef<View>(null)

@@ -60,8 +60,8 @@ test('an organizer’s ruling corrects the battle log of the player concerned', 
     { ...played, id: 'second', battleId: 'theirs', p2Report: { p1: 36, p2: 37, battleId: 'd' } },
     // The opponent's report wrongly names a battle in this player's log.
     { ...played, id: 'misnamed', battleId: 'e', p1Report: { p1: 36, p2: 26, battleId: 'e' } },
-    // The player started two battles for this game, the second one while offline. On the next line, the first has since
-    // been deleted.
+    // In each of the next two games, the player started two battles. Only the reported one is corrected, if it still
+    // exists.
     { ...played, id: 'twice', p2Report: { p1: 36, p2: 37, battleId: 'f' } },
     { ...played, id: 'deleted', p2Report: { p1: 36, p2: 37, battleId: 'x' } },
     { ...played, id: 'linked', p1Score: 36, p2Score: 37, result: 'p2' },

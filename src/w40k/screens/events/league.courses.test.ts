@@ -194,7 +194,7 @@ const finish: CourseMove<League> = async (league, chance) => {
   game.isTold = game.trackers.length > 0
   let isHeardOf = (await typeAtTable(league, game, chance)) !== undefined
   for (const { device, link } of game.trackers) {
-    // Minutes until the player closes the tracker. Some forget to once the game has been reported.
+    // The player closes the tracker within 15 minutes. If the game has already been reported, it may take 80.
     pass(isHeardOf && chance.oneIn(4) ? 80 : chance.below(15))
     // Phones that aren't linked may arrive at different scores.
     const counted = !link.roomCode && chance.oneIn(3) ? scoresOf(game, chance) : game.scores
@@ -289,8 +289,7 @@ async function typeResult(league: League, device: Device, game: Game, chance: Ra
   const meant = target ?? gameToReport(pairings, player, opponent)
   // Stop if this would replace or contradict another game's result: a real player would see that on the sheet.
   if (meant && numbersIn(meant).some((number) => number !== game.number)) return
-  // Whether a game was tracked for this pairing. Stop if there is another such game: its report would contradict the
-  // typed one.
+  // Stop if another game was tracked for this pairing: its report would contradict this result.
   const isOfRound = ({ trackers }: Game) => trackers.some(({ link }) => link.eventPairingId === meant?.id)
   if (meant && games.some((other) => other !== game && isOfRound(other))) return
   const typed = scoresOf(game, chance)

@@ -28,7 +28,7 @@ test.each([
   expect(cut(text)).toEqual(parts)
 })
 
-test('each paragraph of an action’s text is read as a separate action', () => {
+test('a mission’s action text is split into one action for each paragraph', () => {
   expect(actionsOf('One.\n \n\nTwo.\nTHREE: 3')).toEqual([
     [{ text: 'One.' }],
     [{ text: 'Two.' }],

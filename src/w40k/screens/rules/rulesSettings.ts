@@ -4,7 +4,7 @@ import { kvGet, kvSet } from '@/platform/kv'
 // URLs of the publisher's own rules. The backend can replace them, and the last ones loaded are stored for offline use.
 
 export interface RulesRefConfig {
-  /** Part of the backend's settings, but not used by any screen. */
+  /** Has no effect, but the backend may send it. */
   enabled: boolean
   downloadsUrl: string
   /** The core rules document. */

@@ -52,7 +52,7 @@ export function CrusadePanel({ setup, value, onChange, linked, locked }: Crusade
             <ModelStepper
               small
               accessibilityLabel={label}
-              // Can be negative: each scar costs a point, even in an army without honours.
+              // Crusade points can be negative: each Battle Scar costs one.
               min={-99}
               value={theirPoints ?? 0}
               onChange={(next) => onChange(withCrusadePoints(value, { theirPoints: next }))}

@@ -16,8 +16,8 @@ import type { Roster } from '@/w40k/lists/records'
 const SetupContext = createContext<SetupStore | null>(null)
 
 /**
- * The player's list as it is in the running battle. The stored one may differ, since a Crusade army may have been
- * mustered again. Only Battle Ready comes from the stored list.
+ * The player's list as played in the running battle. Only `battleReady` comes from the stored list, which may have
+ * changed.
  */
 function useListInBattle(): Roster | undefined {
   const played = useBattleEngine(({ ownList }) => ownList)

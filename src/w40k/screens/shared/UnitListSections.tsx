@@ -17,7 +17,7 @@ interface FamilySectionsProps {
   searching: boolean
   folds: ReturnType<typeof useCollapsedGroups>
   renderFamily: (family: UnitWithAttachments, hold?: HoldHandlers) => ReactNode
-  /** Whether the player's own order is locked. */
+  /** Whether units can't be dragged to another place. */
   locked: boolean
   onDragging: (dragging: boolean) => void
   /**

@@ -6,11 +6,11 @@ interface UseToggleProps {
   /** Name of the ability or the piece of wargear. */
   name: string
   used: boolean
-  /** Number of pieces used, as in "1/2", if several can each be used. */
+  /** How often the ability has been used, if it can be used several times: "1/2". */
   pieces?: string
   /** Whether this phone may mark the ability or wargear as used. */
   writes: boolean
-  /** How often it can be used: once per … */
+  /** How long the ability stays used: for the battle, the round or the turn. */
   per: 'battle' | 'round' | 'turn'
   accent: string
   onPress: () => void

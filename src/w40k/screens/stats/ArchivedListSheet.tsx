@@ -30,7 +30,7 @@ const exportText = (roster: Roster, player?: string) =>
     uti: 'public.plain-text',
   }).catch((error) => confirm({ title: tr('Couldn’t Export The List'), message: messageOf(error) }))
 
-/** A list of the archive, which can be read, saved as a text and copied. */
+/** Shows an archived army list, which can be exported as text or copied to the player's lists. */
 export function ArchivedListSheet({ list, player, onClose }: ArchivedListOfPlayer & { onClose: () => void }) {
   const copyList = useCopyList()
   const version = useDatasheetsOf(list.edition)

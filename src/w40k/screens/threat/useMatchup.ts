@@ -151,7 +151,7 @@ function useOutcome(meeting: Meeting, complete: boolean): Outcome {
 }
 
 /**
- * Resolves both sides and calculates the attack. The first calculation doesn't work out which switches would make no
+ * Calculates what one side's attack does to the other. With `complete`, also finds out which toggles make no
  * difference.
  */
 export function useMatchup(state: ThreatState, opponent: string | undefined, complete: boolean): Matchup {

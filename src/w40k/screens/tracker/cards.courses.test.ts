@@ -83,8 +83,8 @@ function entered(table: ScoreTable, card: Card, points: number, next: Omit<Score
   if (room <= 0) return {}
   const given = Math.min(points, mostOf(table, card))
   const vp = Math.min(given, room)
-  // Whether the app still knows how many points each turn gave. It doesn't if a limit has cut them. Exception: the
-  // card's own maximum, if all points come from ticked lines.
+  // Whether the app still knows what each turn gave. If the card's maximum has cut the points, it does only if all of
+  // them were ticked. If another limit has, it doesn't.
   const isKnown = vp === points || (vp === given && totalOf(next.lines) === points)
   // A drawn card scores only once in the battle, so this score clears the card's score in every other round.
   const elsewhere = isFixed(table, card) || card.name === FREE_SECONDARY ? [] : [1, 2, 3, 4, 5]
@@ -131,7 +131,7 @@ async function answer(
     await tapAndUpdateExpected(table, () => flow.close())
     return `${key} is put away`
   }
-  // The ticks and the rest of the round must add up to the score.
+  // This turn's ticks and the card's other points in the round must add up to its score.
   if (asked && form && entry.turns) expect(form.base + pointsOfForm(form, form.ticked)).toBe(entry.vp)
   // Dismiss the sheet if a limit has cut the card's earlier points, since it is then unknown how many each turn gave.
   if (!form || chance.oneIn(8) || (asked && !entry.turns)) return close()

@@ -19,10 +19,7 @@ const LeadingContext = createContext<TrackerView | null>(null)
 /** The page's current view, for parts inside `DeferredSections` that must answer a tap at once. */
 export const useImmediateView = (): TrackerView => use(LeadingContext)!
 
-/**
- * The sections inside it show a new phase or round one frame after the `immediateSection`, so that a tap is answered
- * first.
- */
+/** Updates its sections one frame after the `immediateSection`, so that the page responds to a tap at once. */
 export function DeferredSections({ children }: { children: ReactNode }) {
   const now = useTrackerViewContext()
   return (

@@ -11,8 +11,8 @@ import { advanceAfterScoring, undoLastAction } from './automatic/scores/queue'
 import type { OpenTracker } from './automatic/testing'
 import { effectiveTicks, pickLine, type ScoringForm, tickLine } from './scoring/scoringForm'
 
-// For tests that make random moves: a battle tracked by phases, by hand, or by both in turn, in two windows of one
-// browser. Players undo what they did, and the app is killed at any moment.
+// Random moves for tests of the automatic and the manual tracker. Players score, undo, switch between browser windows
+// and kill the app.
 
 const openings = await inTwoWindows(async () => (await import('./automatic/testing')).openTracker)
 
@@ -23,10 +23,7 @@ export type ScoringLinePoints = Readonly<Record<string, number>>
 export interface ScoreEntry {
   lines: ScoringLinePoints
   vp: number
-  /**
-   * Points entered for the card's whole round at once. `turns` has what was entered as each turn ended, if that is
-   * known.
-   */
+  /** Points entered for the whole round at once. `turns` has those entered at the end of each turn, if known. */
   whole?: number
   turns?: Partial<Record<Side, ScoringLinePoints>>
 }
@@ -117,7 +114,7 @@ const lineName = ({ round }: { round: string }, { text }: { text: string }) => `
 export const scoringLineNamesOf = ({ blocks }: ScoringForm): string[] =>
   blocks.flatMap((block) => block.lines.map((line) => lineName(block, line)))
 
-/** The points of each line that players see ticked. */
+/** The points that each ticked line gives. */
 export function linePointsOf(form: ScoringForm, ticked: ScoringTickCounts): ScoringLinePoints {
   const counts = effectiveTicks(form, ticked)
   const points = form.blocks.flatMap((block, b) =>
@@ -128,7 +125,7 @@ export function linePointsOf(form: ScoringForm, ticked: ScoringTickCounts): Scor
   return Object.fromEntries(points.filter(([, vp]) => vp))
 }
 
-/** Ticks or counts one of the lines that are open. */
+/** Taps a random line that is available: ticks it, clears it or changes its count. */
 export function tapRandomLine(
   form: ScoringForm,
   ticked: ScoringTickCounts,
@@ -175,7 +172,7 @@ const changeTracker: CourseMove<ScoreTable> = async (table, chance) => {
   return answerOpenSheets(table, chance, `${next} tracker`)
 }
 
-/** Checks that the battle is in a state it has been in before, and expects the entries of that state. */
+/** Expects the scores that the battle had when it was last in this state. Fails if it never was. */
 function recall(table: ScoreTable) {
   const known = table.known.get(keyOf(table.windows[0]!.session))
   if (!known) expect.fail('the battle has never been so')

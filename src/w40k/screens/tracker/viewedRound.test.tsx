@@ -21,7 +21,7 @@ function Page({ round }: { round: number }) {
   return null
 }
 
-test('a chosen round shows at once and the address follows; a new round or another address changes the page', async () => {
+test('the page and its URL show the same round, whether the player, the battle or the URL changes it', async () => {
   ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
   const root = createRoot(document.createElement('div'))
   const play = (round: number) => act(async () => root.render(<Page round={round} />))

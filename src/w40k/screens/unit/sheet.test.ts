@@ -34,7 +34,7 @@ test('a datasheet’s link has its faction and unit as separate, encoded parts; 
   ])
 })
 
-test('a choice made before the battle shows on datasheets, even if the army’s own rules offer none', () => {
+test('a choice that a unit’s own ability offers before the battle shows on datasheets', () => {
   const list = myList('imperial-agents', [{ name: 'Rogue Trader Entourage' }])
   const game = table({ rosterId: list.id, myFactionId: 'imperial-agents' }, list)
   const session = game.play('pickArmyChoice', 'Backroom Deals', 'Voidsmen-at-Arms')

@@ -30,7 +30,7 @@ import { useWatchedBattle } from './useWatchedBattle'
 
 const nameOf = (army: SharedArmy | undefined) => army?.displayName || army?.name
 
-/** The draft that battle setup left. If the app has only just started, it is still being loaded and arrives later. */
+/** The player's choices from battle setup. Null until they have been loaded. */
 function useDraftAtOpening(): SetupDraft | null {
   const [draft, setDraft] = useState(getSetupDraft)
   usePageEffect(() => {

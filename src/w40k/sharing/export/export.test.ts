@@ -193,9 +193,12 @@ test.each([
   [200, '{"code":"xyz1","err":"<b>Too</b>  big"}', { error: 'Too big' }],
   [502, '<html>', { error: 'Yellowscribe answered 502.' }],
   [0, 'null', { error: 'Yellowscribe did not answer.' }],
-])('Yellowscribe’s reply %i %s gives the code or an error', (status, body, reply) => {
-  expect(parseYellowscribeReply(status, body)).toEqual(reply)
-})
+])(
+  'the reply to an upload to Yellowscribe is read as the army’s code or an error: %i %s',
+  (status, body, reply) => {
+    expect(parseYellowscribeReply(status, body)).toEqual(reply)
+  },
+)
 
 test('a failed request to Yellowscribe returns its error instead of throwing', async () => {
   const send = () => Promise.reject(new Error('no connection'))

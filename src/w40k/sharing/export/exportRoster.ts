@@ -32,7 +32,7 @@ export type ExportFormat = (typeof SHARE_FORMATS)[number]['id']
 export interface ExportOptions {
   /** Shown under the name of the list in the app's own layout. */
   player?: string
-  /** Uses the language of the game data, unless other tools need English. */
+  /** Whether to write in the language of the game data instead of English. Some formats are always English. */
   localized?: boolean
 }
 

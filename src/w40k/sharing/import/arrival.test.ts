@@ -1441,10 +1441,7 @@ const gw = (faction: string, detachments: string, units: string) =>
 const wtc = (faction: string, detachment: string, units: string) =>
   `+ FACTION KEYWORD: ${faction}\n+ DETACHMENT: ${detachment}\n+ BATTLE SIZE: Strike Force (2000 point limit)\n\n${units}`
 
-/**
- * Pasted lists, and the units expected from each. A list that isn't fully recognised gives one more line, so its test
- * fails.
- */
+/** Pasted lists and the units that they give. Anything unrecognised would add a line that begins with "?". */
 const SIZES: [title: string, text: string, says: string[]][] = [
   [
     'models that are counted decide, whatever the price',
@@ -1856,7 +1853,7 @@ test.each(WEAPONS)('wargear is imported: %s', (_, text, says) => {
   expect(arrived(text, true).slice(1)).toEqual(linesOf(says))
 })
 
-/** Faction, detachment, unit, its Enhancement or Upgrade as tools write it, and as the game does. */
+/** Columns: faction, detachment, unit, the Enhancement or Upgrade in the pasted list, and its name in the game. */
 test.each([
   ['Chaos Knights', 'Houndpack Lance', 'War Dog Karnivore', 'Enhancement: Final Howl (Aura)', 'Final Howl'],
   ['Grey Knights', 'Banishers', 'Brotherhood Champion', 'Enhancements: Pyresoul (Psychic)', 'Pyresoul'],

@@ -32,10 +32,7 @@ export function attachedGroups(units: readonly ParsedUnit[]) {
     isClaimed: (unit: ParsedUnit) => claimed.has(unit),
     named,
     join,
-    /**
-     * Attaches the unit `meant` or, without it, the first unit of that name that isn't attached yet. Returns whether it
-     * found one.
-     */
+    /** Attaches the unit `meant`, or else the first unattached unit called `name`. Returns false if there is none. */
     attach({ bodyguard, kind, name }: AttachReference, meant?: ParsedUnit): boolean {
       const attached = meant ?? named(name, (unit) => unit !== bodyguard && !claimed.has(unit))
       if (!attached || attached === bodyguard) return false

@@ -223,7 +223,7 @@ export function splitIntoUnitLines(text: string, lexicon: Lexicon, tellsFaction 
   // "Boyz (85 pts): Boss Nob, 9 Boyz" are one unit, "Painboy with 10 Boyz (130 pts)" are two.
   const units = lines.map(({ line, mark }) => read(line, mark)).filter(({ unit }) => unit)
   const host = units[0]?.unit
-  // Look at the end of the line, to tell whether it begins with the army: "Orks - War Horde: Warboss 100".
+  // The line may begin with the army: "Orks - War Horde: Warboss 100".
   const [mark = '', last = ''] = rest.slice(-2)
   const isTitle = /[–—-]$/.test(mark) && (unitLine(last)?.points ?? 0) >= SMALLEST_LIST_POINTS
   const isBehindFaction = tellsFaction && !isTitle && /[:–—-]$/.test(mark)

@@ -107,8 +107,8 @@ export interface FoundUnit {
 type How = keyof KnownNames<Datasheet>
 
 /**
- * Finds a unit by name: tries each of the `ways` in all factions before the next. `factions` begins with the list's own
- * faction. Pass undefined in its place to search only the allies.
+ * Finds a unit by name. Tries the first way in all factions, then the second, and so on. `factions` begins with the
+ * list's own faction, or with undefined to search only its allies.
  */
 export function unitNamed(
   name: string,
@@ -127,8 +127,8 @@ export function unitNamed(
 const IN_SHORT = ['same', 'start', 'part'] as const
 
 /**
- * Finds a unit in the list's own faction or its allies. For a shortened name, the own faction comes first: the
- * "Wardens" of Custodes aren't Knight Wardens.
+ * Finds a unit in the list's faction or its allies. In a Custodes list, "Wardens" are Custodian Wardens, not Knight
+ * Wardens.
  */
 export const resolveOwnOrAlliedUnit = (
   name: string,
@@ -181,7 +181,7 @@ export function resolveUnit(
   if (elsewhere.length === 1) return elsewhere[0]
   const amid = unitNamed(unit.name, [faction, ...allies], ['amid'])
   if (amid) return amid
-  // A name isn't misspelt if another faction has it, or if the price is far too different.
+  // A name that another faction has isn't misspelt.
   const misspelt = elsewhere.length ? undefined : unitNamed(unit.name, [faction, ...allies], ['misspelt'])
   if (misspelt && costsAlike(unit, misspelt)) return misspelt
   const byLoadout = resolveByLoadout(unit, [faction, ...allies])

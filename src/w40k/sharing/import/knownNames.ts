@@ -10,8 +10,7 @@ export interface KnownNames<T> {
   /** Finds the only name that begins with these words: "Tyranid Prime" finds "Tyranid Prime with Lash Whip". */
   start(name: string): T | undefined
   /**
-   * Finds the only name that has all these words and at most one more: "Gravis Captain" finds "Captain in Gravis
-   * Armour".
+   * Finds the only name that has these words, in any order, and at most one other: "Wardens" finds "Custodian Wardens".
    */
   part(name: string): T | undefined
   /** Finds a name next to words that no name has: "Bob - Captain", "Captain (5 models)". */
@@ -62,13 +61,10 @@ function slipsBetween(a: string, b: string, most: number): number {
   return row[b.length]!
 }
 
-/**
- * Whether a word is too short to be recognised if misspelt. In a name of several words, a single error is still
- * accepted.
- */
+/** Whether a word is so short that a typing error could turn it into another. */
 const isShort = ({ length }: string): boolean => length < 5
 
-/** Number of errors accepted in a word: fewer if it is short or stands alone, as other names are too similar. */
+/** Number of typing errors accepted in a word. `alone`: whether the word is the whole name. */
 const slipsAllowed = (word: string, alone: boolean): number => {
   if (isShort(word)) return alone || word.length < 4 ? 0 : 1
   return word.length < (alone ? 10 : 7) ? 1 : 2

@@ -73,7 +73,7 @@ function withoutSums(units: readonly ParsedUnit[]): ParsedUnit[] {
 
 const MARK = /^\s*(?:created with listforge|[•*–-]\s*[EB]:\s)/i
 
-/** Drops a greeting above the title. The title is usually followed by the battle size. */
+/** Drops blank lines, and any greeting above the title. */
 export function linesFromListForgeTitle(lines: readonly string[]): string[] {
   const filled = lines.filter((line) => line.trim())
   const sized = filled.findIndex((line, at) => SIZE_LABEL.test(filled[at + 1] ?? '') && listForgeTitle(line))

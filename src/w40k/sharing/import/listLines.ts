@@ -159,7 +159,7 @@ export function applyDeclaredSize(army: ParsedArmy, text: string): void {
   if (isKotcSizeName(text)) army.gameType = 'kotc'
 }
 
-/** Matches a heading above units, in the words of tools ("Other datasheets") or of players ("HQ", "Others"). */
+/** Matches a heading above units: "Other datasheets", "HQ", "Others". */
 const HEADING =
   /^(?:epic hero(?:es)?|characters?|battleline|infantry|mounted|beasts?|swarms?|monsters?|vehicles?|(?:dedicated )?transports?|fortifications?|(?:allied|attached) units|allie[sd]|others?|other datasheets|hq|troops|elites|fast attack|heavy support)\s*:?$/i
 

@@ -107,7 +107,7 @@ test('models that differ by their weapons are counted as in the list', () => {
 • 12x Necron Warrior with gauss flayer: 12 with Close combat weapon, Gauss flayer
 • 8x Necron Warrior with gauss reaper: 8 with Close combat weapon, Gauss reaper`
   expect(army(warriors)).toEqual({ 'Warrior w/ gauss flayer': 12, 'Warrior w/ gauss reaper': 8 })
-  // The totals alone would also fit a single model with both special weapons.
+  // The eviscerator and the plasma pistol belong to two different models.
   const berzerkers = `+ FACTION KEYWORD: World Eaters
 10x Khorne Berzerkers (170 pts)
 • 1x Khorne Berzerker Champion: Chainblade, Bolt pistol
@@ -201,7 +201,7 @@ test('a shield that the champion always has isn’t taken for a choice of the ve
   expect(built?.comp.weapons).toEqual({ Veteran: { Boltgun: 1, 'Power fist': 1 } })
 })
 
-test('an orb that is the only listed item is included, even if its bearer has to give up his arrow for it', () => {
+test('an Overlord gets the Resurrection Orb that the list names as his only wargear', () => {
   const overlord = { name: 'Overlord', weapons: [{ name: 'Resurrection Orb', count: 1 }] }
   const matched = match({ factionName: 'Necrons' }, overlord)
   expect([...unrecognisedNames(matched), ...surplusWargear(matched)]).toEqual([])

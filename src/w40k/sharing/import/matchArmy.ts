@@ -247,10 +247,7 @@ function hasGearOf(datasheet: Datasheet, weapons: readonly WeaponToken[]): boole
   return weapons.some(({ name }) => own.has(singularKey(name)))
 }
 
-/**
- * Separates the units from headings and remarks that looked like units. `others`: lines that may be units unknown to
- * the game. Wargear below a remark goes to the unit above the remark, if that can have it.
- */
+/** Finds the units among a list's lines. `others`: lines that may name a unit, but aren't recognised. */
 function* unitsAmong(
   units: readonly ParsedUnit[],
   {

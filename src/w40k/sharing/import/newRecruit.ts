@@ -159,7 +159,7 @@ export function parseNewRecruit(text: string): ParsedArmy {
     }
     const priced = unitLine(line)
     const [counted = ''] = COUNTED.exec(line) ?? []
-    // Below a unit with points, a line such as "10x Boyz" is models or wargear without a bullet.
+    // Below a unit with points, a line such as "10x Boyz" lists its models or wargear.
     if (!priced && counted && unit?.points !== undefined) {
       addWeaponTokens(unit, line)
       continue

@@ -112,7 +112,7 @@ export function parseGwArmy(text: string, lexiconOf?: LexiconFactory): ParsedArm
   /** The line that began the current unit. */
   let begunBy = ''
   let inHead = true
-  /** Whether the supposed name of the list has text after its points, and so may be a greeting. */
+  /** Whether the line taken for the list's name may be a greeting: "I'm bringing 2000 points of Orks". */
   let isGreeting = false
   /**
    * The attached unit to which the next units belong. Any heading may begin one, since the words for "Attached unit"
@@ -214,8 +214,7 @@ export function parseGwArmy(text: string, lexiconOf?: LexiconFactory): ParsedArm
       section = unitFieldsOfHeading(line)
       inHead = false
     } else if (!inHead || hasDetails) {
-      // A line without points or details may be a heading. Units below it only join the attached unit above it if they
-      // are marked "Attached as".
+      // The line may be a heading that ends an attached unit. Only units marked "Attached as" can still join it.
       if (!priced && !hasDetails) group = /\d/.test(line) ? {} : { id: group.id }
       begin(priced ? parsedUnitOf(priced) : { name: stripBullet(line), unsure: true }, line)
     } else if (

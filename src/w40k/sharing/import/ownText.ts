@@ -58,7 +58,7 @@ function unpricedLineOf(text: string, isDetail: boolean): UnitLine | undefined {
   const name = made?.unit.name ?? ''
   const isOther =
     name === name.toUpperCase() || isHeading(name) || name.includes(':') || /^battle ready\b/i.test(name)
-  // "Leads: Boyz" refers to a unit with a line of its own, while "Leads: Boyz ×10" is that unit's own line.
+  // "Leads: Boyz ×10" lists a unit. "Leads: Boyz" only refers to one that is listed elsewhere.
   if (!made || isOther || (isDetail && !(made.label && /×\d+$/.test(before)))) return undefined
   return { ...made, unit: { ...made.unit, unsure: true } }
 }
@@ -79,10 +79,7 @@ function groupBlock(block: readonly UnitLine[], newGroup: () => number): void {
   }
 }
 
-/**
- * If a list has lost its blank lines, a block may begin with units that aren't attached. Leaves them out: a unit of
- * several models only leads the squad directly below it.
- */
+/** Drops units above the attached ones. A unit of several models only leads the squad directly below it. */
 function leadingUnits(block: readonly UnitLine[]): readonly UnitLine[] {
   const squadAt = block.findIndex(isSquad)
   const other = block.findLastIndex(({ unit }, at) => at < squadAt - 1 && unit.size !== 1)

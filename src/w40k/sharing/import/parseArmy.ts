@@ -64,8 +64,7 @@ function unlabelledFormat(list: string): ListFormat {
   const bracketed = pricedLine(first) && first.trimEnd().endsWith(']')
   if (some(/created with warorgan/i) || (bracketed && some(/^(?:battle size|detachments?):/i)))
     return 'warorgan'
-  // A title with dashes is ListForge's, unless the list has headings of the official app, whose lists may also have
-  // dashes in their names.
+  // The official app's lists can have a title like ListForge's, but they also have headings of their own.
   const [title = ''] = linesFromListForgeTitle(lines)
   return listForgeTitle(title) && !some(OFFICIAL_HEADING) ? 'listforge' : 'gw'
 }

@@ -76,8 +76,8 @@ export interface WeaponToken {
 }
 
 /**
- * A text without recognised units is rejected if it has more unlabelled lines than this. Comparing them with the game
- * data would take seconds.
+ * A text with more lines is rejected if no unit has been recognised yet. Comparing them with the game data would take
+ * seconds.
  */
 const MAX_UNPRICED = 200
 

@@ -44,7 +44,7 @@ interface Typed {
    * a unit "Boyz" could also mean the models of that unit.
    */
   count?: (n: number, name: string) => string
-  /** Writes the points that follow a unit: " - 85". Without `count` and `price`, all units have their smallest size. */
+  /** Writes a unit's points behind its name: " - 85". */
   price?: (points: number) => string
   /**
    * Adds wargear to a unit's line: "Boyz with big choppa". `countGear` writes an item with its number: "2x big choppa".
@@ -101,8 +101,7 @@ const isAlone = ({ pricing }: Datasheet) => pricing.every(({ models }) => models
 const isSquad = ({ pricing }: Datasheet) => pricing.every(({ models = 1 }) => models > 1)
 
 /**
- * Whether the price tells the unit's size. Up to 20 points could be a number of models, and a later copy of another
- * size may cost the same.
+ * Whether a unit's points tell its size: they can't be taken for a number of models, or for the price of a later copy.
  */
 const hasClearPrice = ({ pricing, requisition }: Datasheet) =>
   pricing.every(({ points }) => points > 20 && !requisition?.pricing.some((row) => row.points === points))

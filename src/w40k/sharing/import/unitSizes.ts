@@ -89,8 +89,8 @@ export function unitsInLine(
   // several units is at least twice as close to the listed points.
   const weight = sized.length && !copies ? 2 : 1
   if (weight * offFor(n) <= offFor(1)) return { n, points: Math.round(points / n) }
-  // The points are the price of one unit. "Boyz 85 x2" is two units. "3x Stealth Battlesuits (60 pts)" is one unit,
-  // from when it had three models.
+  // The points are for one unit. "Boyz 85 x2" is two units, but "3x Stealth Battlesuits (60 pts)" is one: it used to
+  // have three models.
   return { n: copies ?? (isAlone || (isTooFew && !offFor(1)) ? n : 1), points }
 }
 

@@ -37,8 +37,8 @@ function countFirst(text: string): string {
 }
 
 /**
- * Reads one item of wargear. `each`: its number is probably for each model, not for all together. `one`: without a
- * number, there may be only one for all models.
+ * Reads one item of wargear. `each`: its number probably applies to each model. `one`: without a number, there may be
+ * only one for all models.
  */
 function tokenOf(
   item: string,

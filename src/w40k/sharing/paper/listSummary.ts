@@ -11,7 +11,7 @@ import { unitData } from '@/w40k/lists/unitData'
 
 /** The figures about the whole army at the head of a printed list. */
 export interface ListSummary {
-  /** Undefined for a boxed force. */
+  /** Undefined for a Combat Patrol box. */
   points?: { total: number; limit: number }
   /** English name of the game size. */
   sizeName: string

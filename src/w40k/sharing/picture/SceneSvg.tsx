@@ -40,7 +40,7 @@ export const SceneSvg = ({ scene, width, onPicture, ref }: SceneSvgProps) => (
 /** An SVG shows two plain spaces as one, so the first is a non-breaking one. */
 const DOUBLE_BLANK = '\u00a0 '
 
-/** Renders one shape. `at` makes the ids that it refers to unique. */
+/** Renders one shape. `at`: its index, which makes ids unique. */
 function shape(prim: ScenePrimitive, at: number, onPicture: () => void): ReactNode {
   const id = `g${at}`
   switch (prim.k) {

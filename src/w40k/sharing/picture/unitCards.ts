@@ -173,7 +173,7 @@ export function attachedUnitCard(
   }
 }
 
-/** A label on the upper edge of a box, which extends from `right` to the left. */
+/** A label on the upper edge of a box. `right`: where the label ends. */
 function tag(t: string, right: number, y: number, look: object, ink: string): ScenePrimitive[] {
   const w = textW(t, TAG) + 10
   return [

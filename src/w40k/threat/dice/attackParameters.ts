@@ -56,7 +56,7 @@ export interface AttackParameters {
   lethal: boolean
   devastating: boolean
   damage: Distribution
-  /** Has at least one entry, even if nobody is left to attack. */
+  /** Never empty, even if the target has no models left. */
   models: readonly ModelsWithSameSaves[]
   /** The chance that a hazard roll fails; 0 if none is made. */
   hazard: number

@@ -28,7 +28,10 @@ import { sameWoundsPerModel, type Vector, type WoundTrack, woundTrackOf } from '
 
 type Entry = Omit<WeaponResult, 'name'>
 
-/** How damaged the target may be before a weapon strikes. `after`: cached results of the next weapon. */
+/**
+ * The chance of each amount of damage to the target before a weapon strikes. `after`: cached results of the next
+ * weapon.
+ */
 export interface TargetState {
   track: WoundTrack
   /** The chance of each number of wounds lost, for each combination of unspent re-rolls. */
@@ -216,7 +219,7 @@ function resultOf({ track, state }: TargetState, perWeapon: WeaponResult[]): Att
   }
 }
 
-/** Several attackers strike one after another. Each has single re-rolls of its own. */
+/** Lets several units attack the same target, one after another. Each has its own re-rolls. */
 export function resolveAttackGroups(groups: readonly AttackGroup[], memory: AttackCache = []): AttackResult {
   const first = groups[0]
   if (!first) throw new Error('resolveAttackGroups: no attacks')

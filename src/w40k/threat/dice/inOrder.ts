@@ -14,7 +14,7 @@ import {
 // A slower calculation, attack by attack. It is needed for single re-rolls, and for lethal hits if critical wounds have
 // a better AP.
 
-/** The chances of the target's states. Entry n is for n devastating wounds, which are dealt after all attacks. */
+/** Entry n: the chances of the damage so far, if n devastating wounds are still to be dealt after the attacks. */
 type Bucket = Vector[]
 
 interface Move {
@@ -51,7 +51,7 @@ export interface DamageTransitions {
 
 function landingOf(damage: Distribution, fnp: number, saved: number, left: number): Landing {
   const average = mean(damage)
-  // A re-roll is only used on damage below the average that doesn't slay the model anyway.
+  // Re-roll damage below the average, unless it slays the model anyway.
   const again = (value: number) => value < average && value < left
   const kept = damage.map((p, value) => (again(value) ? 0 : p))
   const rolledAgain = damage.reduce((sum, p, value) => (again(value) ? sum + p : sum), 0)
@@ -86,13 +86,13 @@ export const woundStateTransitions = (figures: AttackParameters, track: WoundTra
   landings: valuesByWoundState(track, figures, (models, left) => landingsOf(figures, models, left)),
 })
 
-/** Transitions from one total of the weapon's damage to the next. `most`: the highest possible total. */
+/** How each wound adds to the weapon's total damage. `most`: the highest possible total. */
 export function totalDamageTransitions(figures: AttackParameters, most: number): DamageTransitions {
   const landings = landingsOf(figures, figures.models[0]!, Number.POSITIVE_INFINITY)
   return { size: most + 1, landings: new Array<Landings>(most + 1).fill(landings) }
 }
 
-/** Transitions for a weapon's average damage. There is only one state, since the target's wounds don't matter. */
+/** How much damage each wound adds on average, however many wounds the target has left. */
 export function averageDamageTransitions(figures: AttackParameters): DamageTransitions {
   const total = ({ row, damage }: Move): Move => ({ row: [row.reduce((sum, p) => sum + p, 0)], damage })
   const flat = ({ plain, unspent, spent, six }: Landing): Landing => ({
@@ -137,7 +137,7 @@ function fold(bucket: Bucket): void {
 const endings = (d: Distribution): number[] => d.map((p, value) => (p ? p / atLeast(d, value) : 0))
 
 export interface SequenceOutcome {
-  /** The chance of each state after the attacks, for each combination of unspent re-rolls. */
+  /** The chance of each amount of damage after the attacks, for each combination of unspent re-rolls. */
   state: Vector
   /** The average damage, including damage beyond a model's wounds. */
   damage: number
@@ -228,7 +228,7 @@ export function strikeInOrder(
     for (let i = 0; i < row.length; i++) into[at + i]! += p * row[i]!
   }
 
-  /** Adds the target's states after one outcome, such as a wound, to `into`. */
+  /** Applies one outcome, such as a wound, to the chances in `vector`, and adds the result to `into`. */
   function land(into: Vector, vector: Vector, from: number, { kind, set, p: part }: End): void {
     const token = figures.spending?.damage[set] ?? -1
     const at = set * size

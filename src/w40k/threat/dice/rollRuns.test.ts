@@ -18,7 +18,7 @@ test('a seed always gives the same numbers', () => {
   expect(seededRandom(2)()).toBe(0.7342509443406016)
 })
 
-test('an entry with a weight of 0 is never drawn', () => {
+test('a result with a chance of 0 is never drawn', () => {
   const counts = drawCounts([0.5, 0, 0.5], 1000, seededRandom(1))
   expect(counts[1]).toBe(0)
   expect(counts[0]! + counts[2]!).toBe(1000)

@@ -10,7 +10,7 @@ export interface RollOutcome {
   crit: number
 }
 
-/** The conditions of a hit or wound roll. Unmodified results up to `missBelow` fail, whatever else holds. */
+/** The rules for a hit or wound roll. An unmodified result of `missBelow` or less always fails. */
 export interface Roll {
   threshold: number
   modifier: number

@@ -52,7 +52,7 @@ interface Naming {
   name: string
   /** Added to the rule's name on its switch. */
   mark?: string
-  /** The assumption for effects that state none, such as "My Will Be Done (datasheet ability)". */
+  /** What an effect assumes if it states nothing else: "My Will Be Done (datasheet ability)". */
   otherwise: string
 }
 
@@ -93,7 +93,7 @@ function makeAbility(factionId: string, { name, description }: Rule): AbilityEff
   return {
     written: written ? effects : NONE,
     read: written ? NONE : effects,
-    // Effects on other units get their assumption later, from their `note`.
+    // Add no assumption here: effects on other units get theirs from their `note`, in `gather.ts`.
     lent: lent.map((effect) => ({ ...withRuleName(effect, naming), specs: effect.specs })),
     facts,
   }

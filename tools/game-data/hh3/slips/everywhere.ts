@@ -209,7 +209,7 @@ function hideOutsideTercio({ infoLinks = [] }: Partial<Node>): void {
 
 const IRON_TERCIO = '9a10-a2d9-5a87-a5a9'
 
-/** Always gives a maniple the categories that the catalogue only gives it in an Iron Tercio. */
+/** Gives a maniple the categories that it has in an Iron Tercio, whatever its detachment. */
 function allowInIronTercio(link: Partial<Node>): void {
   const inTercio = link.modifierGroups?.find(({ conditions = [] }) =>
     conditions.some(({ childId }) => childId === IRON_TERCIO),

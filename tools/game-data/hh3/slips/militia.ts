@@ -32,8 +32,7 @@ export const MILITIA_CORRECTIONS: readonly NodeCorrection[] = [
       list.entryLinks = [...(list.entryLinks ?? []), ...(blades ?? [])]
     },
   ],
-  // A shotgun can only replace a pistol together with an assault shield. For the Lieutenant, the catalogue also offers
-  // it without one.
+  // The Lieutenant needs an assault shield to exchange his pistol for a shotgun. The catalogue doesn't require it.
   [
     'b17f-7dad-e5a3-0f69',
     ({ entryLinks = [] }) => {
@@ -41,7 +40,7 @@ export const MILITIA_CORRECTIONS: readonly NodeCorrection[] = [
         gun.modifiers = gun.modifiers?.filter(({ conditions }) => conditions)
     },
   ],
-  // The Outriders' sergeant chooses from the same list as his men. The catalogue repeats a part of it.
+  // Remove this list: the Outriders' sergeant has the same items in another one.
   [
     '28c9-f84e-3024-167c',
     (options) => {
@@ -69,8 +68,7 @@ export const MILITIA_CORRECTIONS: readonly NodeCorrection[] = [
           addConditions(weapon as unknown as Node, atLeastOne(EXO_RIGGERS, 'unit'))
       }),
   ],
-  // Frenzon is only for units that consist of Infantry Irregulars. The catalogue overlooks units with beasts, and
-  // commanders who have chosen a mount.
+  // Frenzon is only for units of Infantry Irregulars, so not for those with beasts or a mounted commander.
   [
     ALCHEM_JACKERS_KIT,
     ({ entryLinks: [frenzon] = [] }) =>

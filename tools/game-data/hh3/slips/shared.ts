@@ -121,7 +121,7 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
       if (stubber) list.entryLinks!.push({ ...stubber, ...blade })
     },
   ],
-  // Assault Squads have Loot the Dead (1), half of their Vanguard (2). The catalogue says 1.5.
+  // Assault Squads have Loot the Dead (1), not 1.5: half the value of their Vanguard (2).
   [
     'd0f2-f03d-cc9b-f556',
     (loot) =>
@@ -159,11 +159,12 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
   // Support Squads: each model has a pistol of its own to exchange.
   ['2f96-9d5c-5c94-58db', (squad) => toEachModel(squad, /bolt pistol/i)],
   ['1734-8863-96bf-f052', (squad) => toEachModel(squad, /bolt pistol/i)],
-  // A Support Squad's sergeant can only have a forge-crafted flamer if the squad has flamers.
+  // A Support Squad's sergeant can only have a forge-crafted flamer if his squad has chosen flamers. So flamers can't
+  // be the default.
   ['c921-b0f1-8b47-03b3', (weapons) => delete weapons.defaultSelectionEntryId],
   ['f184-4cf1-8ab3-2994', (flamer) => requireItem(flamer, FLAMER)],
   ['598a-9779-3510-b956', (flamer) => requireItem(flamer, HEAVY_FLAMER)],
-  // Hide these upgrades from Blackshields: with a Legion's armoury, they can only exchange wargear.
+  // Blackshields with a Legion's armoury can only exchange wargear, so hide these upgrades from them.
   [
     LEGION_UPGRADES,
     ({ entryLinks = [], selectionEntryGroups = [] }) =>
@@ -173,8 +174,7 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
   // Prosperine Arcana are for all their Legion's infantry and cavalry. The catalogue leaves out two officers.
   ['0c61-a9fb-4a7a-a480', addItemsById(PROSPERINE_ARCANA)],
   ['4f9b-5b2f-4594-8890', addItemsById(PROSPERINE_ARCANA)],
-  // Correct prices that the catalogue has taken from a different exchange: similar models pay these prices for the same
-  // exchange.
+  // Similar models pay these prices. The catalogue has those of a different exchange.
   ['ea06-7c53-2118-f2c4', setCost(5)],
   ['a7b6-e148-cb9e-82d8', setCost(5)],
   ['2afe-cd12-c6b6-1d7a', setCost(10)],
@@ -219,7 +219,7 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
   ],
   // Sergeants have a higher Leadership than their squad.
   ['41bc-006f-8e95-9d0c', setCharacteristics({ LD: '8' })],
-  // Heralds on foot may have a greatsword. The catalogue leaves it out for those with jump packs and on bikes.
+  // Heralds with jump packs or on bikes may have a greatsword, like those on foot.
   ['e0a5-d1e5-45b5-b05c', addItemsById(HERALDS_GREATSWORD)],
   ['1a35-16c8-4f19-afab', addItemsById(HERALDS_GREATSWORD)],
   // Any Praetor may have Burning Lore. The catalogue leaves it out for the mounted one.

@@ -19,8 +19,8 @@ export function replacementsOf(events: readonly SecondaryEvent[], card: Secondar
 }
 
 /**
- * A discard can be undone until its replacement leaves the hand or the same card is drawn again. A copy that was
- * swapped away doesn't count.
+ * Whether a discard can be undone. Its replacements must still be in the hand. The same card must not have been drawn
+ * again, unless it was swapped away.
  */
 export function canUndiscard(battle: BattleSession, card: SecondaryEvent): boolean {
   const { secondaryEvents: events } = battle

@@ -165,7 +165,8 @@ export function primaryBaseFor(battle: BattleSession, at: ScoringWindow): number
   if (!primaryInfo(missionOf(battle, at.side))) return 0
   const entered = enteredRoundPoints(battle, at.side)[at.round - 1] ?? 0
   const isTyped = battle.windowPoints?.[roundKey(at)] !== undefined
-  // Add up the ticks of the other scoring windows if possible: subtracting from a capped total can go wrong.
+  // If the round's points match its ticks, add up those of the other windows. Subtracting this window's points from a
+  // capped total could be wrong.
   return !isTyped && entered === tickedPoints(battle, at).all
     ? tickedPoints(battle, at, at.window).all
     : Math.max(0, entered - (scoringWindowPoints(battle, at) ?? 0))

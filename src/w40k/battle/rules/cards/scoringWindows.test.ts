@@ -69,7 +69,7 @@ test('a mission block without a set timing takes it from its "when" text', () =>
   expect([3, 5].map((round) => primaryBlockTiming(block, round))).toEqual(['command', 'turn'])
 })
 
-test('a cumulative line scores no more often than the line that it adds to', () => {
+test('a bonus line of a primary mission, such as “Each of these”, scores no more often than the line whose points it adds to', () => {
   const lines = [
     { text: 'Each objective.', vp: 5, per: true },
     { text: 'Each of these.', vp: 3, per: true, cumulative: true },

@@ -53,7 +53,10 @@ export interface HandContext {
   linked: boolean
 }
 
-/** Whether a card can be added to the hand. The player's own fixed cards are chosen before the battle. */
+/**
+ * Whether a card can be added to the side's hand. Fixed missions can be added only for an opponent without a linked
+ * phone.
+ */
 export function handCanAdd(battle: BattleSession, side: Side, { pastRound, owns, linked }: HandContext) {
   if (pastRound || !owns || !hasMissionCards(battle)) return false
   if (playsTactical(battle, side)) return drawable(deckOf(battle, side), battle.round).length > 0
@@ -75,7 +78,7 @@ export const canDrawRandom = (battle: BattleSession, side: Side): boolean =>
 export const handCanPutBack = (battle: BattleSession, side: Side, row: Pick<SecondaryRow, 'active'>) =>
   drawsPhysicalCards(battle, side) && row.active === true
 
-/** Whether a Fixed mission can be removed: only one without points, entered for an opponent who has no linked phone. */
+/** A Fixed mission can be removed only for an opponent without a linked phone, and only until it has scored. */
 export const canRemoveFixedMission = (
   battle: BattleSession,
   side: Side,

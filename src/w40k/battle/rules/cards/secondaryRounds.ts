@@ -44,7 +44,7 @@ export interface SecondaryRow {
  * round.
  */
 export function secondaryRoundLeft(battle: BattleSession, side: Side, round: number, name: string): number {
-  // Missions that the app has no cards for may have any limit per round, so only the battle's applies.
+  // Without mission cards, only the limit for the whole battle is known.
   const most = hasMissionCards(battle) ? SECONDARY_ROUND_MAX : missionLimits(battle).secondary
   return Math.max(0, most - otherCardPointsInRound(battle.secondaryEvents, side, round, name))
 }

@@ -59,10 +59,7 @@ export function armyChoicesFor(
   )
 }
 
-/**
- * Turns a detachment's choice into one of the whole army, since a boxed force may use a detachment's rule as its army
- * rule.
- */
+/** Turns a detachment's choice into one of the whole army. Combat Patrols use some detachment rules as army rules. */
 const asArmyWide = memoize((choice: ArmyChoice): ArmyChoice => {
   const { detachment, ...armyWide } = choice
   return detachment ? armyWide : choice

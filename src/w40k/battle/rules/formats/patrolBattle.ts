@@ -155,7 +155,7 @@ export function patrolLayoutText({ layoutRoll, terrainLayout }: AnyBattle): stri
   const rolled = die && PATROL.layoutFor(die)
   const v = terrainLayout ?? rolled
   if (!v) return undefined
-  // The layout can be corrected after the roll.
+  // Leave out the roll if the player has chosen another layout since.
   return die && v === rolled ? tr(PATROL_SETUP_LINES.rolled, { die, v }) : tr('Layout {v}', { v })
 }
 

@@ -175,7 +175,7 @@ const spentThisTurn = (
   turn: Side,
 ): CpLogEntry | undefined => usesOf(log, side, name).find((use) => use.round === round && use.turn === turn)
 
-/** A side's ledger and the current round and turn, by which its uses are counted. */
+/** Used to check whether a side can still use a rule in this round and turn. */
 export interface RuleUsageContext {
   log: Ledger
   side: Side

@@ -79,7 +79,7 @@ test('a doubles team has one Warlord: the chosen one, or else the first that is 
   )
 })
 
-test('a leader that gives its unit a weapon keyword, such as Lethal Hits, is found in a list by the leader’s name, in upper or lower case', () => {
+test('a leader that gives its unit a weapon keyword, such as Lethal Hits, is recognised by its name, in upper or lower case', () => {
   const [leader] = rosterBuffLeaders(
     myList('dark-angels', [{ name: 'nobody' }, { name: 'DEATHWING STRIKEMASTER' }]),
   )

@@ -72,7 +72,7 @@ export const TIMING_CORRECTIONS: ReadonlyMap<string, readonly RuleTime[]> = new 
       { phase: 'command', turn: 'your', timing: 'start', prompt: 'reminder' },
       ...ATTACKS,
       ...FIGHTS,
-      // A failed Battle-shock test gives a Pain token.
+      // Each enemy unit that fails a Battle-shock test gives a Pain token.
       { phase: 'command', turn: 'opponent' },
     ],
   ],

@@ -78,7 +78,7 @@ test('core stratagems have one order for all lists, other rows have one for each
   expect(withPriority(edited, LIST, a, 5).lists).toEqual({})
 })
 
-test('rows that a player has hidden are returned apart from the others, but are shown while priorities are turned off', () => {
+test('rules that the player has hidden are returned separately, but are shown while the player’s own order is switched off', () => {
   const hidden = hideRow(ON, LIST, b)
   expect(prioritize([a, b, c], hidden, LIST)).toEqual({ shown: [a, c], hidden: [b] })
   expect(shown({ ...hidden, on: false })).toEqual(['A', 'B', 'C'])
@@ -115,7 +115,7 @@ test.each<[string, unknown, object]>([
   expect(normalizePriorities(stored)).toEqual(read)
 })
 
-test('row priorities are stored by list id for the player’s army, and by faction and army name for the opponent’s', () => {
+test('the player’s order of rules is stored by list id for their own army, and by faction and army name for the opponent’s', () => {
   const session = battle({ rosterId: 'r', opponentFactionId: 'orks' })
   expect([priorityListKey(session, 'me'), priorityListKey(session, 'opponent')]).toEqual([
     'list:r',

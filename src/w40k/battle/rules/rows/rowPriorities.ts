@@ -8,7 +8,7 @@ import type { BattleSession } from '../../records'
 
 // The order in which a player wants to see the rows of a phase, and the rows that they never want to see.
 
-/** A row, or one of the app's own controls that is ordered like one. */
+/** A rule or button in the list of a phase. Players can move or hide it. */
 export interface PriorityRow extends Pick<PhaseTrigger, 'source' | 'name' | 'unit'> {
   /** Tells two rows of one rule apart. */
   as?: string
@@ -25,7 +25,7 @@ interface ByList<T> {
 
 type Numbers = Readonly<Record<string, number>>
 
-/** Priorities by row key, higher ones first, and the keys of hidden rows. */
+/** The player's priorities by row key, and the keys of hidden rows. Rows with a higher priority come first. */
 export interface RowPrioritySettings extends ByList<Numbers> {
   hidden: ByList<readonly string[]>
 }

@@ -168,10 +168,7 @@ const MOVE_ENDS = new RegExp(
 )
 const CLAUSE_START = /,|\b(?:when|whenever|after|once)\b/i
 
-/**
- * Finds when a rule is due that follows a move, such as "after it ends a Charge move": in the phase of that move, in
- * the turn of the player who makes it.
- */
+/** For a rule such as "after it ends a Charge move": the phase of that move, in the turn of the player who makes it. */
 function moveTimes(sentence: string): RuleTime[] {
   const found = MOVE_ENDS.exec(sentence)
   if (!found) return []
@@ -251,7 +248,7 @@ function timesIn(text: string, stratagems: readonly Stratagem[]): RuleTime[] {
   if (end && !end[1]) times.push({ phase: 'end', turn: turnOf(end[2]) })
   if (ROUND_END.test(sentence)) times.push({ phase: 'end', turn: 'either', closesRound: true })
   if (!times.length) times.push(...stratagemTimes(sentence, stratagems))
-  // "Shot in your Shooting phase, or fought" also means the Fight phase.
+  // Add the Fight phase for texts such as "shot in your Shooting phase, or fought".
   if (times.length)
     return /, or (?:has )?fought\b|\bphase or to fight\b/.test(sentence) ? [...times, FIGHT] : times
   const event = EVENTS.find(([words]) => words.test(sentence))

@@ -93,7 +93,7 @@ export const carries = (unit: ForceUnit, row: PhaseTrigger): boolean =>
 const REVIVES =
   /\bno longer destroyed\b|\bfirst time (?:in a battle round )?that [^.]* is destroyed\b|\bphase in which (?:this|the equipped) model was destroyed\b|\bif this model has been destroyed\b/i
 
-/** An effect on enemies that lasts through every later Command phase, even after its model has died. */
+/** Matches effects such as poison, which last for the rest of the battle even if the model that caused them dies. */
 const OUTLIVES = /\bfor the rest of the battle\. At the start of each player's Command phase\b/i
 
 const actsWhenDead = ({ text, phase }: PhaseTrigger) =>

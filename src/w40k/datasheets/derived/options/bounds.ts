@@ -8,7 +8,7 @@ import { effectiveMax } from '@/w40k/lists/loadout/sharedCaps'
 import { minimumLegalSize } from '@/w40k/lists/loadout/unitSizes'
 import type { PickMap } from '@/w40k/lists/records'
 
-// Finds how many models of a type a unit can field, by trying units out.
+// Finds how many models of a type a unit can have, by adding and removing models in a sample unit.
 
 export interface ModelCountBounds {
   min: number

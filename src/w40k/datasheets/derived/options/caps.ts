@@ -60,8 +60,8 @@ export const holdersOf = (composition: Composition, cap: SharedCap): OptionInGro
   )
 
 /**
- * Whether `cap` limits the total of several options in this slot, and counts neither models nor options in the model's
- * other slots.
+ * Whether several options in this slot share `cap`. False if `cap` also counts models, or options in the model's other
+ * slots.
  */
 export function isSlotPool(
   composition: Composition,

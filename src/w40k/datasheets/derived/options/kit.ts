@@ -19,7 +19,7 @@ export interface OptionsContext {
 
 export interface ModelKind {
   model: CompModel
-  /** The sizes at which the type can be fielded. */
+  /** The unit sizes at which this model type can be fielded. */
   sizes: readonly number[]
   held: Readonly<PickMap>
 }

@@ -33,7 +33,7 @@ export interface WargearOptionsView {
   sizes: { models: number; points?: number }[]
   /** The unit is a single model. */
   single: boolean
-  /** Set if the price depends on which models make up the unit. */
+  /** One tab for each combination of models that has its own price. */
   tiers?: OptionTab[]
 }
 

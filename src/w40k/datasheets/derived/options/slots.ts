@@ -28,10 +28,7 @@ function allowancePools(
     .filter((pool) => pool.allowance)
 }
 
-/**
- * Groups the weapons that a model can take either in this slot or in a certain other slot, but not in both, so that one
- * note covers them all.
- */
+/** Finds weapons that another slot offers too, and that a model can take only once. One note then covers them all. */
 function withWeaponPools(choices: OptionChoice[]): { choices: OptionChoice[]; pools: SlotPool[] } {
   const slots = new Set(choices.flatMap(({ shared }) => shared.flatMap(({ oneSlot }) => oneSlot ?? [])))
   const holding = (slot: string) =>

@@ -44,6 +44,6 @@ export function slotShown(name: string): string {
 
 export const lowerFirst = (text: string): string => text.charAt(0).toLowerCase() + text.slice(1)
 
-/** "5 models", or by make-up "1+4 models". */
+/** "5 models", or "1+4 models" if `makeup` is "1+4". */
 export const sizeLabel = ({ models, makeup }: { models: number; makeup?: string }): string =>
   trn(models, '{n} model', '{n} models', makeup ? { n: makeup } : undefined)

@@ -28,7 +28,9 @@ const leads = memoByRecord((datasheet: Datasheet) => ({
 
 const foldedKeywords = memoByRecord((datasheet: Datasheet) => datasheet.keywords.map(norm))
 
-/** Whether the leader can lead another unit whose leaders may also join this bodyguard. */
+/**
+ * Whether the bodyguard has a rule for this leader: "If a model can lead a Cultist Mob, it can also lead this unit."
+ */
 function admittedByProxy(bodyguard: Datasheet, leader: Datasheet): boolean {
   const proxy = proxyClauseOf(bodyguard)
   if (!proxy?.proxyOf.some((name) => leads(leader).names.has(norm(name)))) return false
@@ -210,7 +212,7 @@ export function leadTargets(datasheets: readonly Datasheet[], leader: Datasheet)
       namedBy(datasheet, leader),
   )
   return {
-    // Remove duplicates: a box can have two units with the same name.
+    // A Combat Patrol box can have two units with the same name.
     names: [...new Set(targets.map((datasheet) => datasheet.name))].sort((a, b) => a.localeCompare(b)),
     phrases: (leader.attachToKeywords ?? []).map((cond) => keywordCondShown(cond, 'Any')),
     conds,

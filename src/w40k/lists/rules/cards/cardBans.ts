@@ -53,7 +53,7 @@ export function datasheetBans(
   return lifted ? { warlord: false, enhancements: bans.enhancements } : bans
 }
 
-/** Bans the unit from being the Warlord if the text of its Enhancement says so; otherwise empty. */
+/** The ban on being the Warlord, if the unit's Enhancement has one. */
 export const enhancementBans = (roster: Roster, ru: RosterUnit): Partial<DatasheetBans> =>
   NO_WARLORD.test(heldEnhancement(roster, { ru })?.text ?? '')
     ? { warlord: true, reason: ru.enhancementName }

@@ -139,7 +139,7 @@ interface Entry {
 /** Why a unit can't have an Enhancement or Upgrade: a key of `FAULTS`, or the items that the unit would need. */
 type Verdict = 'carrier' | 'upgradeCarrier' | 'keyword' | { needs: string }
 
-/** The items that a card asks for, as the datasheet prints them. */
+/** The weapons or abilities that an Enhancement requires: "Storm Shield or Power Fist". */
 function itemsAsked(datasheet: Datasheet, clauses: readonly string[]): string {
   const printed = (item: string) =>
     datasheet.weapons.find((weapon) => displayWeaponKey(weapon.name) === item)?.name ?? item
@@ -287,7 +287,8 @@ export function enhancementIssues(roster: Roster): ValidationIssue[] {
 const GIVES_CARDS = /\balso has its [\w ]+ ability and costs the extra points\b/
 
 /**
- * Errors for units, such as assassins and the Shards of the C'tan, without an ability that a detachment makes them buy.
+ * An error for each unit that lacks the ability that its detachment makes it buy: "Callidus Assassin has no Decoy
+ * Targets yet".
  */
 export const missingPaidAbilityIssues = (roster: Roster): ValidationIssue[] =>
   rosterDetachments(roster).flatMap(({ rules = [], enhancements = [] }) => {

@@ -12,7 +12,7 @@ import { keywordPhrasesOfFaction, possibleEnhancementBearers, rosterWarlord } fr
 export const eligibilityContext = memoByRecord((roster: Roster) => {
   const edition = rosterEdition(roster)
   const datasheets = isPatrol(roster) ? rosterPatrolUnits(roster) : (rosterFaction(roster)?.units ?? [])
-  // Include allies: otherwise, a card that only they can bear would be open to every Character.
+  // Include allies: an Enhancement's restriction is ignored if none of these units meets it.
   const bearers = [...datasheets, ...admittedAllies(roster)]
   return {
     datasheets,

@@ -48,7 +48,7 @@ describe('matching units against restrictions', () => {
     expect(unitSatisfiesClauses(unit, [clause], ['Adeptus Astartes'], carried)).toBe(meets)
   })
 
-  test('a restriction can match words from several keywords, unless another unit has them as one keyword', () => {
+  test('the restriction “Iron Guard” fits a unit with these words in two different keywords, unless another unit has the keyword Iron Guard', () => {
     const loose = sheet('Rider', ['Storm Guard', 'Iron Riders'])
     const reaches = (others: ReturnType<typeof sheet>[]) =>
       clausesReachWhole(loose, ['iron guard'], { extra: [], resolvers: others })

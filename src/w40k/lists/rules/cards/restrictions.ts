@@ -137,11 +137,11 @@ interface Reach {
   /** Phrases that count as further keywords of the unit. */
   extra: Phrases
   /**
-   * Units that could bear the Enhancement or Upgrade. If any of them has a restriction's exact keywords, partial
-   * matches don't count.
+   * All units that could have the Enhancement or Upgrade. If one of them has exactly the keyword asked for, the others
+   * need it too.
    */
   resolvers: readonly CardBearer[]
-  /** Phrases that count as further keywords of all `resolvers`; by default the same as `extra`. */
+  /** Keywords that all `resolvers` have from their army, such as "Adeptus Astartes". Defaults to `extra`. */
   resolverPhrases?: Phrases
   carried?: readonly string[]
 }
@@ -178,7 +178,7 @@ function unitNameSatisfies(
 
 export interface EnhancementOfferContext {
   isEpicHero: boolean
-  /** Phrases that count as further keywords of the unit: the army's, conferred ones, "Character" when upgraded. */
+  /** The unit's keywords that aren't on its datasheet: from the army, a detachment, or an upgrade to Character. */
   armyKw: Phrases
   armyPhrases: Phrases
   /** Units of the faction and its allies that can bear Enhancements, without Epic Heroes. */
@@ -206,7 +206,7 @@ export function enhancementOfferableTo(
   }
   const reach = { extra: armyKw, resolvers, resolverPhrases: armyPhrases, carried }
   if (!clauses.length || clausesReachWhole(unit, clauses, reach)) return true
-  // Clauses that no unit of the faction meets don't restrict anything.
+  // Ignore the restriction if no unit meets it, not even an Epic Hero.
   const someHero = epicHeroes.some(
     (hero) => unitNameSatisfies(hero, clauses) || unitSatisfiesClauses(hero, clauses, armyPhrases),
   )

@@ -11,7 +11,7 @@ export interface LeaderGrantBase {
   from: string
   /** If set, the rule applies only while leading this unit, given by name or keyword. */
   leads?: string
-  /** Read from a rule about "this unit": it also applies while the character is on its own. */
+  /** The rule is about "this unit", so it also applies while the character is alone. */
   unitScoped?: true
 }
 

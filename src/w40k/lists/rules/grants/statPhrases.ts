@@ -75,7 +75,10 @@ const wording = (pattern: string) => phrasePattern(pattern, NAMED)
 
 type Row = [(clause: string) => CapturedTexts | undefined, (found: CapturedTexts) => Change | undefined]
 
-/** Wordings to try before clauses with conditions such as "each time" are skipped. */
+/**
+ * Wordings that are recognised even if they contain words such as "each time". Other clauses with these words are
+ * skipped.
+ */
 const BEFORE_SKIPPING: readonly Row[] = [
   [
     wording(

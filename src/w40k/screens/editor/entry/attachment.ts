@@ -29,10 +29,10 @@ export interface UnitAttachmentInfo {
   support: boolean
   attachedBg?: RosterUnit
   bgOptions: AttachOption[]
-  /** If there are no options: names of the units that would fit but are full. */
+  /** Names of the units that this one could join, but not now. Empty if there are `bgOptions`. */
   bgFullNames: string[]
   bgFullWhy?: string
-  /** If there are options: units that would fit but can't take this one now, each with the reason. */
+  /** Units that this one could join, but not now, each with the reason. Empty if there are no `bgOptions`. */
   bgRefused: AttachRefusal[]
   bgAdvice?: string
   attachRole: AttachRole

@@ -84,8 +84,8 @@ const strayCard = (name: string | undefined, points?: number, from = ''): Offere
 // ---- What the unit may take ----
 
 /**
- * How many Enhancements and Upgrades the list may have, and whether its other units leave a slot free. Each card takes
- * one slot, however many units have it.
+ * How many Enhancements and Upgrades the list may have, and whether the other units leave room for one. Copies count
+ * once.
  */
 function slotsBeside(roster: Roster, others: readonly RosterUnit[]) {
   const free = grantedEnhancementNames(roster)

@@ -34,7 +34,7 @@ interface OptionRowProps {
   /** Whether the option isn't available at the moment. */
   dim?: boolean
   onPress?: () => void
-  /** Counter shown in place of the mark. */
+  /** The counter of an option that can be taken more than once. */
   control?: ReactNode
 }
 

@@ -55,7 +55,7 @@ test.each<[string, unknown, unknown]>([
   expect(moved).toEqual(expected)
 })
 
-test('if the models of a type are edited together, an item can replace others in a full swap pool', () => {
+test('if two models are edited together, taking more of an item removes others, so that each model still has two', () => {
   const walker = model('Walker', [pool], { fill: true })
   const composition = unit([walker])
   const editor = modelTypeLoadoutEditor(

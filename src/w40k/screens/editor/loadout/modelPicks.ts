@@ -21,7 +21,7 @@ const closedSlots = (model: CompModel, picks: Picks): Set<string> =>
       .flatMap((option) => option.clearsGroups ?? []),
   )
 
-/** Empties the closed slots. An empty slot gets its default if it must be filled or has just opened again. */
+/** Empties the slots that another pick rules out. Slots that open again or can't stay empty get their default. */
 function settleSlots(model: CompModel, before: Picks, picks: Picks): PickMap {
   const settled = { ...picks }
   const closed = closedSlots(model, picks)

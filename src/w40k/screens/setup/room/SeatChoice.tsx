@@ -7,7 +7,7 @@ import type { RoomTeam } from '@/w40k/battle/link/messages'
 import { useChangeSetup } from '../SetupProvider'
 import { useLinkedSetup, useRoomSheet } from './RoomProvider'
 
-/** Asks a player who joins a doubles room whose side they are on. */
+/** Asks which side the player is on when they join a doubles battle. */
 export function SeatChoice({ code }: { code: string | undefined }) {
   const { open } = useRoomSheet()
   const { room } = useLinkedSetup()

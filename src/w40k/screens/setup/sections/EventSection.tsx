@@ -17,7 +17,7 @@ import { useChangeSetup, useSetup } from '../SetupProvider'
 
 interface Entrants {
   others: readonly EventPlayer[]
-  /** The player's games in the event that nobody has reported yet. */
+  /** The player's unreported games in this event. */
   unplayed: readonly UnplayedRound[]
   /** The games that a battle can still count for. Undefined if it isn't known which entrant the player is. */
   open?: readonly Pairing[]

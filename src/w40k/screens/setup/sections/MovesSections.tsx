@@ -26,7 +26,7 @@ function useMoves() {
   return { defender, firstTurn, name, scoutsInTurns, ...preBattleMovesByStep(setup) }
 }
 
-/** The moves before the roll-off for the first turn. */
+/** Checklists for the steps before the roll-off for the first turn, such as redeploying units. */
 export function DeploymentMoves() {
   const { formations, deploy, redeploy, defender, name } = useMoves()
   return (

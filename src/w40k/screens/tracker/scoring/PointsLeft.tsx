@@ -12,7 +12,7 @@ interface PointsLeftProps {
   side: Side
   round: number
   card: string
-  /** The most points that the card itself can give. The text is hidden if the limits leave room for all of them. */
+  /** The most points that the card can give. If that many are left, nothing is shown. */
   gives?: number
 }
 

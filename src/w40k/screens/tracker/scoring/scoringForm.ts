@@ -27,7 +27,8 @@ export interface ScoringForm {
 }
 
 /**
- * The scoring lines of a secondary card. With `ended`, only the lines that can score at the end of that player's turn.
+ * The scoring lines of a secondary card. With `ended`, only those that can score at the end of that turn: the holder's
+ * own or the opponent's.
  */
 export function secondaryForm(name: string, mode: SecondaryMode, ended?: TurnEnd): ScoringForm | undefined {
   const { scoring: all = [], additive } = activeVariant(secondaryInfo(name), mode) ?? {}
@@ -72,8 +73,8 @@ export function pickLine(
 }
 
 /**
- * Ticks a line together with the lines above that it includes, or clears it together with the lines below that include
- * it.
+ * Ticks or clears a line. Ticking "two objectives" also ticks "one objective" above it. Clearing "one objective" clears
+ * both.
  */
 export function tickLine(
   { blocks }: ScoringForm,

@@ -4,7 +4,7 @@ import type { KitItem, OptionModel, PricedItem } from '@/w40k/datasheets/derived
 import { andShown, orShown, pricedShown } from '@/w40k/datasheets/derived/options/wording'
 import { boundsAt, type ShownRule, translatedRule } from './choices'
 
-/** How many models of a type the unit fields. */
+/** How many models of a type a unit can have: "Up to 2". */
 export interface LineupRow {
   count: string
   model: string

@@ -134,7 +134,7 @@ test.each<[string, OptionModel[], Partial<WargearOptionsView>, string]>([
     {},
     'Any model can swap Sword for',
   ],
-])('the sentence above the choices fits %s', (_, models, more, lead) => {
+])('the sentence above the wargear choices says who can swap or add what: %s', (_, models, more, lead) => {
   expect(statements(models, 5, more)[0]?.lead).toBe(lead)
 })
 

@@ -82,7 +82,7 @@ function slotStatements(model: OptionModel, slot: OptionSlot, size: number): Opt
   )
 }
 
-/** Statement about a slot from which a model takes several things. */
+/** Describes a slot that can hold several items: "Each model can add up to 2 of". */
 function takeStatement(slot: OptionSlot, size: number, holders: number): OptionStatement {
   const { min, choices, rangedMax, tighter = [] } = slot
   const max = limitAtSize(tighter, size) ?? slot.max

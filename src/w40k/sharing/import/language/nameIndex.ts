@@ -33,7 +33,7 @@ export function wargearNames(datasheet: Datasheet): string[] {
 
 const optionNames = (node: CrucibleNode): string[] => [node.name, ...node.children.flatMap(optionNames)]
 
-/** Names of the options of a character that the player built, if one of the tokens names its archetype. */
+/** For a character that the player built ("Crucible of Champions: …"): the names of its archetype and all options. */
 function characterNames(
   tokens: readonly WeaponToken[],
   factions: readonly Faction[],

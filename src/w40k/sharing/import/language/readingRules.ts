@@ -12,7 +12,7 @@ import { LETTER_CLASS } from '@/i18n/naming'
 import { dataLanguage, type Lang, type PluralForms } from '@/i18n/tr'
 import { cleanPastedText } from '@/lists/pastedText'
 
-/** Translates an English name of the game to a list's language. */
+/** Translates an English name, such as a unit's, to a list's language. */
 export type LocalNames = (englishName: string) => string | null | undefined
 
 /** Finds a fixed word in lists of one language, and replaces it with the English one. */

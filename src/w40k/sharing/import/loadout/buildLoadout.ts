@@ -127,10 +127,7 @@ function describedLoadout(
 /** The most of one weapon that a single model is assumed to have. */
 const MOST_ALIKE = 4
 
-/**
- * Reads plurals. In "Havocs with lascannons", every model that can have one has it, except those with other listed
- * weapons. A "Ravager with disintegrators" has three.
- */
+/** Builds a loadout with as many weapons as a plural can mean: a "Ravager with disintegrators" has three of them. */
 function withPlurals(composition: Composition, size: number, tokens: readonly WeaponToken[]): Described {
   const { gear } = loadoutNamesOf(composition)
   const isMixed = tokens.some(({ count }) => count > 1)
@@ -152,8 +149,7 @@ function withPlurals(composition: Composition, size: number, tokens: readonly We
     const lacking = missing
       .map(({ name, n }) => ({ name, n: plurals.has(name) ? Math.floor(n / count) : n }))
       .filter(({ n }) => n > 0)
-    // Whether the weapon is missing even if each plural means one item. If not, `count` is too high: in "Lightning
-    // claws and 3 chainfists", claws on every model leave too few chainfists.
+    // Whether the weapon would be missing even with a `count` of 1. Otherwise, try a lower `count`.
     const isLackedAnyway = ({ name, n }: (typeof lacking)[0]) =>
       plain.missing.some((other) => other.name === name && other.n >= n)
     if (lacking.every(isLackedAnyway)) return { ...plain, comp, missing: lacking }

@@ -23,8 +23,8 @@ export const currentCardChoice = (
   (linked && side === 'opponent' && active !== false && peerChoiceFor(name)) || pickToday(side, name, choice)
 
 /**
- * Whether the card's choice is made on this phone. A linked opponent chooses on their own phone. If that phone tracks
- * by hand, their choice for this player's card is made here.
+ * Whether this phone asks for the card's choice. A linked opponent is asked on their own phone. If they track by hand,
+ * this phone asks, but only for this player's cards.
  */
 export const isChoiceMadeOnThisPhone = (
   { linked, session }: Pick<BattleEngine, 'linked' | 'session'>,

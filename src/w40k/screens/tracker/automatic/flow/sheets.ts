@@ -8,7 +8,7 @@ export type PrimaryScoringMoment = 'command' | 'turn' | 'endgame' | 'all'
  * `kind`.
  */
 export type TrackerSheet =
-  /** `due`: id of the due score that the sheet answers; absent if the player opened it. */
+  /** `due` is the id of the score that the tracker asks for. Absent if the player opened the sheet. */
   | {
       kind: 'primary'
       side: Side

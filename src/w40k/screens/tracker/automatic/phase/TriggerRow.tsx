@@ -250,7 +250,7 @@ const styles = themedSheet(() => ({
   bar: { width: 4, borderRadius: 2 },
   body: { flex: 1, minWidth: 0, gap: Spacing.two },
   head: { flexDirection: 'row', alignItems: 'center', gap: Spacing.three },
-  /** With large text, the buttons wrap below the tags, which would be cut off beside them. */
+  /** With large text, the buttons go below the name and tags: there is no room beside them. */
   largeHead: { flexWrap: 'wrap', justifyContent: 'flex-end', rowGap: Spacing.two },
   texts: { flex: 1, minWidth: 0, gap: Spacing.one },
   largeTexts: { width: '100%', gap: Spacing.one },

@@ -1,10 +1,7 @@
 import { positionIndex } from '@/w40k/battle/rules/positions'
 import type { TrackerAutomation } from '../flow/flow'
 
-/**
- * A player can record a forgotten Stratagem for an earlier phase. Recording ends if the battle itself goes back that
- * far.
- */
+/** Stops recording a forgotten Stratagem once the battle has been taken back to the phase that it is for. */
 export const missedStratagemAutomation: TrackerAutomation = {
   moved(flow, { session }) {
     const { lateAt } = flow

@@ -107,8 +107,7 @@ function isEntered(battle: BattleSession, { round, spot: { side }, window, ended
   if (card !== undefined) {
     const at = { round, side, name: card }
     const ticks = battle.ticks?.[cardTurnKey(at, ended)]
-    // An empty object is an answer, too: the card may have scored nothing. Ticks without points are left over from a
-    // cleared score.
+    // Empty `ticks` are an answer too: no points. Other ticks without points are left over from a deleted score.
     return ticks !== undefined && (!Object.keys(ticks).length || pointsOfCard(battle, at) !== undefined)
   }
   const at = { round, side, window }
@@ -189,18 +188,15 @@ const isDueNow = (
   { ended, window, ...due }: DueScore,
 ): boolean => due.round === round && ended === activeTurn && phase === (window === 'turn' ? 'end' : window)
 
-/**
- * Removes an answered score from the queue. Must be called before the sheet closes, or closing it counts as dismissing
- * it.
- */
+/** Removes an answered score from the queue. Call this before closing the sheet, or the score counts as dismissed. */
 export const withoutDueScore = (flow: TrackerFlowState, id: string | undefined): TrackerFlowState => ({
   ...flow,
   dueScores: flow.dueScores.filter((due) => due.id !== id),
 })
 
 /**
- * For a battle that another browser window has changed: that window asks for the due scores, so this one queues only
- * those left unanswered.
+ * Restarts the queue after another browser window has changed the battle. Asks only for scores that are still
+ * unanswered.
  */
 const withBattleChangedElsewhere = (flow: TrackerFlowState, now: TrackerFlowInputs): TrackerFlowState => {
   const { sheet } = flow
@@ -216,8 +212,8 @@ export const scoreQueueAutomation: TrackerAutomation = {
     const flow = withoutLateSheet(last, session)
     const waiting = flow.dueScores.filter((due) => isStillDue(session, due))
     const dueBefore = waiting.length < flow.dueScores.length ? waiting : flow.dueScores
-    // Forget that a score was dismissed once it has been entered or its card discarded. If the player undoes the entry
-    // or the discard, the tracker then asks for the score again.
+    // Drop dismissed scores that have since been entered or whose card is gone. After an undo, the tracker asks for
+    // them again.
     const putAway = flow.putAway.filter((due) => isStillDue(session, due) && !isEntered(session, due))
     const isSameTurn = turnOf(session) === turnOf(before)
     if (isSameTurn && session.phase === before.phase) return { ...flow, dueScores: dueBefore, putAway }

@@ -418,7 +418,7 @@ test('scores that had fallen due aren’t asked for any more once the player has
   expect(asked(await play(undefined, game.storage))).toEqual([])
 })
 
-test('if this phone only learns from the opponent’s request to go back that the player’s turn is over, it still asks for the scores of that turn', async () => {
+test('a phone that missed the end of its player’s turn still asks for the scores when the opponent’s request moves it to the next turn', async () => {
   const game = await play({ roomCode: 'R', phase: 'fight' })
   const position = { round: 2, activeTurn: 'me', phase: 'movement' } as const
   const request = { id: 'rq', kind: 'rewind', title: '', from: 'Bo', lines: [], position } as const
@@ -733,7 +733,7 @@ test.each([
   },
 )
 
-test('scores that both phones have asked for by the time the link ends aren’t asked for again', async () => {
+test('when the link between two phones ends, players aren’t asked again for scores that either phone has already asked for', async () => {
   const theirEnd: Partial<BattleSession> = {
     roomCode: 'R',
     phase: 'end',
@@ -858,8 +858,8 @@ test.each<[string, string, Answers, Record<Side, number[]>]>([
       '3|me|command': { '0-0': 4, '0-1': 3 },
       '3|opponent|command': { '0-0': 1 },
       '3|opponent|turn': {},
-      // 8 points: 3 for each of two objectives, and 2 extra. Only one of the three extras counts, since the home
-      // objective gives none.
+      // 8 points: two objectives for 3 each, and 2 extra for the one that isn't the home objective. The other two ticks
+      // don't count.
       '4|me|command': { '0-0': 2, '0-1': 3 },
       '4|opponent|turn': { '1-0': 1 },
       '5|me|turn': { '0-0': 2 },
