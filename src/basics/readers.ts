@@ -3,7 +3,7 @@
 export type UnknownRecord = Record<string, unknown>
 
 /** Every field of a record, not yet checked. The compiler reports a forgotten one. */
-export type Unchecked<T> = Record<keyof T, unknown>
+export type UncheckedFields<T> = Record<keyof T, unknown>
 
 export const asRecord = (value: unknown): UnknownRecord | undefined =>
   typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as UnknownRecord) : undefined

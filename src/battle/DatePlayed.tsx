@@ -7,7 +7,7 @@ import { isoDaysAgo, todayIso } from '@/ui/dates'
 import { PickerSheet } from '@/ui/PickerSheet'
 import { rowStyles } from '@/ui/rowStyles'
 import { SheetHost, useSheetController } from '@/ui/sheetController'
-import { DateSteps } from './DateSteps'
+import { DateStepper } from './DateSteps'
 
 interface DatePlayedProps {
   date: string
@@ -19,7 +19,7 @@ export function DatePlayed({ date, onChange }: DatePlayedProps) {
   const calendar = useSheetController<'days'>()
   return (
     <>
-      <DateSteps date={date} latest={todayIso()} onChange={onChange} wayToCalendar={calendar.way('days')} />
+      <DateStepper date={date} latest={todayIso()} onChange={onChange} wayToCalendar={calendar.way('days')} />
       <SheetHost of={calendar}>
         {(_, isOpen) => (
           <PickerSheet

@@ -18,7 +18,7 @@ interface DateStepsProps {
 }
 
 /** A date with buttons to the day before and after. */
-export function DateSteps({ date, onChange, latest, wayToCalendar }: DateStepsProps) {
+export function DateStepper({ date, onChange, latest, wayToCalendar }: DateStepsProps) {
   useThemeRepaint()
   const shown = formatBattleDate(date)
   const isLatest = latest !== undefined && date >= latest

@@ -1,6 +1,6 @@
 import { expect } from 'vitest'
 import { playRandomCourses } from '@/platform/testing/courses'
-import { accountWith, type Line, moveOnRandomDevice, type TestAccount } from '@/sync/testing/devices'
+import { type Line, moveOnRandomDevice, setUpTestAccount, type TestAccount } from '@/sync/testing/devices'
 import { nextEdit } from '@/sync/testing/edits'
 import { earliestTimeAfter, instantOf } from '@/sync/times'
 import type { CollectionCloud, createCollectionStore } from './collectionStore'
@@ -42,7 +42,7 @@ const cloudOf = ({ rows, call }: Line): CollectionCloud => {
   }
 }
 
-const account = await accountWith(
+const account = await setUpTestAccount(
   () => import('./collectionStore'),
   ({ createCollectionStore }, storage, _, line): Store =>
     createCollectionStore({

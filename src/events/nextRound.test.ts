@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { championOf, mayBePaired } from './champion'
 import { acceptsNewPlayers } from './entryRules'
-import { planRound, roundObstacle } from './nextRound'
+import { nextRoundObstacle, planRound } from './nextRound'
 import type { Event, EventBundle, Pairing, TeamMatch } from './records'
 
 const players = ['a', 'b', 'c', 'd', 'e'].map((id) => ({ id, dropped: false }))
@@ -19,11 +19,11 @@ test('an elimination pairs the winners of each round until there is one champion
 
   const half = [game(1, 'a', null), game(1, 'b', 'c', 'p2')]
   expect(planRound(knockout, bundle(half)).pairs).toEqual([{ p1: 'a', p2: 'c' }])
-  expect(roundObstacle(knockout, bundle(half))).toBeUndefined()
-  expect(roundObstacle(knockout, bundle([game(1, 'a', 'b', 'p1'), game(1, 'c', 'd', 'draw')]))).toBe(
+  expect(nextRoundObstacle(knockout, bundle(half))).toBeUndefined()
+  expect(nextRoundObstacle(knockout, bundle([game(1, 'a', 'b', 'p1'), game(1, 'c', 'd', 'draw')]))).toBe(
     'unfinished',
   )
-  expect(roundObstacle(knockout, bundle([...half, game(2, 'a', 'c', 'p1')]))).toBe('champion')
+  expect(nextRoundObstacle(knockout, bundle([...half, game(2, 'a', 'c', 'p1')]))).toBe('champion')
 })
 
 test('a player who leaves an elimination bracket after it was drawn isn’t paired again, and their next opponent gets a bye', () => {
@@ -46,10 +46,10 @@ test('a player who leaves an elimination bracket after it was drawn isn’t pair
 
 test('a disputed result holds up the next round, except in a league', () => {
   const disputed = { ...game(1, 'a', 'b', undefined, 'swiss'), disputed: true }
-  expect(roundObstacle(event('swiss'), bundle([disputed]))).toBe('disputed')
+  expect(nextRoundObstacle(event('swiss'), bundle([disputed]))).toBe('disputed')
   const matches = [{ id: 'm', round: 1, t1: 'x', t2: 'y', disputed: true }] as EventBundle['matches']
-  expect(roundObstacle(event('swiss', 'teams'), { ...bundle([]), matches })).toBe('disputed')
-  expect(roundObstacle(event('open', 'league'), bundle([disputed]))).toBeUndefined()
+  expect(nextRoundObstacle(event('swiss', 'teams'), { ...bundle([]), matches })).toBe('disputed')
+  expect(nextRoundObstacle(event('open', 'league'), bundle([disputed]))).toBeUndefined()
 })
 
 test('once a bracket is drawn nobody can join, and only players still in it are paired', () => {

@@ -94,7 +94,7 @@ export function planRound(
 }
 
 /** Why no further round can be paired now. */
-export function roundObstacle(
+export function nextRoundObstacle(
   event: Event,
   { pairings, matches }: EventBundle,
 ): 'champion' | 'unfinished' | 'disputed' | undefined {

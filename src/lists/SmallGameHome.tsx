@@ -56,7 +56,7 @@ interface SystemHomeProps {
  * The start page of a skirmish game, called HQ: the roster or gang in use, the running battle, and buttons to the other
  * pages and games.
  */
-export function SmallGameHome({ system, simulator, tiles, loaded, notices, ...active }: SystemHomeProps) {
+export function SkirmishGameHome({ system, simulator, tiles, loaded, notices, ...active }: SystemHomeProps) {
   const signedIn = useSignedIn()
   const { accent } = useFactionTheme().faction
   return (

@@ -6,15 +6,20 @@ import type { NecroBattle, NecroGang } from '@/necromunda/lists/records'
 import { testGang, testBattle as withGang } from '@/necromunda/testing'
 import { type Courses, playRandomCourses } from '@/platform/testing/courses'
 import {
-  accountWith,
   FIXED_RANDOM_SOURCE,
   moveOnRandomDevice,
+  setUpTestAccount,
   sync,
   type TestAccount,
   type TestApp,
 } from '@/sync/testing/devices'
 import { type EditedAccount, editMovesOf, editNameOf, nextEdit, noEdits } from '@/sync/testing/edits'
-import type { SmallGameBattle, SmallGameItem, SmallGameState, SmallGameStore } from './smallGameStore'
+import type {
+  SkirmishGameBattle,
+  SkirmishGameItem,
+  SkirmishGameState,
+  SkirmishGameStore,
+} from './smallGameStore'
 
 interface Played<Shelf> extends EditedAccount<Shelf> {
   /** The ids of logged games and unfinished battles, each with the id of its roster or gang. */
@@ -37,17 +42,17 @@ const now = () => new Date().toISOString()
 /** The original id of an item. Copies that keep conflicting versions have a longer one. */
 const originOf = (id: string) => /^item-e\d+/.exec(id)![0]
 
-const battlesIn = <B>({ view }: { view(): Pick<SmallGameState<unknown, B>, 'battle' | 'waiting'> }): B[] =>
+const battlesIn = <B>({ view }: { view(): Pick<SkirmishGameState<unknown, B>, 'battle' | 'waiting'> }): B[] =>
   [view().battle, ...view().waiting].flatMap((battle) => battle ?? [])
 
 /** Random moves for any game: editing items, and beginning and ending battles with them. */
-function movesWith<T extends SmallGameItem, B extends SmallGameBattle & { id: string }>(game: {
+function movesWith<T extends SkirmishGameItem, B extends SkirmishGameBattle & { id: string }>(game: {
   make(id: string, name: string): T
   battle(item: T, id: string): B
   playedWith(battle: B): string
   games?(item: T): string[]
-}): Courses<Played<SmallGameStore<T, B>>>['moves'] {
-  type Shelf = SmallGameStore<T, B>
+}): Courses<Played<SkirmishGameStore<T, B>>>['moves'] {
+  type Shelf = SkirmishGameStore<T, B>
   const edits = editMovesOf<Shelf, Played<Shelf>>({
     items: (store) => store.view().items,
     add: (store, id, name) => store.add(game.make(id, name)),
@@ -82,15 +87,15 @@ function movesWith<T extends SmallGameItem, B extends SmallGameBattle & { id: st
   return [...edits, [2, begins], [2, ends]]
 }
 
-const battleIdsIn = <T extends SmallGameItem, B extends SmallGameBattle & { id: string }>({
+const battleIdsIn = <T extends SkirmishGameItem, B extends SkirmishGameBattle & { id: string }>({
   apps,
-}: TestAccount<SmallGameStore<T, B>>) => apps.flatMap(({ store }) => battlesIn(store)).map(({ id }) => id)
+}: TestAccount<SkirmishGameStore<T, B>>) => apps.flatMap(({ store }) => battlesIn(store)).map(({ id }) => id)
 
-type GangShelf = SmallGameStore<NecroGang, NecroBattle>
-const gangs = await accountWith(
+type GangShelf = SkirmishGameStore<NecroGang, NecroBattle>
+const gangs = await setUpTestAccount(
   async () => ({ ...(await import('./smallGameStore')), ...(await import('@/necromunda/lists/savedGangs')) }),
-  ({ createSmallGameStore, GANG_STORE_CONFIG }, storage, cloud): GangShelf =>
-    createSmallGameStore(storage, GANG_STORE_CONFIG, cloud),
+  ({ createSkirmishGameStore, GANG_STORE_CONFIG }, storage, cloud): GangShelf =>
+    createSkirmishGameStore(storage, GANG_STORE_CONFIG, cloud),
 )
 
 playRandomCourses<Played<GangShelf>>('no edit of a gang is lost, nor a battle that is played with it', {
@@ -113,11 +118,11 @@ playRandomCourses<Played<GangShelf>>('no edit of a gang is lost, nor a battle th
   clear: gangs.clear,
 })
 
-type RosterShelf = SmallGameStore<KTRoster, KTBattle>
-const rosters = await accountWith(
+type RosterShelf = SkirmishGameStore<KTRoster, KTBattle>
+const rosters = await setUpTestAccount(
   async () => ({ ...(await import('./smallGameStore')), ...(await import('@/killteam/lists/savedRosters')) }),
-  ({ createSmallGameStore, ROSTER_STORE_CONFIG }, storage, cloud): RosterShelf =>
-    createSmallGameStore(storage, ROSTER_STORE_CONFIG, cloud),
+  ({ createSkirmishGameStore, ROSTER_STORE_CONFIG }, storage, cloud): RosterShelf =>
+    createSkirmishGameStore(storage, ROSTER_STORE_CONFIG, cloud),
 )
 const gamesIn = ({ games = [] }: KTRoster) => games.map(({ id }) => id)
 

@@ -1,7 +1,11 @@
 import { expect, test, vi } from 'vitest'
 import { createMemoryStore, type MemoryStore } from '@/platform/testing/memoryStore'
 import { onOtherWindow } from '@/platform/windows'
-import { createSmallGameStore, type SmallGameItem, type SmallGameStoreConfig } from './smallGameStore'
+import {
+  createSkirmishGameStore,
+  type SkirmishGameItem,
+  type SkirmishGameStoreConfig,
+} from './smallGameStore'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {}, appActivity: () => 'active' }))
@@ -26,10 +30,10 @@ interface Battle {
 
 const BATTLE: Battle = { gang: 'gang', points: 1, startedAt: '2026-01-01T00:00:00.000Z' }
 
-const FORM: SmallGameStoreConfig<SmallGameItem, Battle> = {
+const FORM: SkirmishGameStoreConfig<SkirmishGameItem, Battle> = {
   system: 'necromunda',
   items: 'gangs',
-  read: (value) => value as SmallGameItem,
+  read: (value) => value as SkirmishGameItem,
   readBattle: (value) => value as Battle,
   playedWith: ({ gang }) => gang,
 }
@@ -37,7 +41,7 @@ const FORM: SmallGameStoreConfig<SmallGameItem, Battle> = {
 test('two windows share one battle, and changes in either window are kept', async () => {
   const storage = createMemoryStore()
   const open = async () => {
-    const shelf = createSmallGameStore(storage, FORM)
+    const shelf = createSkirmishGameStore(storage, FORM)
     shelf.follow('anon', null)
     await vi.waitFor(() => expect(shelf.view().loaded).toBe(true))
     return shelf
@@ -69,7 +73,7 @@ test.each(['anon', 'ann'])(
     storage.getMany = () => Promise.reject(new Error('unreadable'))
     vi.spyOn(console, 'warn').mockImplementation(() => {})
     const open = async (identity: string, storage: MemoryStore) => {
-      const shelf = createSmallGameStore(storage, FORM)
+      const shelf = createSkirmishGameStore(storage, FORM)
       shelf.follow(identity, null)
       await vi.waitFor(() => expect(shelf.view().loaded).toBe(true))
       return shelf
@@ -91,7 +95,7 @@ test.each(['anon', 'ann'])(
 test('a window that opens while another one is storing a change to the battle shows that change, too', async () => {
   const storage = createMemoryStore()
   const open = (store: MemoryStore) => {
-    const shelf = createSmallGameStore(store, FORM)
+    const shelf = createSkirmishGameStore(store, FORM)
     shelf.follow('anon', null)
     return shelf
   }

@@ -10,9 +10,9 @@ import { readArray } from '@/sync/savedItems'
 import { isConflictCopyId, isConflictCopyOf, isSameTime } from '@/sync/seen'
 import type { SignedOutItemsOffer } from '@/sync/signedOut'
 import {
-  type SmallGameExtraTextName,
-  type SmallGameId,
-  smallGameStorageKeys,
+  type SkirmishGameExtraTextName,
+  type SkirmishGameId,
+  skirmishGameStorageKeys,
 } from '@/sync/smallGameStorageKeys'
 import { createSyncedStore, type ItemCloud } from '@/sync/syncedStore'
 import { instantOf } from '@/sync/times'
@@ -20,7 +20,7 @@ import { whenLoaded } from '@/sync/whenLoaded'
 import { withEditTime, withNonEditChangeTime } from './stamps'
 
 /** A roster or gang of a skirmish game: Kill Team or Necromunda. */
-export interface SmallGameItem extends SyncedItem {
+export interface SkirmishGameItem extends SyncedItem {
   name: string
   createdAt: string
   updatedAt: string
@@ -33,13 +33,13 @@ export interface SmallGameItem extends SyncedItem {
   returnedAt?: string
 }
 
-export interface SmallGameBattle {
+export interface SkirmishGameBattle {
   startedAt: string
 }
 
-export interface SmallGameStoreConfig<T extends SmallGameItem, B extends SmallGameBattle>
+export interface SkirmishGameStoreConfig<T extends SkirmishGameItem, B extends SkirmishGameBattle>
   extends Pick<ItemKind<T, string>, 'read' | 'setApart' | 'withRest'> {
-  system: SmallGameId
+  system: SkirmishGameId
   /** The word for the items in storage keys. */
   items: 'rosters' | 'gangs'
   /** Reads the running battle from a stored record; undefined if it isn't valid. */
@@ -65,7 +65,7 @@ interface BattleMessage extends Partial<Battles> {
 }
 
 /** The state that the pages of a game read. */
-export interface SmallGameState<T, B> {
+export interface SkirmishGameState<T, B> {
   /** Newest first. */
   items: readonly T[]
   /** The running battle; null if there is none, or if its roster or gang no longer exists. */
@@ -78,7 +78,7 @@ export interface SmallGameState<T, B> {
   active: T | undefined
   /** True once the stored items have been read, or could not be. */
   loaded: boolean
-  trouble: StoreData<T, SmallGameExtraTextName>['trouble']
+  trouble: StoreData<T, SkirmishGameExtraTextName>['trouble']
   /** Items made while signed out, which the account can take over. */
   offer: SignedOutItemsOffer | null
   /** Names of the copies that keep another device's conflicting edits; cleared once the player has been told. */
@@ -89,7 +89,7 @@ const serializeBattles = (battles: readonly unknown[]): string | null =>
   battles.length ? JSON.stringify(battles) : null
 
 /** If both the account and the signed-out user have a running battle, the account's goes on and the other one waits. */
-const joinExtras: ItemKind<never, SmallGameExtraTextName>['joinExtras'] = (own, signedOut) => ({
+const joinExtras: ItemKind<never, SkirmishGameExtraTextName>['joinExtras'] = (own, signedOut) => ({
   battle: own.battle ?? signedOut.battle,
   active: own.active ?? signedOut.active,
   waiting: serializeBattles([
@@ -99,17 +99,17 @@ const joinExtras: ItemKind<never, SmallGameExtraTextName>['joinExtras'] = (own, 
   ]),
 })
 
-export type SmallGameStore<T extends SmallGameItem, B extends SmallGameBattle> = ReturnType<
-  typeof createSmallGameStore<T, B>
+export type SkirmishGameStore<T extends SkirmishGameItem, B extends SkirmishGameBattle> = ReturnType<
+  typeof createSkirmishGameStore<T, B>
 >
 
 /**
  * Creates the store of one game: the player's rosters or gangs, which of them is in use, and unfinished battles. Only
  * the rosters and gangs are synced with the account.
  */
-export function createSmallGameStore<T extends SmallGameItem, B extends SmallGameBattle>(
+export function createSkirmishGameStore<T extends SkirmishGameItem, B extends SkirmishGameBattle>(
   storage: TextStore,
-  config: SmallGameStoreConfig<T, B>,
+  config: SkirmishGameStoreConfig<T, B>,
   cloud: ItemCloud<T> = createCloudTable({
     table: 'system_shelves',
     key: 'user_id,system,id',
@@ -117,7 +117,7 @@ export function createSmallGameStore<T extends SmallGameItem, B extends SmallGam
   }),
 ) {
   const { read, setApart, withRest, system } = config
-  const kind: ItemKind<T, SmallGameExtraTextName> = {
+  const kind: ItemKind<T, SkirmishGameExtraTextName> = {
     // Don't begin this with `quorvel.${system}.`: `signedOutKey` would then convert temporary keys wrongly.
     name: `quorvel.shelf.${system}`,
     read,
@@ -136,7 +136,7 @@ export function createSmallGameStore<T extends SmallGameItem, B extends SmallGam
     },
     stampAside: (item, time) => ({ ...withNonEditChangeTime(item, time), returnedAt: time }),
     joinExtras,
-    keys: (identity) => smallGameStorageKeys(system, config.items, identity),
+    keys: (identity) => skirmishGameStorageKeys(system, config.items, identity),
   }
   const store = createSyncedStore(storage, kind, cloud)
   const { data, get, change } = store
@@ -173,7 +173,7 @@ export function createSmallGameStore<T extends SmallGameItem, B extends SmallGam
     ),
   )
 
-  const viewOf = memoize((state: StoreData<T, SmallGameExtraTextName>): SmallGameState<T, B> => {
+  const viewOf = memoize((state: StoreData<T, SkirmishGameExtraTextName>): SkirmishGameState<T, B> => {
     const { extras, loaded, trouble, offer } = state
     const items = newestFirst(state.items)
     const battle = battleIn(extras.battle)
@@ -199,7 +199,7 @@ export function createSmallGameStore<T extends SmallGameItem, B extends SmallGam
     return [battle, ...waiting].flatMap((one) => (one && config.playedWith(one) === id ? one : []))
   }
 
-  const extrasWith = (next: Partial<Record<SmallGameExtraTextName, string | null>>) => ({
+  const extrasWith = (next: Partial<Record<SkirmishGameExtraTextName, string | null>>) => ({
     extras: { ...data.getState().extras, ...next },
   })
 

@@ -19,7 +19,7 @@ export const captureAvailable = (view: unknown): view is CapturableView =>
   typeof (view as Partial<CapturableView> | null | undefined)?.toDataURL === 'function'
 
 /** Loads the fonts of a drawing before its capture; only browsers need this. */
-export const prepareCapture = (_families: readonly string[]): void => {}
+export const preloadPictureFonts = (_families: readonly string[]): void => {}
 
 export async function svgToPngBase64(view: unknown, size?: CaptureSize): Promise<string> {
   if (!captureAvailable(view)) throw new Error('Image capture is unavailable on this build.')

@@ -14,7 +14,7 @@ const elementOf = (view: unknown): SVGSVGElement | undefined => {
 export const captureAvailable = (view: unknown): boolean => elementOf(view) !== undefined
 
 /** Loads the fonts of a drawing before its capture. */
-export const prepareCapture = (families: readonly string[]): void => {
+export const preloadPictureFonts = (families: readonly string[]): void => {
   facesOf(new Set(families)).catch(() => {})
 }
 

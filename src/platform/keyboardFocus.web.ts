@@ -1,7 +1,7 @@
 import { afterNextPaint } from './afterNextPaint'
 import { isApple } from './browser/isApple'
 import { scrollerOf } from './browser/scrollerOf'
-import { pageShown } from './stackedPages.web'
+import { pageShownSignal } from './stackedPages.web'
 
 const focusTraps: HTMLElement[] = []
 
@@ -75,7 +75,7 @@ export function moveFocusTo(place: unknown): void {
 export function focusDuringTap(field: unknown): () => void {
   if (!isApple() || !(field instanceof HTMLElement)) return () => {}
   const take = () => field.focus()
-  const stop = pageShown.on(take)
+  const stop = pageShownSignal.on(take)
   field.addEventListener('focus', stop, { once: true })
   take()
   return stop

@@ -2,4 +2,4 @@
  * For an element that lies over a page: lets the mouse wheel scroll that page. Empty on phones, which have no mouse
  * wheel.
  */
-export const scrollPageBelowProps = {}
+export const scrollPageBehindProps = {}

@@ -1,7 +1,7 @@
 import { createSignal } from './signal'
 
 /** Emits in browsers when a page has come into view, before the router knows of it. */
-export const pageShown = createSignal()
+export const pageShownSignal = createSignal()
 
 /** Whether covered pages are still drawn beneath the one in front. */
 export const DRAWS_COVERED_PAGES = true

@@ -62,7 +62,7 @@ import { PrefsCloudBridge } from './PrefsCloudBridge'
 import { partToFetchFirst } from './pagesAhead'
 import { DamagedDataNotice, PagesWithSaveNotice } from './StorageNotices'
 import { SubmissionsWatch } from './SubmissionsWatch'
-import { TwoVersionsNotice } from './TwoVersionsNotice'
+import { ListConflictNotice } from './TwoVersionsNotice'
 import { useFasterRouteMatching } from './useFasterRouteMatching'
 import { useIsPageInFront } from './useIsPageInFront'
 
@@ -192,7 +192,7 @@ function Questions() {
         <AppServices />
         <DisplayNamePrompt />
         <AnonRostersPrompt />
-        <TwoVersionsNotice />
+        <ListConflictNotice />
         <DamagedDataNotice />
         <LockedListNotice />
         <SubmissionsWatch />

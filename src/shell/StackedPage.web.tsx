@@ -11,8 +11,8 @@ import { PRESSABLE_SELECTOR, saveFocus } from '@/platform/keyboardFocus.web'
 import {
   COVERED_PAGE_STYLE,
   DRAWS_COVERED_PAGES,
-  FRONT_PAGE_STYLE,
   PREPARED_PAGE_STYLE,
+  VISIBLE_PAGE_STYLE,
 } from '@/platform/stackedPages.web'
 
 interface StackedPageProps {
@@ -53,6 +53,6 @@ const PAGE: CSSProperties = {
   display: 'flex',
   flexDirection: 'column',
 }
-const FRONT_PAGE = { ...PAGE, ...FRONT_PAGE_STYLE }
+const FRONT_PAGE = { ...PAGE, ...VISIBLE_PAGE_STYLE }
 const COVERED_PAGE = { ...PAGE, ...COVERED_PAGE_STYLE }
 const PAGE_AHEAD = { ...PAGE, ...PREPARED_PAGE_STYLE }

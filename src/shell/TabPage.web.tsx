@@ -3,8 +3,8 @@ import { type CSSProperties, type ReactNode, useState } from 'react'
 import {
   COVERED_PAGE_STYLE,
   DRAWS_COVERED_PAGES,
-  FRONT_PAGE_STYLE,
   PREPARED_PAGE_STYLE,
+  VISIBLE_PAGE_STYLE,
 } from '@/platform/stackedPages.web'
 import { PageOpeningProvider } from '@/ui/pageOpening'
 
@@ -28,6 +28,6 @@ export function TabPage({ id, children }: TabPageProps) {
 }
 
 const PAGE: CSSProperties = { flex: 1, minHeight: 0, display: 'flex', flexDirection: 'column' }
-const FRONT_PAGE = { ...PAGE, ...FRONT_PAGE_STYLE }
+const FRONT_PAGE = { ...PAGE, ...VISIBLE_PAGE_STYLE }
 const COVERED_PAGE = { ...PAGE, ...COVERED_PAGE_STYLE }
 const PAGE_AHEAD = { ...PAGE, ...PREPARED_PAGE_STYLE }

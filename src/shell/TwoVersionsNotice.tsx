@@ -8,7 +8,7 @@ import { useRosters } from '@/w40k/lists/RostersProvider'
 import { PromptCard } from './PromptCard'
 
 /** Says which lists were changed on two devices independently, so that there are now two versions of each. */
-export function TwoVersionsNotice() {
+export function ListConflictNotice() {
   const names = useRosters((state) => state.rostersSetApart)
   const acknowledge = useRosters((state) => state.ackRostersSetApart)
   return (

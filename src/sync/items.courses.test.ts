@@ -1,7 +1,7 @@
 import { expect } from 'vitest'
 import { playRandomCourses } from '@/platform/testing/courses'
 import type { createSyncedStore } from './syncedStore'
-import { accountWith } from './testing/devices'
+import { setUpTestAccount } from './testing/devices'
 import { type EditedAccount, editMovesOf, editNameOf, noEdits } from './testing/edits'
 import { ITEM_KINDS } from './testing/kinds'
 
@@ -9,7 +9,7 @@ type Item = ReturnType<(typeof ITEM_KINDS)[number]['make']>
 type Store = ReturnType<typeof createSyncedStore<Item, string>>
 
 for (const [at, { title, make }] of ITEM_KINDS.entries()) {
-  const account = await accountWith(
+  const account = await setUpTestAccount(
     async () => ({ ...(await import('./syncedStore')), ...(await import('./testing/kinds')) }),
     ({ createSyncedStore, ITEM_KINDS: KINDS }, storage, cloud): Store =>
       createSyncedStore<Item, string>(storage, KINDS[at]!.kind, cloud),

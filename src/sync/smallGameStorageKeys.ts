@@ -5,23 +5,23 @@ import { ANON } from './signedOut'
 // user id.
 
 const SYSTEMS = ['killteam', 'necromunda'] as const
-export type SmallGameId = (typeof SYSTEMS)[number]
+export type SkirmishGameId = (typeof SYSTEMS)[number]
 
 /** `waiting` holds unfinished battles besides the running one, as an array. */
-export type SmallGameExtraTextName = 'battle' | 'active' | 'waiting'
+export type SkirmishGameExtraTextName = 'battle' | 'active' | 'waiting'
 
-const extrasOf = (system: SmallGameId): Record<SmallGameExtraTextName, string> => ({
+const extrasOf = (system: SkirmishGameId): Record<SkirmishGameExtraTextName, string> => ({
   battle: `quorvel.${system}.battle.v1`,
   active: `quorvel.${system}.active.v1`,
   waiting: `quorvel.${system}.waiting.v1`,
 })
 
 /** `name`: the part of the keys that names the items, such as "gangs". */
-export function smallGameStorageKeys(
-  system: SmallGameId,
+export function skirmishGameStorageKeys(
+  system: SkirmishGameId,
   name: string,
   identity: string,
-): UserItemStorageKeys<SmallGameExtraTextName> {
+): UserItemStorageKeys<SkirmishGameExtraTextName> {
   const items = `quorvel.${system}.${name}.v1`
   const { battle, active, waiting } = extrasOf(system)
   if (identity === ANON) return { items, extras: { battle, active, waiting } }

@@ -16,7 +16,7 @@ import { noFocusRing, trapFocus } from '@/platform/keyboardFocus'
 import { putAway } from '@/platform/putAway'
 import { SystemWindow } from '@/platform/SystemWindow'
 import { createSignal } from '@/platform/signal'
-import { pageShown } from '@/platform/stackedPages'
+import { pageShownSignal } from '@/platform/stackedPages'
 import { isWebApp } from '@/platform/webApp'
 import { onBackAction, runBackAction } from './backStack'
 import { ConfirmHost } from './confirm'
@@ -90,7 +90,7 @@ function OpenModal(props: ModalProps & { visible: boolean }) {
   useLayoutEffect(() => (lingers ? putAway(content.current) : undefined), [lingers])
   useLayoutEffect(() => {
     if (!showing || !navigation || !goesAtOnce) return
-    return pageShown.on(() => void putAway(content.current))
+    return pageShownSignal.on(() => void putAway(content.current))
   }, [showing, navigation, goesAtOnce])
 
   const latest = useRef({ layer, onRequestClose, onDismiss })

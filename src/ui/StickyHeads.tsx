@@ -2,7 +2,7 @@ import { createContext, type ReactNode, type RefObject, use, useEffect, useRef, 
 import { StyleSheet, View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
-import { scrollPageBelowProps } from '@/platform/scrollPageBelowProps'
+import { scrollPageBehindProps } from '@/platform/scrollPageBelowProps'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
@@ -178,7 +178,7 @@ interface StickyHeadBarProps {
 function StickyHeadBar({ title, top, onPress }: StickyHeadBarProps) {
   const { accent } = useFactionTheme().faction
   return (
-    <View {...scrollPageBelowProps} style={[styles.place, { top }]}>
+    <View {...scrollPageBehindProps} style={[styles.place, { top }]}>
       <Pressable
         accessibilityRole="button"
         accessibilityLabel={tr('Collapse {name}', { name: title })}

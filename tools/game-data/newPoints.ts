@@ -1,5 +1,5 @@
 import type { Enhancement, PricingTier } from '@/w40k/data/records'
-import { checkSizes } from './breaches'
+import { checkUnitSizes } from './breaches'
 import { REMOVED_DATASHEET_NAMES } from './ids'
 import { applyPrices } from './source/datasheet'
 import {
@@ -133,7 +133,7 @@ function sheetWithPoints(
     problems.some((problem) => normalizedSpelling(problem).endsWith(`: ${name}`))
   now.wargear = now.wargear?.filter(({ name }) => !isUnknown(name))
   if (!now.wargear?.length) now.wargear = undefined
-  const misfits = checkSizes(now).filter((misfit) => !checkSizes(was).includes(misfit))
+  const misfits = checkUnitSizes(now).filter((misfit) => !checkUnitSizes(was).includes(misfit))
   if (priced.laterStill !== undefined) misfits.push(`a third price from copy ${priced.laterStill} on`)
   if (misfits.length) {
     tell.left(`${was.name} costs ${pricesText(now)}, which the app can't take: ${misfits.join(', ')}`)

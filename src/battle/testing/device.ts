@@ -1,10 +1,10 @@
 import { expect, vi } from 'vitest'
 import type {
-  createSmallGameStore,
-  SmallGameBattle,
-  SmallGameItem,
-  SmallGameStore,
-  SmallGameStoreConfig,
+  createSkirmishGameStore,
+  SkirmishGameBattle,
+  SkirmishGameItem,
+  SkirmishGameStore,
+  SkirmishGameStoreConfig,
 } from '@/lists/smallGameStore'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 
@@ -12,15 +12,15 @@ import { createMemoryStore } from '@/platform/testing/memoryStore'
 const A_MOMENT_MS = 100
 
 /**
- * Simulates a device with up to two windows of the app. `shelves` has a separately loaded `createSmallGameStore` for
+ * Simulates a device with up to two windows of the app. `shelves` has a separately loaded `createSkirmishGameStore` for
  * each window: see `inTwoWindows`.
  */
-export function createDevice<I extends SmallGameItem, B extends SmallGameBattle>(
-  form: SmallGameStoreConfig<I, B>,
-  shelves: readonly (typeof createSmallGameStore)[],
+export function createDevice<I extends SkirmishGameItem, B extends SkirmishGameBattle>(
+  form: SkirmishGameStoreConfig<I, B>,
+  shelves: readonly (typeof createSkirmishGameStore)[],
 ) {
   let storage = createMemoryStore()
-  const windows: (SmallGameStore<I, B> | undefined)[] = []
+  const windows: (SkirmishGameStore<I, B> | undefined)[] = []
   let front = 0
 
   function open(window: number): void {

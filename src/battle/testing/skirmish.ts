@@ -1,6 +1,6 @@
 import { expect, vi } from 'vitest'
 import { type ActingSide, otherSide } from '@/battle/activations'
-import type { SmallGameBattle, SmallGameItem } from '@/lists/smallGameStore'
+import type { SkirmishGameBattle, SkirmishGameItem } from '@/lists/smallGameStore'
 import type { Courses, RandomSource } from '@/platform/testing/courses'
 import type { createDevice } from './device'
 
@@ -60,11 +60,11 @@ interface Tracking<B, T extends ExpectedBattle> {
   dropRound(truth: T): void
 }
 
-type Device<I extends SmallGameItem, B extends SmallGameBattle> = ReturnType<typeof createDevice<I, B>>
+type Device<I extends SkirmishGameItem, B extends SkirmishGameBattle> = ReturnType<typeof createDevice<I, B>>
 
 export function createBattleTable<
-  I extends SmallGameItem,
-  B extends SmallGameBattle,
+  I extends SkirmishGameItem,
+  B extends SkirmishGameBattle,
   T extends ExpectedBattle,
 >(device: Device<I, B>, tracking: Tracking<B, T>) {
   /** For each tap since the last save: the app's data, and what has really happened in the battle. */
@@ -215,13 +215,13 @@ export function createBattleTable<
 }
 
 export type BattleTable<
-  I extends SmallGameItem,
-  B extends SmallGameBattle,
+  I extends SkirmishGameItem,
+  B extends SkirmishGameBattle,
   T extends ExpectedBattle,
 > = ReturnType<typeof createBattleTable<I, B, T>>
 
 type Skirmish = Pick<
-  BattleTable<SmallGameItem, SmallGameBattle, ExpectedBattle>,
+  BattleTable<SkirmishGameItem, SkirmishGameBattle, ExpectedBattle>,
   'undo' | 'foeFalls' | 'foeReturns' | 'wait' | 'setClock' | 'toggleWindow' | 'changeWindow' | 'restart'
 >
 

@@ -7,12 +7,12 @@ import { tr } from '@/i18n/tr'
 /** Shows what went wrong in a tab; undefined is ignored. `retry` repeats the request. */
 export type TellProblem = (error: string | undefined, retry?: () => void) => void
 
-export const communityMissingText = (): string =>
+export const backendMissingText = (): string =>
   tr('The community backend isn’t initialized yet. Check back shortly.')
 
 /** The text to show for an error, in plain words if the service doesn't support the request. */
 export const communityErrorText = (error: string): string =>
-  isBackendMissing(error) ? communityMissingText() : error
+  isBackendMissing(error) ? backendMissingText() : error
 
 export const notLocatedText = (): string =>
   tr('Couldn’t determine your location. Search by city, or pick a venue as your centre.')

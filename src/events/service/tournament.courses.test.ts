@@ -1,7 +1,7 @@
 import { expect, vi } from 'vitest'
 import { type CourseMove, playRandomCourses, type RandomSource } from '@/platform/testing/courses'
 import { championOf } from '../champion'
-import { canStartCut, planRound, roundObstacle } from '../nextRound'
+import { canStartCut, nextRoundObstacle, planRound } from '../nextRound'
 import type { EventPage, Pairing } from '../records'
 import { resultForSeat, seatResultFromScores } from '../seatResult'
 import { computeStandings } from '../swiss'
@@ -54,7 +54,7 @@ const anyOutcome = (chance: RandomSource): ReportedOutcome => {
 
 const pairRound: CourseMove<Tournament> = async (tournament, chance) => {
   const page = await pageOf(tournament)
-  if (roundObstacle(page.event, page)) return
+  if (nextRoundObstacle(page.event, page)) return
   const cut = canStartCut(page.event, page.pairings) && chance.oneIn(4) ? chance.oneOf([2, 4]) : undefined
   const { round, pairs, stage } = planRound(page.event, page, cut)
   if (!pairs.length) return

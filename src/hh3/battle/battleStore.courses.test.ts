@@ -22,7 +22,7 @@ import {
   markPsychicUsed,
   mayDeclareCounterOffensive,
   scoreObjectives,
-  scoreSecondaryOf,
+  scoreSecondaryObjective,
   setCondition,
   setMarkerControl,
   setSortie,
@@ -190,7 +190,7 @@ const marksSecondary = player((at, _, chance) => {
   const side = chance.oneOf([0, 1] as const)
   const key = chance.oneOf(['giantKiller', 'slayTheWarlord'] as const)
   const isScored = at.session.mission.secondaries[side].includes(key)
-  at.store.change((isScored ? takeBackSecondary : scoreSecondaryOf)(TEST_PACK, side, key, NAMES[side]))
+  at.store.change((isScored ? takeBackSecondary : scoreSecondaryObjective)(TEST_PACK, side, key, NAMES[side]))
   return `${isScored ? 'takes back' : 'scores'} ${key} for ${NAMES[side]}`
 })
 

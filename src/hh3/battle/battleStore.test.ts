@@ -17,7 +17,7 @@ import {
   endEarly,
   logged,
   scoreObjectives,
-  scoreSecondaryOf,
+  scoreSecondaryObjective,
   setCondition,
   setMarkerControl,
   suddenDeath,
@@ -261,7 +261,7 @@ test('each phone undoes only its own steps, whatever the other one has done sinc
   await step(two, advance(TEST_PACK))
   await step(two, advance(TEST_PACK))
   await wait(500)
-  await step(one, scoreSecondaryOf(TEST_PACK, 1, 'giantKiller', 'Machines'))
+  await step(one, scoreSecondaryObjective(TEST_PACK, 1, 'giantKiller', 'Machines'))
   await wait(500)
   expect(one.session).toMatchObject({ turn: { step: 2 }, mission: { vp: [3, 2] } })
   await undo(two)
@@ -426,7 +426,7 @@ test('advancing the turn can’t be undone once the other phone has advanced it 
 
 test('undo skips steps that the other player has already undone, and can’t return to an earlier sub-phase once the other player has ended the battle', async () => {
   const { one, two } = await linked()
-  const [score, takeBack] = [scoreSecondaryOf, takeBackSecondary].map((change) =>
+  const [score, takeBack] = [scoreSecondaryObjective, takeBackSecondary].map((change) =>
     change(TEST_PACK, 0, 'giantKiller', 'Wolves'),
   )
   await step(one, setMarkerControl('m1', 0))
@@ -450,9 +450,9 @@ test('undo skips steps that the other player has already undone, and can’t ret
 test('undoing the removal of a secondary objective doesn’t score it twice if the other player has scored it again', async () => {
   const { one, two } = await linked()
   for (const [at, change] of [
-    [one, scoreSecondaryOf],
+    [one, scoreSecondaryObjective],
     [one, takeBackSecondary],
-    [two, scoreSecondaryOf],
+    [two, scoreSecondaryObjective],
   ] as const) {
     await step(at, change(TEST_PACK, 0, 'giantKiller', 'Wolves'))
     await wait(1000)
@@ -898,7 +898,7 @@ test('a status that both players set in quick succession stays set', async () =>
       setCondition(PACK_KEY, toggleMark(unitConditionOf(session, PACK_KEY), 'destroyed'))(session),
     )
   const warlord = ({ mission }: HH3BattleSession) =>
-    (mission.secondaries[0].length ? takeBackSecondary : scoreSecondaryOf)(
+    (mission.secondaries[0].length ? takeBackSecondary : scoreSecondaryObjective)(
       TEST_PACK,
       0,
       'slayTheWarlord',

@@ -276,7 +276,7 @@ export const scoreObjectives =
 const nameOfSecondary = (key: HH3SecondaryKey): PhraseValue =>
   SECONDARIES.find((secondary) => secondary.key === key)!.label
 
-export const scoreSecondaryOf =
+export const scoreSecondaryObjective =
   (data: HH3Data, side: HH3Side, key: HH3SecondaryKey, label: string): Change =>
   (session) => {
     const record = missionOf(data, session.mission)

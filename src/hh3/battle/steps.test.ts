@@ -13,7 +13,7 @@ import {
   newSession,
   refund,
   scoreObjectives,
-  scoreSecondaryOf,
+  scoreSecondaryObjective,
   setCondition,
   setMarkerControl,
   setSortie,
@@ -39,7 +39,7 @@ const begun = setSortie(PACK, { tn: 3, assignment: 'strike' })(
 const next = advance(TEST_PACK)
 const turn: Change[] = Array(13).fill(next)
 const score = scoreObjectives(TEST_PACK)
-const warlord = scoreSecondaryOf(TEST_PACK, 0, 'slayTheWarlord', 'Wolves')
+const warlord = scoreSecondaryObjective(TEST_PACK, 0, 'slayTheWarlord', 'Wolves')
 const tank = { ...unit('Tank', 'Armour'), models: [model('Tank', { vehicle: { HP: '4' } })] }
 /** Takes `by` hull points from the tank, or gives them back if `by` is negative, and logs what is left. */
 const hull =
@@ -231,7 +231,7 @@ test('the end of the battle can be undone even if the other phone had moved on t
 
 test('after an undo, log lines of the other phone no longer include the undone points', () => {
   const scored = score(begun)
-  const both = scoreSecondaryOf(TEST_PACK, 1, 'giantKiller', 'Machines')(scored)
+  const both = scoreSecondaryObjective(TEST_PACK, 1, 'giantKiller', 'Machines')(scored)
   expect(undoStep(both, stepBetween(begun, scored))!.log.map(hh3LogText).slice(1)).toEqual([
     'Machines scores 2 VP for Giant Killer (0 : 2).',
   ])
@@ -245,7 +245,7 @@ test('undoing a points correction, one tap at a time, also updates the score sho
   }
   const once = correct(begun)
   const twice = correct(once)
-  const both = scoreSecondaryOf(TEST_PACK, 1, 'giantKiller', 'Machines')(twice)
+  const both = scoreSecondaryObjective(TEST_PACK, 1, 'giantKiller', 'Machines')(twice)
   const less = undoStep(both, stepBetween(once, twice))!
   expect(
     [less, undoStep(less, stepBetween(begun, once))!].map(({ log }) => log.slice(1).map(hh3LogText)),

@@ -15,7 +15,7 @@ import type {
 import { modelsAsEquipped } from '../datasheets/profiles'
 import { detLegion, legionOfUnit, unitOfFill } from '../lists/force'
 import { primarchsIn, withoutBarredWeapons } from '../lists/gates'
-import { modelCount, subModelCount, subUnitCount } from '../lists/modelCounts'
+import { modelCount, subUnitCount, subUnitModelCount } from '../lists/modelCounts'
 import { detOaths, ritePackageFor } from '../lists/muster'
 import { withCurrentNames } from '../lists/nameChanges'
 import { ruleStem } from '../lists/names'
@@ -96,7 +96,7 @@ function asMustered(seat: UnitInSlot): HH3Unit {
   const own = counted(modelsAsEquipped(unit, config), ({ name }) => modelCount(unit, config, name))
   const subUnits = unit.subUnits?.map((sub) => {
     const copies = subUnitCount(unit, config, sub.name)
-    return { ...sub, models: changed(counted(sub.models, (model) => copies * subModelCount(model))) }
+    return { ...sub, models: changed(counted(sub.models, (model) => copies * subUnitModelCount(model))) }
   })
   return { ...unit, models: own.length ? changed(own) : unit.models, ...(subUnits && { subUnits }) }
 }

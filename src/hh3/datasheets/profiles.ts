@@ -4,7 +4,7 @@ import { tgHeresy as tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { HH3Characteristics, HH3Model, HH3Unit } from '../data/records'
 import { gateAllows } from '../lists/gates'
-import { modelCount, subModelCount, subUnitCount } from '../lists/modelCounts'
+import { modelCount, subUnitCount, subUnitModelCount } from '../lists/modelCounts'
 import { groupKeyOf, optionNamed, picksInGroup } from '../lists/optionGroups'
 import type { HH3FillConfig } from '../lists/records'
 import { modelsAsFielded } from '../lists/statMods'
@@ -88,7 +88,7 @@ export const modelsInForce = (seat: UnitInSlot): readonly HH3Model[] => {
   const counts = [
     ...unit.models.map(({ name }) => modelCount(unit, config, name)),
     ...(unit.subUnits ?? []).flatMap(({ name, models }) =>
-      models.map((model) => subUnitCount(unit, config, name) * subModelCount(model)),
+      models.map((model) => subUnitCount(unit, config, name) * subUnitModelCount(model)),
     ),
   ]
   return modelsAsFielded(worn, counts, seat)

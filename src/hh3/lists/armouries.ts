@@ -1,7 +1,7 @@
 import { tr } from '@/i18n/tr'
 import type { HH3Option, HH3OptionGroup, HH3Unit } from '../data/records'
 import type { HH3OfferContext } from './gates'
-import { modelCount, subModelCount, subUnitCount } from './modelCounts'
+import { modelCount, subUnitCount, subUnitModelCount } from './modelCounts'
 import {
   groupsOf,
   groupsOfPresentModels,
@@ -48,7 +48,9 @@ const handOf = ({ key, group }: OptionGroupInUnit, name: string): string =>
   group.exchangeSlot ?? (group.max === 1 ? key : `${key} ${name}`)
 
 const bearersOf = (unit: HH3Unit, config: Config, { model, sub }: Owner): number =>
-  sub ? subUnitCount(unit, config, sub.name) * subModelCount(model!) : modelCount(unit, config, model!.name)
+  sub
+    ? subUnitCount(unit, config, sub.name) * subUnitModelCount(model!)
+    : modelCount(unit, config, model!.name)
 
 interface Share {
   names: string[]

@@ -6,7 +6,7 @@ import { advantageSwapKey, wargearGrantsOf, weaponSwapOf } from './advantageKit'
 import { exchangeableItemCount, exclusivePicks, remainingCap, slotMatePicks } from './exclusions'
 import { type HH3OfferContext, memoizePerContext, modelCtx, nodeOpen, primarchsAllow, unitCtx } from './gates'
 import { hh3GroupHidden } from './hiddenGroups'
-import { modelCount, subModelCount, subUnitCount } from './modelCounts'
+import { modelCount, subUnitCount, subUnitModelCount } from './modelCounts'
 import { comparableName } from './names'
 import {
   groupKeyOf,
@@ -285,7 +285,7 @@ function subUnitBlocks(loadout: Loadout, sub: HH3SubUnit): LoadoutBlock[] {
     .filter(({ lines }) => lines.length > 0)
 
   const blocks = sub.models.map((model): LoadoutBlock => {
-    const count = subModelCount(model)
+    const count = subUnitModelCount(model)
     const bearers = count * copies
     const keyOf = (index: number) => subKeyOf(sub.name, groupKeyOf(model.name, index))
     const lines = modelLines(loadout, model, bearers, keyOf)

@@ -127,13 +127,13 @@ export function subUnitCount(
 }
 
 /** Each copy of a sub-unit holds at least one of each of its models. */
-export const subModelCount = (model: HH3Model): number => Math.max(modelMinCount(model), 1)
+export const subUnitModelCount = (model: HH3Model): number => Math.max(modelMinCount(model), 1)
 
 /** All models of the configured unit, those of its sub-units too. */
 export function unitModelTotal(unit: HH3UnitOrSubUnit, config: HH3FillConfig | undefined): number {
   const own = unit.models.map((model) => modelCount(unit, config, model.name))
   const subs = (unit.subUnits ?? []).map(
-    (sub) => subUnitCount(unit, config, sub.name) * sum(sub.models.map(subModelCount)),
+    (sub) => subUnitCount(unit, config, sub.name) * sum(sub.models.map(subUnitModelCount)),
   )
   return sum(own) + sum(subs)
 }

@@ -14,10 +14,10 @@ import type {
 import {
   EMPTY_UNIT_CONFIG,
   modelCount,
-  subModelCount,
   subUnitCount,
   subUnitMaxCount,
   subUnitMinCount,
+  subUnitModelCount,
   unitModelTotal,
 } from './modelCounts'
 import { comparableName, isSameIgnoringCase } from './names'
@@ -318,7 +318,7 @@ export function subGroupCaps(
   return groupsOf(unit)
     .filter((place) => place.sub === sub)
     .map(({ key, group, model }, _, places) => {
-      const slots = model ? subModelCount(model) * copies : copies
+      const slots = model ? subUnitModelCount(model) * copies : copies
       const cap = Math.min(perBearerCap(group, cappedOptions(group)) * slots, unitWideCap(group, models))
       const { exchangeSlot } = group
       if (!exchangeSlot) return { key, group, cap, slots }

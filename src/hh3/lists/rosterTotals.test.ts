@@ -6,7 +6,7 @@ import { deepFreeze, group, model, unit, weapon } from '../testing/records'
 import { addDetachment } from './detachments'
 import { setHH3PointsLimit } from './force'
 import type { HH3Detachment, HH3Fill, HH3Roster } from './records'
-import { issuePlaces, rosterTotals } from './rosterTotals'
+import { rosterTotals, slotsOfIssues } from './rosterTotals'
 
 const issuesOf = (force: HH3Roster, data: HH3Data = TEST_PACK) => rosterTotals(data, deepFreeze(force)).issues
 
@@ -280,7 +280,7 @@ test('each issue of a unit is linked to its slot', () => {
   const force = deepFreeze(
     holding([fill('Troops#0', 'bare', { factionId: 'x' }), fill('Troops#1', 'gone')], { pointsLimit: 1 }),
   )
-  const places = issuePlaces(data, force).map((place) => place?.slotKey)
+  const places = slotsOfIssues(data, force).map((place) => place?.slotKey)
   expect(issuesOf(force, data).map((issue, at) => [places[at], issue])).toEqual([
     ['Troops#1', 'gone no longer exists in the data'],
     [undefined, '100 points exceeds the 1 limit'],

@@ -477,7 +477,7 @@ export const rosterTotals: (data: HH3Data, force: HH3Roster) => HH3Totals = memo
 )
 
 /** The slot in which each issue can be fixed; undefined for issues of the whole force. */
-export const issuePlaces = memoizePair((data: HH3Data, force: HH3Roster) => {
+export const slotsOfIssues = memoizePair((data: HH3Data, force: HH3Roster) => {
   const [first, last] = [brokenUnits(data, force), unarmedUnits(data, force)]
   const { length } = rosterTotals(data, force).issues
   return Array.from({ length }, (_, at) => first[at] ?? last[at - length + last.length])

@@ -8,7 +8,7 @@ import {
   asWholeNumber,
   isRecord,
   isTexts,
-  type Unchecked,
+  type UncheckedFields,
   type UnknownRecord,
 } from '@/basics/readers'
 import { repairedMap } from '@/basics/repaired'
@@ -132,7 +132,7 @@ export function decodeHH3Share(value: unknown): SharedForce | undefined {
 const isCount = (value: unknown) => asWholeNumber(value) !== undefined
 
 /** The valid parts of a configuration. */
-function readConfig(value: unknown): Unchecked<HH3FillConfig> | undefined {
+function readConfig(value: unknown): UncheckedFields<HH3FillConfig> | undefined {
   const config = asRecord(value)
   if (!config) return
   const { modelCounts, choices, upgrades, subCounts } = config
@@ -140,7 +140,7 @@ function readConfig(value: unknown): Unchecked<HH3FillConfig> | undefined {
     key,
     repairedMap(counts, isCount),
   ])
-  return exhaustiveRecord<Unchecked<HH3FillConfig>>({
+  return exhaustiveRecord<UncheckedFields<HH3FillConfig>>({
     modelCounts: modelCounts && repairedMap(modelCounts, isCount),
     choices: choices && Object.fromEntries(picks),
     upgrades: upgrades && repairedMap(upgrades, (on) => on === true),
@@ -148,7 +148,7 @@ function readConfig(value: unknown): Unchecked<HH3FillConfig> | undefined {
   })
 }
 
-const readSworn = ({ o, ol, oc }: UnknownRecord): Unchecked<HH3SwornOaths> => ({
+const readSworn = ({ o, ol, oc }: UnknownRecord): UncheckedFields<HH3SwornOaths> => ({
   oaths: isTexts(o) && o.length ? o : undefined,
   oathLegion: asText(ol),
   oathChoices: unlessEmpty(repairedMap(oc, (choice) => typeof choice === 'string')),
@@ -157,7 +157,7 @@ const readSworn = ({ o, ol, oc }: UnknownRecord): Unchecked<HH3SwornOaths> => ({
 /** Makes a new force from a shared one, and leaves out what the data lacks. */
 export function hh3ShareToImport(data: HH3Data, shared: SharedForce): ImportedForce {
   const lost: string[] = []
-  const readFill = (value: unknown): Unchecked<HH3Fill>[] => {
+  const readFill = (value: unknown): UncheckedFields<HH3Fill>[] => {
     const record = asRecord(value)
     const [factionId, unitId] = [asText(record?.f), asText(record?.u)]
     if (!record || !factionId || !unitId) return []
@@ -166,7 +166,7 @@ export function hh3ShareToImport(data: HH3Data, shared: SharedForce): ImportedFo
       return []
     }
     return [
-      exhaustiveRecord<Unchecked<HH3Fill>>({
+      exhaustiveRecord<UncheckedFields<HH3Fill>>({
         slotKey: record.s,
         role: record.r,
         prime: !!record.p,
@@ -180,7 +180,7 @@ export function hh3ShareToImport(data: HH3Data, shared: SharedForce): ImportedFo
     ]
   }
   const readDetachment = (record: SharedForce['d'][number]) =>
-    exhaustiveRecord<Unchecked<HH3Detachment>>({
+    exhaustiveRecord<UncheckedFields<HH3Detachment>>({
       key: record.k,
       defId: record.i,
       legion: asText(record.l),
@@ -196,7 +196,7 @@ export function hh3ShareToImport(data: HH3Data, shared: SharedForce): ImportedFo
   const unknown = shared.d.filter((record) => !known.includes(record))
   const now = new Date().toISOString()
   const force = readForce(
-    exhaustiveRecord<Unchecked<HH3Roster>>({
+    exhaustiveRecord<UncheckedFields<HH3Roster>>({
       id: newForceId(),
       name: shared.n || tr('Imported force'),
       edition: 'hh3',

@@ -24,7 +24,7 @@ import {
   cancelActivation,
   changeWounds,
   endActivation,
-  fallsAfterActivating,
+  fallingEnemyHadActivated,
   firefightDone,
   ourReady,
   recordEnemyFall,
@@ -60,7 +60,9 @@ import {
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {}, appActivity: () => 'active' }))
 
-const shelves = await inTwoWindows(async () => (await import('@/lists/smallGameStore')).createSmallGameStore)
+const shelves = await inTwoWindows(
+  async () => (await import('@/lists/smallGameStore')).createSkirmishGameStore,
+)
 
 const SIDES = ['us', 'them'] as const
 type Points = Record<'crit' | 'tac', number>
@@ -374,7 +376,7 @@ playRandomCourses<KTTable>('a battle is as at the table, whatever is tapped', {
       theyActivated,
       foeFalls: recordEnemyFall,
       foeReturns: undoEnemyFall,
-      fallsActivated: fallsAfterActivating,
+      fallsActivated: fallingEnemyHadActivated,
       lastFellActivated: withLastFallenActivated,
       dropRound(truth) {
         const { gained, ploys } = truth.points.pop()!

@@ -16,7 +16,7 @@ import {
   changeWounds,
   endActivation,
   enemyCounteractsConcealed,
-  fallsAfterActivating,
+  fallingEnemyHadActivated,
   firefightDone,
   nextActivationText,
   ourActivations,
@@ -132,7 +132,7 @@ test('a second operative can act before the opponent does, as in a Group Activat
     true,
   ])
   const second = activate(first, 'op1')
-  expect([turnOf(endActivation(second)), fallsAfterActivating(second)]).toEqual(['them', false])
+  expect([turnOf(endActivation(second)), fallingEnemyHadActivated(second)]).toEqual(['them', false])
 })
 
 test('with manual tracking, a phase can be undone until an operative has activated', () => {
@@ -197,7 +197,7 @@ test('once the player confirms that a fallen enemy had activated, the other enem
   const begun = startFirefight(setInitiative(testBattle(3), 'them'))
   const acting = activate(theyActivated(begun), 'op0')
   expect(
-    [acting, begun, startFirefight(setInitiative(testBattle(3), 'us'))].map(fallsAfterActivating),
+    [acting, begun, startFirefight(setInitiative(testBattle(3), 'us'))].map(fallingEnemyHadActivated),
   ).toEqual([undefined, undefined, false])
   const fallen = recordEnemyFall(acting)
   expect([theirReady(fallen), theirReady(withLastFallenActivated(fallen))]).toEqual([1, 2])

@@ -219,7 +219,7 @@ export const toggleCounteract = (battle: KTBattle, uid: string): KTBattle =>
 export const ENEMIES_MAX = 30
 
 /** Whether an enemy that falls now had already activated; undefined if only the player can tell. */
-export function fallsAfterActivating(battle: KTBattle): boolean | undefined {
+export function fallingEnemyHadActivated(battle: KTBattle): boolean | undefined {
   if (isManualTracking(battle) || battle.phase === 'strategy') return false
   const turn = battle.activeUid === undefined ? turnOf(battle) : 'us'
   return hadActivated(battle, enemyActivations(battle), turn)
@@ -228,7 +228,7 @@ export function fallsAfterActivating(battle: KTBattle): boolean | undefined {
 /** Records the fall of an enemy that counts for the kill op. */
 export const recordEnemyFall = (battle: KTBattle): KTBattle =>
   battle.enemyDown < battle.enemyStart
-    ? { ...withFallenEnemy(battle, fallsAfterActivating(battle)), enemyDown: battle.enemyDown + 1 }
+    ? { ...withFallenEnemy(battle, fallingEnemyHadActivated(battle)), enemyDown: battle.enemyDown + 1 }
     : battle
 
 /** Takes away the activations that the last fallen enemy had left. */
@@ -249,7 +249,7 @@ export const undoEnemyFall = (battle: KTBattle): KTBattle => ({
 export function recordFallOutsideKillOp(battle: KTBattle): KTBattle {
   const { enemyOthers, othersDown = 0 } = battle
   if (!enemyOthers) return battle
-  const fallen = withFallenEnemy(battle, fallsAfterActivating(battle))
+  const fallen = withFallenEnemy(battle, fallingEnemyHadActivated(battle))
   return { ...fallen, enemyOthers: enemyOthers - 1, othersDown: othersDown + 1 }
 }
 

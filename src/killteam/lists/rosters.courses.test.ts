@@ -1,6 +1,6 @@
 import { expect, vi } from 'vitest'
 import { createDevice } from '@/battle/testing/device'
-import { createSmallGameStore } from '@/lists/smallGameStore'
+import { createSkirmishGameStore } from '@/lists/smallGameStore'
 import { type CourseMove, playRandomCourses, type RandomSource } from '@/platform/testing/courses'
 import type { KTTeam } from '../data/records'
 import { ktTeamRules, selectionRules, teamEquipmentNames } from '../data/rules'
@@ -102,7 +102,7 @@ playRandomCourses('a roster comes back whole from its code, its text and the dev
   times: 100,
   length: 40,
   async begin(chance) {
-    const device = createDevice(ROSTER_STORE_CONFIG, [createSmallGameStore])
+    const device = createDevice(ROSTER_STORE_CONFIG, [createSkirmishGameStore])
     await device.settle()
     device.shelf.add(newRoster('roster', chance.oneOf(ktTeams()), 'Roster', TIME))
     return { device, made: 0 }

@@ -1,6 +1,6 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { createSmallGameStore } from '@/lists/smallGameStore'
+import { createSkirmishGameStore } from '@/lists/smallGameStore'
 import { syncPhonesUntil } from '@/lists/testing/syncPhonesUntil'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 import { startServer } from '../../../server/server'
@@ -44,7 +44,7 @@ async function open(texts: Record<string, unknown> = {}, identity = 'anon', user
     typeof value === 'string' ? value : JSON.stringify(value),
   ])
   const storage = createMemoryStore(Object.fromEntries(stored))
-  const shelf = createSmallGameStore(storage, ROSTER_STORE_CONFIG)
+  const shelf = createSkirmishGameStore(storage, ROSTER_STORE_CONFIG)
   stops.push(shelf.stop)
   const enter = async (user: string, signedIn = userId) => {
     shelf.follow(user, signedIn)

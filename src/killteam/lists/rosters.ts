@@ -1,17 +1,17 @@
 import { subscribeToAccount } from '@/account/identity'
-import { createSmallGameStore, type SmallGameState } from '@/lists/smallGameStore'
-import { useSmallGameStore } from '@/lists/useSmallGameStore'
+import { createSkirmishGameStore, type SkirmishGameState } from '@/lists/smallGameStore'
+import { useSkirmishGameStore } from '@/lists/useSmallGameStore'
 import { storage } from '@/platform/storage'
 import type { KTBattle, KTRoster } from './records'
 import { ROSTER_STORE_CONFIG } from './savedRosters'
 
 /** The player's rosters, the one in use and the running battle. Nothing else writes them. */
-export const rosters = createSmallGameStore(storage, ROSTER_STORE_CONFIG)
+export const rosters = createSkirmishGameStore(storage, ROSTER_STORE_CONFIG)
 subscribeToAccount(rosters.follow)
 
 /** Reads the state of `rosters`, which also has the functions that change it. */
-export const useKillTeam = <S>(select: (state: SmallGameState<KTRoster, KTBattle>) => S): S =>
-  useSmallGameStore(rosters, select)
+export const useKillTeam = <S>(select: (state: SkirmishGameState<KTRoster, KTBattle>) => S): S =>
+  useSkirmishGameStore(rosters, select)
 
 export const useRoster = (id: string): KTRoster | undefined =>
   useKillTeam(({ items }) => items.find((roster) => roster.id === id))

@@ -45,7 +45,7 @@ import {
   activeFighter,
   beginAction,
   endActivation,
-  fallsAfterActivating,
+  fallingEnemyHadActivated,
   mayActivate,
   type NecroBattleStep,
   nextRound,
@@ -65,7 +65,9 @@ import { startBattle, toggleCrew } from './startBattle'
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {}, appActivity: () => 'active' }))
 
-const shelves = await inTwoWindows(async () => (await import('@/lists/smallGameStore')).createSmallGameStore)
+const shelves = await inTwoWindows(
+  async () => (await import('@/lists/smallGameStore')).createSkirmishGameStore,
+)
 
 const COST = 50
 const WOUNDS = 2
@@ -373,7 +375,7 @@ playRandomCourses<NecroTable>('a battle and its gang are as at the table, whatev
       theyActivated: (battle) => theyActivated(battle, fightersOf(table)),
       foeFalls: theirFighterFalls,
       foeReturns: theirFighterArrives,
-      fallsActivated: fallsAfterActivating,
+      fallsActivated: fallingEnemyHadActivated,
       lastFellActivated: withLastFallenActivated,
       dropRound(truth) {
         const round = truth.rounds.length

@@ -5,11 +5,11 @@ import { readBattle } from '../lists/savedGangs'
 import { testBattle, testFighter, testGang } from '../testing'
 import {
   ammoState,
-  bottleTester,
   canBottleOut,
   changeWounds,
   cycleAmmo,
   fallenThisRound,
+  fighterForBottleCheck,
   fightersById,
   fightersOnTable,
   setStatus,
@@ -23,7 +23,7 @@ import {
   activeFighter,
   beginAction,
   endActivation,
-  fallsAfterActivating,
+  fallingEnemyHadActivated,
   mayActivate,
   nextRound,
   ourToActivate,
@@ -171,7 +171,7 @@ test('the remaining enemies keep their activations if the player confirms that t
   const begun = beginAction(setPriority(battleOf(2, { theirCrew: 2 }), 'them'))
   const acting = activateFighter(theyActivated(begun), 'f0')
   expect(
-    [acting, activateFighter(begun, 'f0'), setStep(acting, 'priority')].map(fallsAfterActivating),
+    [acting, activateFighter(begun, 'f0'), setStep(acting, 'priority')].map(fallingEnemyHadActivated),
   ).toEqual([undefined, false, false])
   const fallen = theirFighterFalls(acting)
   expect(endActivation(fallen).turn).toBe('us')
@@ -226,10 +226,10 @@ test('of the standing fighters with the best Leadership, the first takes the Bot
   })
   const fighters = fightersById(gang.fighters)
   const battle = testBattle(gang)
-  expect(bottleTester(battle, fighters)?.id).toBe('f1')
+  expect(fighterForBottleCheck(battle, fighters)?.id).toBe('f1')
   const alone = toggleFled(setStatus(battle, 'f1', 'ooa'), 'f2')
-  expect(bottleTester(alone, fighters)?.id).toBe('f0')
-  expect(bottleTester(toggleFled(alone, 'f0'), fighters)).toBeUndefined()
+  expect(fighterForBottleCheck(alone, fighters)?.id).toBe('f0')
+  expect(fighterForBottleCheck(toggleFled(alone, 'f0'), fighters)).toBeUndefined()
 })
 
 test('wounds stay between 0 and the fighter’s maximum; a fighter without any is Injured until it regains one', () => {

@@ -115,7 +115,7 @@ export function canBottleOut(battle: NecroBattle): boolean {
 }
 
 /** The fighter that takes the Bottle check: of those still on the table, the first with the best Leadership. */
-export function bottleTester(battle: NecroBattle, fighters: FightersById): NecroFighter | undefined {
+export function fighterForBottleCheck(battle: NecroBattle, fighters: FightersById): NecroFighter | undefined {
   const standing = fightersOnTable(battle, fighters)
   const best = Math.max(...standing.map(({ profile }) => profile.Ld))
   return standing.find(({ profile }) => profile.Ld === best)

@@ -188,7 +188,7 @@ const undoLastActivation = (battle: NecroBattle): NecroBattle =>
 // ---- Enemy fighters ----
 
 /** Whether an enemy that falls now had already activated; undefined if only the player can tell. */
-export function fallsAfterActivating(battle: NecroBattle): boolean | undefined {
+export function fallingEnemyHadActivated(battle: NecroBattle): boolean | undefined {
   const step = stepOf(battle)
   if (step === 'setup' || step === 'priority') return false
   const turn = battle.activeId === undefined ? turnOf(battle) : 'us'
@@ -197,7 +197,7 @@ export function fallsAfterActivating(battle: NecroBattle): boolean | undefined {
 
 export const theirFighterFalls = (battle: NecroBattle): NecroBattle =>
   battle.theirCrew
-    ? { ...withFallenEnemy(battle, fallsAfterActivating(battle)), theirCrew: battle.theirCrew - 1 }
+    ? { ...withFallenEnemy(battle, fallingEnemyHadActivated(battle)), theirCrew: battle.theirCrew - 1 }
     : battle
 
 /** Adds an enemy fighter that was removed by mistake, or that arrives late. */

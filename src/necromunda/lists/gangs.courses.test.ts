@@ -1,6 +1,6 @@
 import { expect, vi } from 'vitest'
 import { createDevice } from '@/battle/testing/device'
-import { createSmallGameStore } from '@/lists/smallGameStore'
+import { createSkirmishGameStore } from '@/lists/smallGameStore'
 import { type CourseMove, playRandomCourses, type RandomSource } from '@/platform/testing/courses'
 import { NECRO_FACTIONS } from '../data/factions'
 import { FIGHTER_ROLES } from '../data/fighters'
@@ -153,7 +153,7 @@ playRandomCourses('a gang has what it was given and paid for, and comes back who
   times: 100,
   length: 60,
   async begin(chance): Promise<Table> {
-    const device = createDevice(GANG_STORE_CONFIG, [createSmallGameStore])
+    const device = createDevice(GANG_STORE_CONFIG, [createSkirmishGameStore])
     await device.settle()
     const factionId = chance.oneOf(NECRO_FACTIONS).id
     const time = new Date().toISOString()

@@ -1,6 +1,6 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { createSmallGameStore } from '@/lists/smallGameStore'
+import { createSkirmishGameStore } from '@/lists/smallGameStore'
 import { syncPhonesUntil } from '@/lists/testing/syncPhonesUntil'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 import { startServer } from '../../../server/server'
@@ -33,7 +33,7 @@ afterAll(() => server.close())
 test('a gang changed on two offline phones is kept in both versions, a battle stays with the version in which it began, and the player is told', async () => {
   session.client = connect(server)
   const user = await signUp(server, session.client, 'gang@example.com')
-  const phones = [0, 1].map(() => createSmallGameStore(createMemoryStore(), GANG_STORE_CONFIG))
+  const phones = [0, 1].map(() => createSkirmishGameStore(createMemoryStore(), GANG_STORE_CONFIG))
   const [a, b] = phones as [(typeof phones)[0], (typeof phones)[0]]
   const synced = (expected: () => void) => syncPhonesUntil(phones, user, expected)
   await synced(() => expect(phones.every((phone) => phone.view().loaded)).toBe(true))
@@ -86,7 +86,9 @@ test('if two phones change the same gang, its battle stays with the version in w
     setApart: (gang) =>
       GANG_STORE_CONFIG.setApart!(gang, `${gang.id}-${Date.parse(gang.updatedAt).toString(36)}`),
   }
-  const phones = [GANG_STORE_CONFIG, earlier].map((form) => createSmallGameStore(createMemoryStore(), form))
+  const phones = [GANG_STORE_CONFIG, earlier].map((form) =>
+    createSkirmishGameStore(createMemoryStore(), form),
+  )
   const [a, b] = phones as [(typeof phones)[0], (typeof phones)[0]]
   await syncPhonesUntil(phones, user, () => expect(phones.every((phone) => phone.view().loaded)).toBe(true))
   a.add(testGang('gang-1', { credits: 0 }))

@@ -1,17 +1,17 @@
 import { subscribeToAccount } from '@/account/identity'
-import { createSmallGameStore, type SmallGameState } from '@/lists/smallGameStore'
-import { useSmallGameStore } from '@/lists/useSmallGameStore'
+import { createSkirmishGameStore, type SkirmishGameState } from '@/lists/smallGameStore'
+import { useSkirmishGameStore } from '@/lists/useSmallGameStore'
 import { storage } from '@/platform/storage'
 import type { NecroBattle, NecroGang } from './records'
 import { GANG_STORE_CONFIG } from './savedGangs'
 
 /** The player's gangs, the one in use and the running battle. Nothing else writes them. */
-export const gangs = createSmallGameStore(storage, GANG_STORE_CONFIG)
+export const gangs = createSkirmishGameStore(storage, GANG_STORE_CONFIG)
 subscribeToAccount(gangs.follow)
 
 /** Reads the state of `gangs`, which also has the functions that change it. */
-export const useNecromunda = <S>(select: (state: SmallGameState<NecroGang, NecroBattle>) => S): S =>
-  useSmallGameStore(gangs, select)
+export const useNecromunda = <S>(select: (state: SkirmishGameState<NecroGang, NecroBattle>) => S): S =>
+  useSkirmishGameStore(gangs, select)
 
 export const useGang = (id: string): NecroGang | undefined =>
   useNecromunda(({ items }) => items.find((gang) => gang.id === id))

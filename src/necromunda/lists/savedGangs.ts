@@ -27,7 +27,7 @@ import {
   withChangedFields,
 } from '@/basics/repaired'
 import { tr } from '@/i18n/tr'
-import type { SmallGameStoreConfig } from '@/lists/smallGameStore'
+import type { SkirmishGameStoreConfig } from '@/lists/smallGameStore'
 import { FIGHTER_ROLES, FIGHTER_STATES } from '../data/fighters'
 import { BLANK_PROFILE } from '../data/profile'
 import { migratedSkill } from '../data/skills'
@@ -247,7 +247,7 @@ export function readBattle(value: unknown): NecroBattle | undefined {
 }
 
 /** If two devices have changed the same gang, both versions are kept: each may have spent the same credits. */
-export const GANG_STORE_CONFIG: SmallGameStoreConfig<NecroGang, NecroBattle> = {
+export const GANG_STORE_CONFIG: SkirmishGameStoreConfig<NecroGang, NecroBattle> = {
   system: 'necromunda',
   items: 'gangs',
   read: readGang,

@@ -146,7 +146,7 @@ export async function sync(app: TestApp<AppStore>): Promise<void> {
  * Sets up an account with several devices. `load` imports what `make` needs: each app gets its own copy of the modules,
  * as in reality.
  */
-export async function accountWith<Modules, Store extends AppStore>(
+export async function setUpTestAccount<Modules, Store extends AppStore>(
   load: () => Promise<Modules>,
   make: (modules: Modules, storage: TextStore, cloud: ItemCloud<SyncedItem>, line: Line) => Store,
 ) {

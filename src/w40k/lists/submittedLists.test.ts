@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { cleanListName } from '@/lists/listNames'
-import { accountWith, FIXED_RANDOM_SOURCE, sync } from '@/sync/testing/devices'
+import { FIXED_RANDOM_SOURCE, setUpTestAccount, sync } from '@/sync/testing/devices'
 import { list } from './testing'
 
-const account = await accountWith(
+const account = await setUpTestAccount(
   async () => ({ ...(await import('./listStore')), ...(await import('./operations')) }),
   ({ createListStore, createListOperations }, storage, cloud) => {
     const store = createListStore(storage, cloud)

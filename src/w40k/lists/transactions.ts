@@ -10,7 +10,7 @@ import { defaultDp } from './loadout/points'
 import { compositionAndSizeAtTier } from './loadout/unitSizes'
 import { detachmentPicking } from './playRules'
 import type { Roster, RosterUnit, UnitComp, WargearPick } from './records'
-import { eligibleBodyguards, joinConditionLost } from './rules/attachment/attachTargets'
+import { eligibleBodyguards, lacksRequiredLeader } from './rules/attachment/attachTargets'
 import { requiresWarlord } from './rules/cards/cardBans'
 import { isCrusadeList } from './rules/openPlay'
 import { namedWarlords } from './rules/roles'
@@ -57,7 +57,7 @@ const detached = (unit: RosterUnit) => withFields(unit, { attachedToUid: undefin
 
 /** Detaching one unit can invalidate another's attachment, so repeat until every attachment is valid. */
 function detachStrandedJoins(roster: Roster): Roster {
-  const lost = roster.units.find((unit) => joinConditionLost(roster, unit))
+  const lost = roster.units.find((unit) => lacksRequiredLeader(roster, unit))
   return lost
     ? detachStrandedJoins(mapUnits(roster, (unit) => (unit === lost ? detached(unit) : unit)))
     : roster

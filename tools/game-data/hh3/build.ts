@@ -6,7 +6,7 @@ import { readHeresySources } from './catalogues.ts'
 import { checkHeresyData } from './check.ts'
 import { convertHeresy, SCHEMA_VERSION } from './convert.ts'
 import { missingUnitIds, writeUnitIds } from './ids.ts'
-import { keepOptionPlaces } from './places.ts'
+import { keepOptionOrder } from './places.ts'
 
 /** Converts the sources in a folder into the pack that the app downloads. */
 export function buildHeresy(sourceDir: string, out: string): string[] {
@@ -14,7 +14,7 @@ export function buildHeresy(sourceDir: string, out: string): string[] {
   for (const problem of problems) console.log(problem)
   const last = join(out, 'hh3.json')
   const data = existsSync(last)
-    ? keepOptionPlaces(JSON.parse(readFileSync(last, 'utf8')) as HH3Data, fresh)
+    ? keepOptionOrder(JSON.parse(readFileSync(last, 'utf8')) as HH3Data, fresh)
     : fresh
   const breaches = [...lost, ...missingUnitIds(ids, data), ...checkHeresyData(data)]
   if (breaches.length) return breaches

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { HH3Data, HH3OptionGroup } from '@/hh3/data/records'
-import { keepOptionPlaces } from './places.ts'
+import { keepOptionOrder } from './places.ts'
 
 /** Game data with a single model and these option groups: "May take: Vexilla" offers a vexilla. */
 const packOf = (...groups: string[]): HH3Data => ({
@@ -44,7 +44,7 @@ test.each([
 ])(
   'groups keep their index in the next pack, and the index of a removed group isn’t used again: %j',
   (before, now, kept) => {
-    const [squad] = keepOptionPlaces(packOf(...before), packOf(...now)).factions[0]!.units
+    const [squad] = keepOptionOrder(packOf(...before), packOf(...now)).factions[0]!.units
     const told = ({ name, gateUnresolved, options: [option] }: HH3OptionGroup) =>
       `${name}: ${gateUnresolved ? 'closed' : option?.name}`
     expect(squad!.models[0]!.weaponGroups!.map(told)).toEqual(kept)

@@ -71,7 +71,7 @@ function bodyInPlace<T extends HH3UnitOrSubUnit>(before: HH3UnitOrSubUnit | unde
  * Keeps every option group and upgrade at its place in the previous pack, since saved forces refer to them by index.
  * New ones are added at the end.
  */
-export function keepOptionPlaces(before: HH3Data, now: HH3Data): HH3Data {
+export function keepOptionOrder(before: HH3Data, now: HH3Data): HH3Data {
   const known = new Map(
     before.factions.flatMap(({ id, units }) => units.map((unit) => [`${id}/${unit.id}`, unit] as const)),
   )

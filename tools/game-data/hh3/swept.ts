@@ -23,7 +23,7 @@ const mostModels = ({ models, subUnits = [] }: HH3UnitOrSubUnit): number =>
  * Cleans up the option lists that a unit shares with others: removes options that it can never take, and conditions
  * about items that it can't have.
  */
-export function withoutDeadConditions<T extends HH3UnitOrSubUnit>(
+export function withoutUnreachableOptions<T extends HH3UnitOrSubUnit>(
   unit: T,
   advantages: ReadonlySet<string>,
 ): T {

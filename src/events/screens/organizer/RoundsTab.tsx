@@ -4,10 +4,10 @@ import { activePlayerCount } from '@/events/entryRules'
 import { roundNumbersOf } from '@/events/league'
 import {
   canStartCut,
+  nextRoundObstacle,
   plannedRounds,
   planRound,
   type RoundPlan,
-  roundObstacle,
   roundPlanInputsKey,
 } from '@/events/nextRound'
 import { updateEvent } from '@/events/service/organizing'
@@ -76,7 +76,7 @@ function NextRound({ contests, busy, run }: EventActionRunner & { contests: read
 
   const [latest = 0] = roundNumbersOf(contests)
   const planned = plannedRounds(event, pairings)
-  const obstacle = roundObstacle(event, view)
+  const obstacle = nextRoundObstacle(event, view)
 
   const draw = (size = cutSize) => {
     setPlan(planRound(event, view, size))

@@ -32,7 +32,7 @@ import { ObjectivesSection } from './ObjectivesSection'
 import { PsychicSection, psykersNow } from './PsychicSection'
 import { ReactionsSection } from './ReactionsSection'
 import { RememberSection, remindersOf } from './RememberSection'
-import { flyersNow, ReservesSection } from './ReservesSection'
+import { ReservesSection, usableFlyers } from './ReservesSection'
 import { Score } from './Score'
 import { StatusesSection } from './StatusesSection'
 import { TurnSection } from './TurnSection'
@@ -77,7 +77,7 @@ function absentNow(view: RoundView, isLinked: boolean): SectionKey[] {
     reactions: !over,
     remember: !over && remindersOf({ ...view, conditions: session.conditions, battleTurn }).length > 0,
     victory: over || isInSubPhase(place, 'end', 'victory'),
-    reserves: flyersNow(view).length > 0,
+    reserves: usableFlyers(view).length > 0,
     psychic: psykersNow(view).length > 0,
     challenges: !over && isInSubPhase(place, 'assault', 'challenge'),
     statuses: !over && isInSubPhase(place, 'end', 'statuses'),

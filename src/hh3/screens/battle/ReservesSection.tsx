@@ -26,7 +26,7 @@ import { sortieOf } from './VehicleBlock'
 import type { RoundView, SectionProps } from './view'
 
 /** The flyers that can be used at this point of the turn. */
-export function flyersNow({ session, units, acting, place }: RoundView): HH3BattleUnitRow[] {
+export function usableFlyers({ session, units, acting, place }: RoundView): HH3BattleUnitRow[] {
   if (session.turn.over || !isInSubPhase(place, 'movement', 'reserves')) return []
   return units[acting].filter(({ key, flyer }) => flyer && !unitConditionOf(session, key).destroyed)
 }
@@ -40,7 +40,7 @@ export function ReservesSection({ view, hold }: SectionProps) {
       <View style={rowStyles.column}>
         <Caption>{tg(cadence ?? '')}</Caption>
         {isExtended && extendedAirspace && <Caption>{tg(extendedAirspace)}</Caption>}
-        <UnitsByForce rows={flyersNow(view)}>{(row) => <Flyer view={view} row={row} />}</UnitsByForce>
+        <UnitsByForce rows={usableFlyers(view)}>{(row) => <Flyer view={view} row={row} />}</UnitsByForce>
       </View>
     </Panel>
   )

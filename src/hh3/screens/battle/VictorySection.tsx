@@ -25,7 +25,7 @@ import {
   mayDeclareCounterOffensive,
   playerTurnKeyOf,
   scoreObjectives,
-  scoreSecondaryOf,
+  scoreSecondaryObjective,
   suddenDeath,
   takeBackSecondary,
 } from '../../battle/session'
@@ -160,7 +160,7 @@ function Secondaries({ view: { data, session, forces, themes } }: { view: RoundV
             (!isHeld(side, key) && secondaryRefusal(mission, side, key, moment) !== undefined)
           }
           onPress={(side) => {
-            const change = isHeld(side, key) ? takeBackSecondary : scoreSecondaryOf
+            const change = isHeld(side, key) ? takeBackSecondary : scoreSecondaryObjective
             hh3Battle.change(change(data, side, key, forces[side].name))
           }}
         />

@@ -37,7 +37,7 @@ import { detachmentsForAllies, listName, slotsInEditor } from '../../lists/edito
 import { detachmentOf, fillOfSlot, unitCount } from '../../lists/force'
 import { LEGIONS_SHARED_LIST } from '../../lists/pack'
 import type { HH3Roster } from '../../lists/records'
-import { hasLordsCap, issuePlaces, rosterTotals } from '../../lists/rosterTotals'
+import { hasLordsCap, rosterTotals, slotsOfIssues } from '../../lists/rosterTotals'
 import { rescueSlots } from '../../lists/slotRescue'
 import { forces, useForce, useHH3Rosters } from '../../lists/useHH3Rosters'
 import { ForceShelfPanel } from '../collection/ownership'
@@ -118,7 +118,7 @@ const Editor = memo(function Editor({ data, force }: EditorProps) {
     <>
       {units > 0 && <SheetsButton id={id} />}
       {isLocked(force) && <LockNotice id={id} />}
-      <IssuePanel issues={issues} places={issuePlaces(data, force)} wayOf={actions.wayOf} testID="issues" />
+      <IssuePanel issues={issues} places={slotsOfIssues(data, force)} wayOf={actions.wayOf} testID="issues" />
       <MusterPicks data={data} force={force} onChange={(change) => forces.edit(id, change)} />
       {units >= HH3_SEARCHABLE_FROM && (
         <SearchBox

@@ -81,7 +81,7 @@ const unitsLostText = (lost: number): string =>
   )
 
 /** Makes a change. Asks first if that removes units. */
-export function askIfUnitsLost(force: HH3Roster, change: (force: HH3Roster) => HH3Roster): void {
+export function askBeforeLosingUnits(force: HH3Roster, change: (force: HH3Roster) => HH3Roster): void {
   const make = () => forces.edit(force.id, change)
   const lost = removedUnitCount(force, change(force))
   if (!lost) {

@@ -32,7 +32,7 @@ import {
 import { detachmentDef } from '../../lists/pack'
 import { type HH3Detachment, type HH3Roster, PRIMARY_DETACHMENT_KEY } from '../../lists/records'
 import { maxSubFactions } from '../../lists/swornOaths'
-import { askIfUnitsLost } from '../editor/questions'
+import { askBeforeLosingUnits } from '../editor/questions'
 import { PickRow } from '../PickRow'
 import { ChoicePanel } from './ChoicePanel'
 import { OathPanel } from './OathPanel'
@@ -97,7 +97,7 @@ function Primaries({ data, force }: MusterProps) {
           label={tg(def.name)}
           caption={[slotsInWords(def), def.terms && tg(def.terms.effect)].filter(Boolean).join('\n')}
           chosen={def.id === current}
-          onPress={() => askIfUnitsLost(force, (now) => swapPrimaryDetachment(data, now, def.id))}
+          onPress={() => askBeforeLosingUnits(force, (now) => swapPrimaryDetachment(data, now, def.id))}
         />
       ))}
     </ChoicePanel>

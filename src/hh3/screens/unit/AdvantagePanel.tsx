@@ -13,7 +13,7 @@ import { primeAdvantageChoices, setFillAdvantage, setFillAdvantageRole } from '.
 import { advantageNamed } from '../../lists/pack'
 import type { HH3Detachment, HH3Fill, HH3Roster } from '../../lists/records'
 import { grantRoleChoices, isInPrimeSlot, slotChoiceOf } from '../../lists/slots'
-import { askIfUnitsLost } from '../editor/questions'
+import { askBeforeLosingUnits } from '../editor/questions'
 import { PickRow } from '../PickRow'
 
 interface AdvantageProps {
@@ -29,7 +29,7 @@ export function AdvantagePanel({ data, force, detachment, fill, unit }: Advantag
   useThemeRepaint()
   const { slotKey, advantage: held } = fill
   const claim = (name: string | undefined) =>
-    askIfUnitsLost(force, (now) => setFillAdvantage(now, detachment.key, slotKey, name))
+    askBeforeLosingUnits(force, (now) => setFillAdvantage(now, detachment.key, slotKey, name))
   const advantage = advantageNamed(data, held)
   const asksForRole = !!advantage && !!slotChoiceOf(advantage) && !fill.advantageRole
   // If the slot is no longer prime, the unit's advantage can only be given up.
@@ -100,7 +100,7 @@ interface AddedSlotProps extends Pick<AdvantageProps, 'data' | 'force' | 'fill'>
 function AddedSlot({ data, force, detKey, fill, advantage }: AddedSlotProps) {
   const { slotKey, advantageRole } = fill
   const choose = (role: string | undefined) =>
-    askIfUnitsLost(force, (now) => setFillAdvantageRole(now, detKey, slotKey, role))
+    askBeforeLosingUnits(force, (now) => setFillAdvantageRole(now, detKey, slotKey, role))
   return (
     <Labelled label={tr('The Slot It Adds')}>
       <Text variant="caption" tone={advantageRole ? 'secondary' : 'warning'}>

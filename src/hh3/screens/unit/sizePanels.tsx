@@ -15,10 +15,10 @@ import {
   modelPoolOf,
   modelStepMax,
   modelStepMin,
-  subModelCount,
   subUnitCount,
   subUnitMaxCount,
   subUnitMinCount,
+  subUnitModelCount,
 } from '../../lists/modelCounts'
 import { setSubUnitCount } from '../../lists/optionGroups'
 import { setModelCount } from '../../lists/picks'
@@ -102,7 +102,7 @@ export function CrewPanel({
   const count = subUnitCount(unit, config, name)
   const each = unitMinCost(sub)
   const named = `${count}× ${tg(name)}`
-  const members = sub.models.map((model) => `${subModelCount(model)}× ${tg(model.name)}`)
+  const members = sub.models.map((model) => `${subUnitModelCount(model)}× ${tg(model.name)}`)
   return (
     <Panel title={tg(name)}>
       <View style={styles.groups}>

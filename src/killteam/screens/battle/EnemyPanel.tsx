@@ -15,7 +15,7 @@ import { useWayToPage } from '@/ui/wayTo'
 import {
   addEnemyOutsideKillOp,
   ENEMIES_MAX,
-  fallsAfterActivating,
+  fallingEnemyHadActivated,
   recordEnemyFall,
   recordFallOutsideKillOp,
   setEnemyStart,
@@ -34,7 +34,7 @@ type EnemyPanelProps = Pick<KTBattle, 'enemyDown' | 'enemyStart' | 'enemyOthers'
 function takeOut(falls: (battle: KTBattle) => KTBattle): void {
   const { battle } = rosters.view()
   rosters.editBattle(falls)
-  if (!battle || fallsAfterActivating(battle) !== undefined) return
+  if (!battle || fallingEnemyHadActivated(battle) !== undefined) return
   const eyebrow = tr('KILL TEAM')
   if (someEnemiesActTwice(battle)) {
     confirm({

@@ -1,7 +1,7 @@
 import { DataLossWarning } from '@/app-services/install/Deletion'
 import { tallyOf, tallyText } from '@/battle/tally'
 import { tr, trn } from '@/i18n/tr'
-import { SmallGameHome } from '@/lists/SmallGameHome'
+import { SkirmishGameHome } from '@/lists/SmallGameHome'
 import { ktTeams } from '../../data/teams'
 import { useKillTeam } from '../../lists/rosters'
 import { UnfinishedBattles } from '../UnfinishedBattles'
@@ -23,7 +23,7 @@ export function HomeScreen() {
     path: '/killteam/battle',
   } as const
   return (
-    <SmallGameHome
+    <SkirmishGameHome
       system="killteam"
       simulator="/killteam/threat"
       title={tr('Active Roster')}

@@ -5,10 +5,10 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
 import {
-  bottleTester,
   canBottleOut,
   type FightersById,
   fallenThisRound,
+  fighterForBottleCheck,
   startingCrew,
 } from '../../battle/crew'
 import { fighterName } from '../../lists/gang'
@@ -23,7 +23,7 @@ interface BottleCalloutProps {
 export function BottleCallout({ battle, fighters }: BottleCalloutProps) {
   useThemeRepaint()
   const n = fallenThisRound(battle)
-  const tester = bottleTester(battle, fighters)
+  const tester = fighterForBottleCheck(battle, fighters)
   return (
     <View style={styles.box}>
       <Text variant="label" tone="warning">

@@ -16,7 +16,7 @@ import { Text } from '@/ui/Text'
 import type { PressHandlers } from '@/ui/wayTo'
 import { type FightersById, fallenThisRound, fightersOnTable, totalFallen } from '../../battle/crew'
 import {
-  fallsAfterActivating,
+  fallingEnemyHadActivated,
   nextRound,
   ourToActivate,
   theirFighterArrives,
@@ -77,7 +77,7 @@ const Figures = memo(function Figures({ standing, fallen, activated }: FiguresPr
 function removeTheirFighter(): void {
   const { battle } = gangs.view()
   gangs.editBattle(theirFighterFalls)
-  if (!battle || fallsAfterActivating(battle) !== undefined) return
+  if (!battle || fallingEnemyHadActivated(battle) !== undefined) return
   askIfActivated({
     eyebrow: tr('NECROMUNDA'),
     title: tr('Had it activated this round?'),

@@ -1,7 +1,7 @@
 import { DataLossWarning } from '@/app-services/install/Deletion'
 import { tallyText } from '@/battle/tally'
 import { tr, trn } from '@/i18n/tr'
-import { SmallGameHome } from '@/lists/SmallGameHome'
+import { SkirmishGameHome } from '@/lists/SmallGameHome'
 import { battleRecord, gangRating } from '../../lists/gang'
 import { useNecromunda } from '../../lists/gangs'
 import type { NecroGang } from '../../lists/records'
@@ -23,7 +23,7 @@ export function HomeScreen() {
     path: '/necromunda/battle',
   } as const
   return (
-    <SmallGameHome
+    <SkirmishGameHome
       system="necromunda"
       simulator="/necromunda/threat"
       title={tr('Active Gang')}

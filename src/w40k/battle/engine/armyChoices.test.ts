@@ -5,12 +5,12 @@ import { getEditionFactions, getFactionData, installEdition } from '@/w40k/data/
 import { deriveUnitView } from '@/w40k/datasheets/derived/unitView'
 import type { BattlePosition, BattleSession } from '../records'
 import {
-  type ArmyMakingChoice,
   activePicks,
   choiceExhausted,
   choiceWindowOpen,
   repeatOpen,
   spentOptions,
+  type UnitsAndDetachments,
 } from '../rules/choices/armyChoicePicks'
 import {
   ARMY_CHOICES,
@@ -71,14 +71,14 @@ function picked(rule: string, options: string[]) {
   return game.session
 }
 
-const army = (detachment: string, ...units: string[]): ArmyMakingChoice => ({
+const army = (detachment: string, ...units: string[]): UnitsAndDetachments => ({
   detachments: [detachment],
   units: units.map((name) => ({ name })),
 })
 const gladius = army('Gladius Task Force')
 const calgar = army('Blade of Ultramar', 'Marneus Calgar')
 
-test.each<[string, ArmyMakingChoice | undefined, string[], string[]]>([
+test.each<[string, UnitsAndDetachments | undefined, string[], string[]]>([
   ['each once', undefined, [ASSAULT], [ASSAULT]],
   ['one a second time', gladius, [ASSAULT, DEVASTATOR], []],
   ['only one a second time', gladius, [ASSAULT, DEVASTATOR, ASSAULT], [ASSAULT, DEVASTATOR]],

@@ -10,7 +10,7 @@ import type { Roster } from '@/w40k/lists/records'
 import { rosterToShared } from '@/w40k/sharing/sharedArmy'
 import type { SessionPatch } from '../records'
 import { secondaryInfo } from '../rules/cards/secondaryCards'
-import type { ArmyMakingChoice } from '../rules/choices/armyChoicePicks'
+import type { UnitsAndDetachments } from '../rules/choices/armyChoicePicks'
 import {
   type ArmyChoice,
   armyChoicesFor,
@@ -40,7 +40,7 @@ export interface OfferedChoice {
   owner?: string
   /** The choice is made on the other phone; this one only shows the result. */
   isElsewhere?: true
-  army: ArmyMakingChoice
+  army: UnitsAndDetachments
   options: readonly ChoiceOption[]
 }
 

@@ -22,7 +22,7 @@ import {
 
 // Linked phones begin together: one proposes, the other confirms, and both play the same game.
 
-export interface BeginState {
+export interface BattleProposalState {
   /** When this phone proposed, while its player waits for the answer. */
   askedAt?: number
   /** The other player found something wrong in the proposal. */
@@ -42,7 +42,7 @@ const CROSSING_MS = 5000
 export type BattleProposals = ReturnType<typeof createBattleProposals>
 
 export function createBattleProposals(setup: SetupStore, room: BattleRoom, beginBattle: () => void) {
-  const data = createStore<BeginState>(() => ({ declined: false }))
+  const data = createStore<BattleProposalState>(() => ({ declined: false }))
   let proposal: BeginProposal | undefined
   /** All of this phone's proposals by id, since an answer can be to an earlier one. Older apps answer without an id. */
   const proposed = new Map<string, BeginProposal>()

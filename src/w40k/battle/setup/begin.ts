@@ -20,7 +20,7 @@ import {
   playRulesOfSetup,
   type Setup,
   secondaryModeOf,
-  trackingOf,
+  trackingModeOf,
   usesBattlePoints,
 } from './setup'
 
@@ -30,7 +30,7 @@ function cardsOf(setup: Setup, side: Side): { hand: string[]; deck: string[]; de
     return { hand: fixedMissionsOf(setup, side), deck: [], dealt: false }
   const deck = shuffle(SECONDARY_MISSIONS)
   const deals =
-    setup.choices.firstTurn === side && trackingOf(setup) === 'automatic' && !drawsRealCards(setup, side)
+    setup.choices.firstTurn === side && trackingModeOf(setup) === 'automatic' && !drawsRealCards(setup, side)
   return deals ? { ...openingHand(deck), dealt: true } : { hand: [], deck, dealt: false }
 }
 
@@ -124,7 +124,7 @@ export function battleFromSetup(setup: Setup, startedAt: string): BattleSession 
     twist: playedTwist(setup),
     terrainLayout: playedLayout(setup),
     crusadeGame: choices.crusadeGame,
-    tracking: trackingForSession(trackingOf(setup)),
+    tracking: trackingForSession(trackingModeOf(setup)),
     battlePoints: usesBattlePoints(setup) || undefined,
     ...formatFields(setup),
     ...doublesFields(setup),

@@ -94,7 +94,7 @@ export function eventNameOfWaitingGame({ choices, battle }: Setup): string | und
 
 // ---- Tracking and secondary missions ----
 
-export const trackingOf = ({ choices, usual }: Setup): TrackingMode =>
+export const trackingModeOf = ({ choices, usual }: Setup): TrackingMode =>
   trackingToOffer(choices.tracking, usual.tracking)
 
 export const usesBattlePoints = ({ choices, usual }: Setup): boolean =>

@@ -1,7 +1,7 @@
 import { expect, vi } from 'vitest'
 import { playRandomCourses } from '@/platform/testing/courses'
 import type { ItemCloud } from '@/sync/syncedStore'
-import { accountWith, moveOnRandomDevice, type TestAccount, type TestApp } from '@/sync/testing/devices'
+import { moveOnRandomDevice, setUpTestAccount, type TestAccount, type TestApp } from '@/sync/testing/devices'
 import {
   draftToSettlement,
   newBattleSettlementDraft,
@@ -27,7 +27,7 @@ const tableOf = <T>(cloud: ItemCloud<T>, isOwn: (id: string) => boolean): ItemCl
   pull: async (...args) => (await cloud.pull(...args))?.filter(({ id }) => isOwn(id)) ?? null,
 })
 
-const account = await accountWith(
+const account = await setUpTestAccount(
   async () => ({
     ...(await import('@/w40k/lists/listStore')),
     ...(await import('@/w40k/lists/operations')),

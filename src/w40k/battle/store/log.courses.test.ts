@@ -1,6 +1,6 @@
 import { expect } from 'vitest'
 import { playRandomCourses } from '@/platform/testing/courses'
-import { accountWith, moveOnRandomDevice, type TestAccount } from '@/sync/testing/devices'
+import { moveOnRandomDevice, setUpTestAccount, type TestAccount } from '@/sync/testing/devices'
 import { battle } from '../testing'
 import type { BattleStore } from './battleStore'
 
@@ -27,7 +27,7 @@ interface Game {
   notes: string[]
 }
 
-const account = await accountWith(
+const account = await setUpTestAccount(
   () => import('./battleStore'),
   ({ createBattleStore }, storage, cloud): BattleStore => createBattleStore(storage, cloud),
 )

@@ -3,7 +3,7 @@ import { useCallback, useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
 import type { FeedItem } from '@/community/records'
-import { communityMissingText } from '@/community/screens/communityTexts'
+import { backendMissingText } from '@/community/screens/communityTexts'
 import { getSharedGameRecord, resolveSharedGame, unshareGame } from '@/community/service/feed'
 import { gamePayloadOf, openedGame, type SharedGameState } from '@/community/sharedGames'
 import { useQuery } from '@/community/useQuery'
@@ -63,7 +63,7 @@ function SharedGame({ id, viewerId, waits }: SharedGameProps) {
 function Message({ status, onRetry }: { status?: SharedGameState['status']; onRetry: () => void }) {
   useMarkNetworkBusy(!status)
   const texts = {
-    nobackend: communityMissingText,
+    nobackend: backendMissingText,
     error: () => tr('Couldn’t load this game. Check your connection and try again.'),
     missing: () => tr('Couldn’t find this game. It may have been taken off the feed.'),
   }

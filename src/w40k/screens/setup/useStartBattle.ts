@@ -3,12 +3,12 @@ import { useCallback } from 'react'
 import { battlePoints, battleTracking, manualDraws, oppManualDraws } from '@/prefs/commonPrefs'
 import { battles } from '@/w40k/battle/BattlesProvider'
 import { battleFromSetup } from '@/w40k/battle/setup/begin'
-import { realCardsSetting, type Setup, trackingOf, usesBattlePoints } from '@/w40k/battle/setup/setup'
+import { realCardsSetting, type Setup, trackingModeOf, usesBattlePoints } from '@/w40k/battle/setup/setup'
 import { useSetupStore } from './SetupProvider'
 
 /** Makes these choices the defaults of the next setup. */
 function rememberChoices(setup: Setup): void {
-  battleTracking.set(trackingOf(setup))
+  battleTracking.set(trackingModeOf(setup))
   battlePoints.set(usesBattlePoints(setup))
   manualDraws.set(realCardsSetting(setup, 'me'))
   if (!setup.choices.linkedCode) oppManualDraws.set(realCardsSetting(setup, 'opponent'))

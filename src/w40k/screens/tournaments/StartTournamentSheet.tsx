@@ -2,7 +2,7 @@ import { useRouter } from 'expo-router'
 import { type ReactNode, useState } from 'react'
 import { View } from 'react-native'
 import { DEFAULT_POINTS_LIMIT } from '@/basics/pointsLimit'
-import { DateSteps } from '@/battle/DateSteps'
+import { DateStepper } from '@/battle/DateSteps'
 import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import { Factions, listAccentOf } from '@/theme/factionThemes'
@@ -97,7 +97,7 @@ export function StartTournamentSheet({ of: sheet, onStart }: StartTournamentShee
                 />
               </Part>
               <Part label={tr('DATE')}>
-                <DateSteps date={date} onChange={setDate} />
+                <DateStepper date={date} onChange={setDate} />
               </Part>
               <Part label={tr('ARMY')}>
                 {lists.map((each) => (

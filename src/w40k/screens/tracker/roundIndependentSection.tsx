@@ -18,5 +18,5 @@ export const roundIndependentSection = (
   steadySectionOf(({ sides, opponentName }) => ({ sides, opponentName }), Body)
 
 /** Wraps a section about the current round. Viewing an earlier round hides the section without re-rendering it. */
-export const currentSection = (Body: ComponentType<SectionProps>): ComponentType<SectionProps> =>
+export const currentRoundSection = (Body: ComponentType<SectionProps>): ComponentType<SectionProps> =>
   steadySectionOf((view) => ({ ...view, viewed: view.round, isPast: false }), Body)

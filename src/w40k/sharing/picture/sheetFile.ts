@@ -1,5 +1,5 @@
 import { englishDate, tr } from '@/i18n/tr'
-import { prepareCapture } from '@/platform/capture'
+import { preloadPictureFonts } from '@/platform/capture'
 import type { SharedFile, StagedFile } from '@/platform/share'
 import { getFactionBanner } from '@/theme/banners'
 import { listTheme } from '@/theme/factionThemes'
@@ -50,7 +50,7 @@ export const sheetFile = ({ id, name }: Roster): SharedFile => ({
 export function preparePicture(roster: Roster): void {
   void bannerDataUri(roster.factionId)
   void linksAvailable()
-  prepareCapture(Object.values(PICTURE_FONTS))
+  preloadPictureFonts(Object.values(PICTURE_FONTS))
   shareCodeOf(roster)
 }
 

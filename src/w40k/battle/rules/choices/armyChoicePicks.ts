@@ -13,7 +13,7 @@ import type { RuleOption } from './optionLists'
 // counted per window (a round or a turn), so that a player can change their mind within one.
 
 /** The army of the player who makes the choice. */
-export interface ArmyMakingChoice {
+export interface UnitsAndDetachments {
   units: readonly { name: string }[]
   detachments: readonly string[]
 }
@@ -90,7 +90,10 @@ export function choiceWindowOpen(
 const hasUnit = (units: readonly { name: string }[], name: string) =>
   units.some((unit) => norm(unit.name).startsWith(norm(name)))
 
-const openGrants = ({ extraUses = [] }: ArmyChoice, army: ArmyMakingChoice | undefined): ExtraOptionUses[] =>
+const openGrants = (
+  { extraUses = [] }: ArmyChoice,
+  army: UnitsAndDetachments | undefined,
+): ExtraOptionUses[] =>
   army
     ? extraUses.filter(
         ({ detachment, unit }) =>
@@ -99,7 +102,7 @@ const openGrants = ({ extraUses = [] }: ArmyChoice, army: ArmyMakingChoice | und
     : []
 
 /** Extra uses that the option doesn't share with others. */
-const extraUsesOpen = (choice: ArmyChoice, army: ArmyMakingChoice | undefined, option: string): number =>
+const extraUsesOpen = (choice: ArmyChoice, army: UnitsAndDetachments | undefined, option: string): number =>
   openGrants(choice, army)
     .filter((grant) => !grant.shared && (grant.option === undefined || norm(grant.option) === norm(option)))
     .reduce((sum, { extra }) => sum + extra, 0)
@@ -111,7 +114,7 @@ export interface UsesSharedByOptions {
 }
 
 /** Extra uses that several options share. */
-const sharedUsesOpen = (choice: ArmyChoice, army: ArmyMakingChoice | undefined): UsesSharedByOptions[] =>
+const sharedUsesOpen = (choice: ArmyChoice, army: UnitsAndDetachments | undefined): UsesSharedByOptions[] =>
   openGrants(choice, army)
     .filter(({ shared }) => shared)
     .map(({ rule, extra, options }) => ({
@@ -133,7 +136,7 @@ export function spentOptions(
   side: Side,
   choice: ArmyChoice,
   owner?: string,
-  army?: ArmyMakingChoice,
+  army?: UnitsAndDetachments,
 ): Set<string> {
   const now = windowKey(choice, session.round, session.activeTurn)
   const earlier = picksOf(session, side, choice, owner).filter((pick) => keyOf(choice, pick) !== now)
@@ -163,7 +166,7 @@ export function choiceExhausted(
   options: readonly Pick<RuleOption, 'name'>[],
   owner?: string,
   repeat = false,
-  army?: ArmyMakingChoice,
+  army?: UnitsAndDetachments,
 ): boolean {
   if (!choice.optionOncePerBattle || !options.length || repeat) return false
   if (isAnswered(session, side, choice, owner)) return false
@@ -178,14 +181,14 @@ const spentUnlockOpen = (
   session: Picks,
   side: Side,
   choice: ArmyChoice,
-  units: ArmyMakingChoice['units'],
+  units: UnitsAndDetachments['units'],
   owner?: string,
 ): boolean =>
   choice.spentUnlock !== undefined &&
   hasUnit(units, choice.spentUnlock.unit) &&
   !spentUnlockUsed(session, side, choice, owner)
 
-const repeatWhileOpen = ({ repeatWhile }: ArmyChoice, units: ArmyMakingChoice['units']): boolean =>
+const repeatWhileOpen = ({ repeatWhile }: ArmyChoice, units: UnitsAndDetachments['units']): boolean =>
   repeatWhile !== undefined && hasUnit(units, repeatWhile.unit)
 
 /** Whether spent options may be taken again. */
@@ -193,7 +196,7 @@ export const repeatOpen = (
   session: Picks,
   side: Side,
   choice: ArmyChoice,
-  units: ArmyMakingChoice['units'],
+  units: UnitsAndDetachments['units'],
   owner?: string,
 ): boolean =>
   choice.mayBeRolled === true ||

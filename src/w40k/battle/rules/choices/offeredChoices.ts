@@ -2,13 +2,13 @@ import { flip, type Side } from '@/battle/sides'
 import { isMarkedDead } from '@/w40k/lists/unitMarks'
 import type { ArmyChoicePick, BattleSession } from '../../records'
 import {
-  type ArmyMakingChoice,
   activePicks,
   choiceExhausted,
   choiceWindowOpen,
   hasReachedPhase,
   repeatOpen,
   spentOptions,
+  type UnitsAndDetachments,
   windowAnswered,
   windowPicks,
   windowsUsed,
@@ -23,7 +23,7 @@ interface Offered {
   side: Side
   owner?: string
   isElsewhere?: true
-  army: ArmyMakingChoice
+  army: UnitsAndDetachments
   options: readonly (RuleOption & { covers?: readonly string[] })[]
 }
 
@@ -50,7 +50,7 @@ const isLost = ({ deadCpUnits }: BattleSession, { choice: { card }, side }: Offe
   card !== undefined && isMarkedDead(deadCpUnits?.[side], { name: card.unit })
 
 /** Extra picks that a detachment has allowed so far in this round. */
-function picksBeyond({ oneMore }: ArmyChoice, session: BattleSession, army: ArmyMakingChoice): number {
+function picksBeyond({ oneMore }: ArmyChoice, session: BattleSession, army: UnitsAndDetachments): number {
   if (!oneMore || !army.detachments.includes(oneMore.detachment)) return 0
   const { rounds, phase } = oneMore
   if (!phase) return !rounds || rounds.includes(session.round) ? 1 : 0

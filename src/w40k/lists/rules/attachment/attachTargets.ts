@@ -171,7 +171,7 @@ export function eligibleBodyguards(roster: Roster, unit: RosterUnit): RosterUnit
 }
 
 /** Whether the unit has joined another that no longer has the leader required for that. */
-export function joinConditionLost(roster: Roster, unit: RosterUnit): boolean {
+export function lacksRequiredLeader(roster: Roster, unit: RosterUnit): boolean {
   if (!unit.attachedToUid || !joinFor(unitData(roster, unit))?.ledBy) return false
   return !candidateBodyguards(roster, unit).some((target) => target.uid === unit.attachedToUid)
 }

@@ -8,7 +8,7 @@ import {
   candidateBodyguards,
   eligibleBodyguards,
   isUnjoinedMandatory,
-  joinConditionLost,
+  lacksRequiredLeader,
 } from './attachTargets'
 
 const leadsSquads = { attachTo: ['Intercessor Squad', 'Champions', 'Veterans'] }
@@ -105,10 +105,10 @@ test('keywords alone don’t make a Character eligible as a bodyguard', () => {
 
 test('a unit that may only join a squad with a certain leader can’t stay without that leader', () => {
   const led = army([squad('one'), to('Techmarine', 'one'), to('Servitors', 'one'), 'Thrall'])
-  expect(joinConditionLost(led, led.units[2]!)).toBe(false)
+  expect(lacksRequiredLeader(led, led.units[2]!)).toBe(false)
   expect(isUnjoinedMandatory(led, led.units[3]!)).toBe(false)
   const leaderless = { ...led, units: led.units.filter((unit) => unit.uid !== 'Techmarine') }
-  expect(joinConditionLost(leaderless, leaderless.units[1]!)).toBe(true)
+  expect(lacksRequiredLeader(leaderless, leaderless.units[1]!)).toBe(true)
   const alone = army(['Thrall', 'Walker'])
   expect(isUnjoinedMandatory(alone, alone.units[0]!)).toBe(true)
 })

@@ -5,7 +5,12 @@ import { missingKeywordChoice, rosterDatasheet } from '../chosenKeyword'
 import { error, joinNames, warning } from '../findings'
 import { mismatchedLeaders } from '../muster'
 import { attachersOf, bodyguardOf, isUnattachedSupport } from './attachment'
-import { canAttachTogether, isUnjoinedMandatory, isWronglyAttached, joinConditionLost } from './attachTargets'
+import {
+  canAttachTogether,
+  isUnjoinedMandatory,
+  isWronglyAttached,
+  lacksRequiredLeader,
+} from './attachTargets'
 
 export function attachmentIssues(roster: Roster): ValidationIssue[] {
   const units = roster.units
@@ -32,7 +37,7 @@ export function attachmentIssues(roster: Roster): ValidationIssue[] {
         ),
       ),
     ...units.flatMap((unit) => {
-      const conditionLost = joinConditionLost(roster, unit)
+      const conditionLost = lacksRequiredLeader(roster, unit)
       if (!conditionLost && !isWronglyAttached(roster, unit)) return []
       return [
         error(

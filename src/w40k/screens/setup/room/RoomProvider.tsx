@@ -8,7 +8,7 @@ import { confirm } from '@/ui/confirm'
 import { usePageEffect } from '@/ui/pageOpening'
 import { useFocusEffect } from '@/ui/useFocusEffect'
 import { battles } from '@/w40k/battle/BattlesProvider'
-import type { BeginState } from '@/w40k/battle/room/battleProposals'
+import type { BattleProposalState } from '@/w40k/battle/room/battleProposals'
 import type { RoomState } from '@/w40k/battle/room/battleRoom'
 import { createLinkedSetup, type LinkedSetup } from '@/w40k/battle/room/linkedSetup'
 import type { Setup } from '@/w40k/battle/setup/setup'
@@ -80,7 +80,7 @@ export const useLinkedSetup = (): LinkedSetup => useRoomContext().linked
 export const useRoom = <T,>(select: (room: RoomState) => T): T =>
   useStore(useLinkedSetup().room.data, useShallow(select))
 
-export const useBattleProposalState = <T,>(select: (beginning: BeginState) => T): T =>
+export const useBattleProposalState = <T,>(select: (beginning: BattleProposalState) => T): T =>
   useStore(useLinkedSetup().beginnings.data, useShallow(select))
 
 export function useRoomSheet() {

@@ -13,7 +13,7 @@ import {
   playedGameType,
   realCardsSetting,
   secondaryModeOf,
-  trackingOf,
+  trackingModeOf,
 } from '@/w40k/battle/setup/setup'
 import { TickRow } from '../../shared/TickRow'
 import { FixedMissionRow } from '../FixedMissionRow'
@@ -84,7 +84,7 @@ function Mode({ side }: { side: Side }) {
 function Cards({ side }: { side: Side }) {
   const { mode, byHand } = useSetup((setup) => ({
     mode: secondaryModeOf(setup, side),
-    byHand: trackingOf(setup) === 'manual',
+    byHand: trackingModeOf(setup) === 'manual',
   }))
   const oppLabel = useOpponentLabel()
   if (mode === 'fixed') return <FixedCards side={side} />

@@ -5,7 +5,7 @@ import { Panel } from '@/ui/Panel'
 import { Segments } from '@/ui/Segments'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
-import { trackingOf } from '@/w40k/battle/setup/setup'
+import { trackingModeOf } from '@/w40k/battle/setup/setup'
 import { useChangeSetup, useSetup } from '../SetupProvider'
 import { useSideColours } from '../SideColours'
 import { sectionStyle } from './sectionStyle'
@@ -16,7 +16,7 @@ export function TrackingSection() {
   const change = useChangeSetup()
   const { accent } = useSideColours().me
   const setTracking = useBattleEngine((engine) => engine.setTracking)
-  const tracking = useSetup(trackingOf)
+  const tracking = useSetup(trackingModeOf)
   const isRunning = useSetup(({ battle }) => battle !== null)
   const choose = (mode: TrackingMode) => {
     change({ tracking: mode })

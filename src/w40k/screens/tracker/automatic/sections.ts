@@ -8,7 +8,7 @@ import { editionRules } from '@/w40k/lists/playRules'
 import { useBattleBoard } from '../battlefield/useBattleBoard'
 import { immediateSection } from '../deferredSections'
 import { EventLog } from '../log/EventLog'
-import { currentSection, roundIndependentSection } from '../roundIndependentSection'
+import { currentRoundSection, roundIndependentSection } from '../roundIndependentSection'
 import { useBattleSession } from '../useSession'
 import type { TrackerView } from '../view'
 import { AdjustableScoreboards } from './AdjustableScoreboards'
@@ -36,8 +36,8 @@ type SectionKey = (typeof TRACKER_SECTIONS_11E)[number]
 export const TRACKER_SECTIONS = {
   turn: { title: trk('Turn'), Body: immediateSection(TurnSection) },
   boards: { title: trk('Scores'), Body: AdjustableScoreboards },
-  phase: { title: trk('This Phase'), Body: currentSection(PhasePanel) },
-  reactive: { title: trk('Reactions'), Body: currentSection(ReactionsPanel) },
+  phase: { title: trk('This Phase'), Body: currentRoundSection(PhasePanel) },
+  reactive: { title: trk('Reactions'), Body: currentRoundSection(ReactionsPanel) },
   stratagems: { title: trk('Stratagems'), Body: roundIndependentSection(StratagemSection) },
   rules: { title: trk('Army Rules'), Body: roundIndependentSection(ArmyRulesSection) },
   detachments: { title: trk('Detachments'), Body: roundIndependentSection(DetachmentsSection) },
