@@ -3,7 +3,7 @@ import { LAST_SYNCED_PREFS_KEY } from '@/prefs/syncedKeys'
 import type { UserItemStorageKeys } from '@/sync/itemKind'
 import { readArray } from '@/sync/savedItems'
 import { ANON } from '@/sync/signedOut'
-import { signedOutKey, waitingBattlesKeyOf } from '@/sync/smallGameStorageKeys'
+import { signedOutKey, waitingBattlesKeyOf } from '@/sync/skirmishGameStorageKeys'
 import { newWaitingBattleKey } from '@/sync/userItemData'
 
 /** Storage keys that only make sense for an account, so their data isn't moved to the signed-out user. */

@@ -7,7 +7,7 @@ import { isoDaysAgo, todayIso } from '@/ui/dates'
 import { PickerSheet } from '@/ui/PickerSheet'
 import { rowStyles } from '@/ui/rowStyles'
 import { SheetHost, useSheetController } from '@/ui/sheetController'
-import { DateStepper } from './DateSteps'
+import { DateStepper } from './DateStepper'
 
 interface DatePlayedProps {
   date: string

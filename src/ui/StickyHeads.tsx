@@ -2,7 +2,7 @@ import { createContext, type ReactNode, type RefObject, use, useEffect, useRef, 
 import { StyleSheet, View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
-import { scrollPageBehindProps } from '@/platform/scrollPageBelowProps'
+import { scrollPageBehindProps } from '@/platform/scrollPageBehindProps'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'

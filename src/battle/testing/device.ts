@@ -5,7 +5,7 @@ import type {
   SkirmishGameItem,
   SkirmishGameStore,
   SkirmishGameStoreConfig,
-} from '@/lists/smallGameStore'
+} from '@/lists/skirmishGameStore'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 
 /** How long a player takes to switch to the other window. By then, it has received every change. */

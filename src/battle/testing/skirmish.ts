@@ -1,6 +1,6 @@
 import { expect, vi } from 'vitest'
 import { type ActingSide, otherSide } from '@/battle/activations'
-import type { SkirmishGameBattle, SkirmishGameItem } from '@/lists/smallGameStore'
+import type { SkirmishGameBattle, SkirmishGameItem } from '@/lists/skirmishGameStore'
 import type { Courses, RandomSource } from '@/platform/testing/courses'
 import type { createDevice } from './device'
 

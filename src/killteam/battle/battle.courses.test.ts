@@ -61,7 +61,7 @@ vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {}, appActivity: () => 'active' }))
 
 const shelves = await inTwoWindows(
-  async () => (await import('@/lists/smallGameStore')).createSkirmishGameStore,
+  async () => (await import('@/lists/skirmishGameStore')).createSkirmishGameStore,
 )
 
 const SIDES = ['us', 'them'] as const

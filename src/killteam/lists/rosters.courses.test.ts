@@ -1,6 +1,6 @@
 import { expect, vi } from 'vitest'
 import { createDevice } from '@/battle/testing/device'
-import { createSkirmishGameStore } from '@/lists/smallGameStore'
+import { createSkirmishGameStore } from '@/lists/skirmishGameStore'
 import { type CourseMove, playRandomCourses, type RandomSource } from '@/platform/testing/courses'
 import type { KTTeam } from '../data/records'
 import { ktTeamRules, selectionRules, teamEquipmentNames } from '../data/rules'

@@ -1,6 +1,6 @@
 import { subscribeToAccount } from '@/account/identity'
-import { createSkirmishGameStore, type SkirmishGameState } from '@/lists/smallGameStore'
-import { useSkirmishGameStore } from '@/lists/useSmallGameStore'
+import { createSkirmishGameStore, type SkirmishGameState } from '@/lists/skirmishGameStore'
+import { useSkirmishGameStore } from '@/lists/useSkirmishGameStore'
 import { storage } from '@/platform/storage'
 import type { KTBattle, KTRoster } from './records'
 import { ROSTER_STORE_CONFIG } from './savedRosters'

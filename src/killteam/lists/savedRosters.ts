@@ -30,7 +30,7 @@ import {
 } from '@/basics/repaired'
 import { cutText } from '@/i18n/cutText'
 import { LIST_NAME_MAX } from '@/lists/listNames'
-import type { SkirmishGameStoreConfig } from '@/lists/smallGameStore'
+import type { SkirmishGameStoreConfig } from '@/lists/skirmishGameStore'
 import { KT_OPS, KT_ORDERS } from '../data/game'
 import { mergeRosterVersions } from './games'
 import {

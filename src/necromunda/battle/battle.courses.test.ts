@@ -66,7 +66,7 @@ vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {}, appActivity: () => 'active' }))
 
 const shelves = await inTwoWindows(
-  async () => (await import('@/lists/smallGameStore')).createSkirmishGameStore,
+  async () => (await import('@/lists/skirmishGameStore')).createSkirmishGameStore,
 )
 
 const COST = 50

@@ -1,6 +1,6 @@
 import { expect, vi } from 'vitest'
 import { createDevice } from '@/battle/testing/device'
-import { createSkirmishGameStore } from '@/lists/smallGameStore'
+import { createSkirmishGameStore } from '@/lists/skirmishGameStore'
 import { type CourseMove, playRandomCourses, type RandomSource } from '@/platform/testing/courses'
 import { NECRO_FACTIONS } from '../data/factions'
 import { FIGHTER_ROLES } from '../data/fighters'

@@ -1,6 +1,6 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { createSkirmishGameStore } from '@/lists/smallGameStore'
+import { createSkirmishGameStore } from '@/lists/skirmishGameStore'
 import { syncPhonesUntil } from '@/lists/testing/syncPhonesUntil'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 import { startServer } from '../../../server/server'

@@ -27,7 +27,7 @@ import {
   withChangedFields,
 } from '@/basics/repaired'
 import { tr } from '@/i18n/tr'
-import type { SkirmishGameStoreConfig } from '@/lists/smallGameStore'
+import type { SkirmishGameStoreConfig } from '@/lists/skirmishGameStore'
 import { FIGHTER_ROLES, FIGHTER_STATES } from '../data/fighters'
 import { BLANK_PROFILE } from '../data/profile'
 import { migratedSkill } from '../data/skills'

@@ -1,7 +1,7 @@
 import { DataLossWarning } from '@/app-services/install/Deletion'
 import { tallyOf, tallyText } from '@/battle/tally'
 import { tr, trn } from '@/i18n/tr'
-import { SkirmishGameHome } from '@/lists/SmallGameHome'
+import { SkirmishGameHome } from '@/lists/SkirmishGameHome'
 import { ktTeams } from '../../data/teams'
 import { useKillTeam } from '../../lists/rosters'
 import { UnfinishedBattles } from '../UnfinishedBattles'

@@ -1,7 +1,7 @@
 import { DataLossWarning } from '@/app-services/install/Deletion'
 import { tallyText } from '@/battle/tally'
 import { tr, trn } from '@/i18n/tr'
-import { SkirmishGameHome } from '@/lists/SmallGameHome'
+import { SkirmishGameHome } from '@/lists/SkirmishGameHome'
 import { battleRecord, gangRating } from '../../lists/gang'
 import { useNecromunda } from '../../lists/gangs'
 import type { NecroGang } from '../../lists/records'

@@ -19,7 +19,7 @@ import type {
   SkirmishGameItem,
   SkirmishGameState,
   SkirmishGameStore,
-} from './smallGameStore'
+} from './skirmishGameStore'
 
 interface Played<Shelf> extends EditedAccount<Shelf> {
   /** The ids of logged games and unfinished battles, each with the id of its roster or gang. */
@@ -93,7 +93,10 @@ const battleIdsIn = <T extends SkirmishGameItem, B extends SkirmishGameBattle & 
 
 type GangShelf = SkirmishGameStore<NecroGang, NecroBattle>
 const gangs = await setUpTestAccount(
-  async () => ({ ...(await import('./smallGameStore')), ...(await import('@/necromunda/lists/savedGangs')) }),
+  async () => ({
+    ...(await import('./skirmishGameStore')),
+    ...(await import('@/necromunda/lists/savedGangs')),
+  }),
   ({ createSkirmishGameStore, GANG_STORE_CONFIG }, storage, cloud): GangShelf =>
     createSkirmishGameStore(storage, GANG_STORE_CONFIG, cloud),
 )
@@ -120,7 +123,10 @@ playRandomCourses<Played<GangShelf>>('no edit of a gang is lost, nor a battle th
 
 type RosterShelf = SkirmishGameStore<KTRoster, KTBattle>
 const rosters = await setUpTestAccount(
-  async () => ({ ...(await import('./smallGameStore')), ...(await import('@/killteam/lists/savedRosters')) }),
+  async () => ({
+    ...(await import('./skirmishGameStore')),
+    ...(await import('@/killteam/lists/savedRosters')),
+  }),
   ({ createSkirmishGameStore, ROSTER_STORE_CONFIG }, storage, cloud): RosterShelf =>
     createSkirmishGameStore(storage, ROSTER_STORE_CONFIG, cloud),
 )

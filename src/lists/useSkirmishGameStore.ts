@@ -4,7 +4,7 @@ import type {
   SkirmishGameItem,
   SkirmishGameState,
   SkirmishGameStore,
-} from './smallGameStore'
+} from './skirmishGameStore'
 
 /**
  * Re-renders the caller when what it selects changes. On a covered page, that waits until the page is visible again.

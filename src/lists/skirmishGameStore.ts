@@ -13,7 +13,7 @@ import {
   type SkirmishGameExtraTextName,
   type SkirmishGameId,
   skirmishGameStorageKeys,
-} from '@/sync/smallGameStorageKeys'
+} from '@/sync/skirmishGameStorageKeys'
 import { createSyncedStore, type ItemCloud } from '@/sync/syncedStore'
 import { instantOf } from '@/sync/times'
 import { whenLoaded } from '@/sync/whenLoaded'

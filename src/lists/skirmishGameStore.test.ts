@@ -5,7 +5,7 @@ import {
   createSkirmishGameStore,
   type SkirmishGameItem,
   type SkirmishGameStoreConfig,
-} from './smallGameStore'
+} from './skirmishGameStore'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {}, appActivity: () => 'active' }))
