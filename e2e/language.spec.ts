@@ -60,8 +60,8 @@ test('German rules load after the first tab is shown; a datasheet waits for them
 })
 
 test.each([
-  ['its rules', DATASHEET, ENGLISH, GERMAN],
-  ['its weapons', DATASHEET, 'Kustom Choppa', 'Aufgemotzta Spalta'],
+  ['the rules on a datasheet', DATASHEET, ENGLISH, GERMAN],
+  ['the weapons on a datasheet', DATASHEET, 'Kustom Choppa', 'Aufgemotzta Spalta'],
   ['the rows of a list', '/roster/mine', '9× Shoota', '9× Wumme'],
 ])(
   'if the German texts can’t be fetched on the first visit, English ones are shown until they can: %s',

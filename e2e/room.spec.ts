@@ -228,7 +228,7 @@ test('if both players have tapped Auto Sync, one can still join with the other�
 })
 
 test.each([
-  ['comes by code', 'joins'],
+  ['joins by code', 'joins'],
   ['has created the room', 'creates'],
 ])(
   'a player who %s without a list gets the other’s army, and is linked once they have made a list',
@@ -369,7 +369,7 @@ const LADS_SHARED = deflateRawSync(JSON.stringify({ n: 'Da Lads', f: 'orks', u: 
 
 test.each([
   ['an army', JSON.stringify(LADS)],
-  ['a list as its player shares it', `QVR1${LADS_SHARED.toString('base64')}`],
+  ['a list’s share code', `QVR1${LADS_SHARED.toString('base64')}`],
 ])(
   '%s can be scanned without a room, and this phone then shows the code of its own army',
   async (_, code) => {

@@ -231,7 +231,7 @@ test.each([
   ['phone', PHONE],
   ['tablet', TABLET],
 ])(
-  'a doubles battle against a typed pair can be set up, from its size to round 1: %s',
+  'a doubles battle against opponents entered by name can be set up, from its size to round 1: %s',
   async (name, size) => {
     const { page, shot, errors } = await atHome({}, size)
     const step = (title: string) => shot(`setup/doubles-${name}-${title}`)

@@ -74,8 +74,14 @@ test.each<[string, () => PromiseLike<{ error: { code: string } | null }>]>([
   ],
   ['a membership', () => stranger.from('club_members').insert({ club_id: ids.club, user_id: ids.stranger })],
   ['a club in another’s name', () => stranger.from('clubs').insert(newClub('fake', 'BBBBBB'))],
-  ['a handle past its rest', () => owner.from('clubs').update({ handle: 'dojo2' }).eq('id', ids.club)],
-  ['a keeper', () => owner.from('venues').update({ claimed_by_club: ids.club }).eq('id', ids.venue)],
+  [
+    'a club’s handle directly, without the wait between changes',
+    () => owner.from('clubs').update({ handle: 'dojo2' }).eq('id', ids.club),
+  ],
+  [
+    'the club that runs a venue',
+    () => owner.from('venues').update({ claimed_by_club: ids.club }).eq('id', ids.venue),
+  ],
   [
     'a private venue made public',
     () => owner.from('venues').update({ visibility: 'public' }).eq('id', ids.home),
@@ -85,7 +91,7 @@ test.each<[string, () => PromiseLike<{ error: { code: string } | null }>]>([
     () => owner.from('club_venues').insert({ club_id: ids.club, venue_id: ids.home }),
   ],
   [
-    'a venue on a strange club’s list',
+    'a venue on the list of a club that the player doesn’t run',
     () => member.from('club_venues').insert({ club_id: ids.club, venue_id: ids.venue }),
   ],
   ['an invitation', () => owner.from('club_invites').insert({ club_id: ids.club, user_id: ids.stranger })],
@@ -94,21 +100,24 @@ test.each<[string, () => PromiseLike<{ error: { code: string } | null }>]>([
     () => stranger.from('friendships').insert({ requester: ids.stranger, addressee: ids.owner }),
   ],
   [
-    'a card',
+    'a feed card in another’s name',
     () => stranger.from('feed_items').insert({ author_id: ids.owner, visibility: 'public', payload: {} }),
   ],
   [
-    'a strange home as one’s own',
+    'another player’s private venue as a home base',
     () => stranger.from('profile_homes').insert({ user_id: ids.stranger, venue_id: ids.home }),
   ],
-  ['another’s settings', () => stranger.from('community_settings').insert({ user_id: ids.owner })],
+  ['another player’s settings', () => stranger.from('community_settings').insert({ user_id: ids.owner })],
   [
-    'another’s profile',
+    'another player’s profile',
     () => stranger.from('my_profile').upsert({ id: ids.owner, bio: 'x' }, { onConflict: 'id' }),
   ],
-  ['another’s names', () => stranger.from('profiles').upsert({ id: ids.owner, display_name: 'x' })],
   [
-    'another’s name, profile and all',
+    'another player’s display name',
+    () => stranger.from('profiles').upsert({ id: ids.owner, display_name: 'x' }),
+  ],
+  [
+    'another player’s profile by claiming the username',
     () =>
       stranger.from('my_profile').upsert({ id: ids.stranger, username: 'owner' }, { onConflict: 'username' }),
   ],

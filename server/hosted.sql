@@ -7,7 +7,7 @@ do $$ declare name text; begin
       execute format('create role %I nologin', name);
     end if;
   end loop;
-  -- PostgreSQL 15 has the order of people's names under another name.
+  -- PostgreSQL 15 lacks the collation by which people's names are sorted.
   if not exists (select from pg_collation where collname = 'unicode') then
     create collation public.unicode (provider = icu, locale = 'und');
   end if;

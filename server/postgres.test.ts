@@ -152,9 +152,17 @@ describe.runIf(testDatabaseUrl)('on a PostgreSQL of its own', () => {
   })
 
   test.each([
-    ['a name that isn’t known there', (url: string) => url.replace(/\/\/[^@]*@/, '//nobody:x@'), 'nobody'],
-    ['nobody there', () => 'postgres://a:b@localhost:1/c', 'ECONNREFUSED'],
-    ['the address of something else', () => 'mysql://a:b@localhost/c', 'has to be like postgres://'],
+    [
+      'the database doesn’t know the user',
+      (url: string) => url.replace(/\/\/[^@]*@/, '//nobody:x@'),
+      'nobody',
+    ],
+    ['there is no database at the address', () => 'postgres://a:b@localhost:1/c', 'ECONNREFUSED'],
+    [
+      'the address isn’t that of a PostgreSQL database',
+      () => 'mysql://a:b@localhost/c',
+      'has to be like postgres://',
+    ],
   ])('the server says why it can’t start: %s', async (_, change, reason) => {
     await expect(startServer({ databaseUrl: change(testDatabaseUrl) })).rejects.toThrow(reason)
   })

@@ -80,9 +80,9 @@ const joinAs = (socket: WebSocket, topic: string, wishes: object[] = []) =>
 test.each<[string, Record<string, string>, number]>([
   ['localhost', {}, 200],
   ['the machine’s address', { host: '192.168.1.7:4300' }, 200],
-  ['a name that was set', { host: 'attic.example' }, 200],
-  ['a foreign name that points here', { host: 'evil.example:4300' }, 503],
-  ['a page of another port', { origin: 'http://localhost:8081' }, 200],
+  ['a configured name', { host: 'attic.example' }, 200],
+  ['a foreign name that resolves to this machine', { host: 'evil.example:4300' }, 503],
+  ['a page on another port', { origin: 'http://localhost:8081' }, 200],
   ['a foreign page', { origin: 'https://evil.example' }, 503],
 ])(
   'a request with %s as its host or origin is refused only if that is foreign',
@@ -109,12 +109,12 @@ test('the sign-in codes are not shown through a proxy on the machine, even if it
 
 test.each([
   ['a phone', '192.168.1.7', undefined, '192.168.1.7'],
-  ['a phone that names somebody else', '192.168.1.7', '203.0.113.9', '192.168.1.7'],
+  ['a phone that claims another address', '192.168.1.7', '203.0.113.9', '192.168.1.7'],
   ['behind a proxy', '127.0.0.1', '203.0.113.9', '203.0.113.9'],
-  ['behind a proxy, under a false name', '127.0.0.1', '198.51.100.1, 203.0.113.9', '203.0.113.9'],
-  ['a home of IPv6', '127.0.0.1', '2001:db8:1:ab12:a:b:c:d', '2001:db8:1:ab'],
-  ['its first network', '127.0.0.1', '2001:db8:1:2:a:b:c:d', '2001:db8:1'],
-  ['that network in short', '127.0.0.1', '2001:db8:1::d', '2001:db8:1'],
+  ['behind a proxy, with a forged address', '127.0.0.1', '198.51.100.1, 203.0.113.9', '203.0.113.9'],
+  ['an IPv6 address, reduced to its first 56 bits', '127.0.0.1', '2001:db8:1:ab12:a:b:c:d', '2001:db8:1:ab'],
+  ['an IPv6 address whose fourth group has one digit', '127.0.0.1', '2001:db8:1:2:a:b:c:d', '2001:db8:1'],
+  ['an IPv6 address abbreviated with “::”', '127.0.0.1', '2001:db8:1::d', '2001:db8:1'],
 ])('requests are counted by the sender’s own address: %s', (_, remoteAddress, forwarded, caller) => {
   const socket = { remoteAddress, localAddress: '127.0.0.1' }
   expect(callerOf({ socket, headers: { 'x-forwarded-for': forwarded } } as unknown as IncomingMessage)).toBe(
@@ -418,7 +418,7 @@ test.each<
   [string, (send: (topic: string, event: string, payload: object, joinRef?: unknown) => void) => void]
 >([
   ['a channel name of 0.9 MB', (send) => send('x'.repeat(900_000), 'phx_join', {})],
-  ['a reference of 0.9 MB', (send) => send('room', 'phx_join', {}, { text: 'x'.repeat(900_000) })],
+  ['a join reference of 0.9 MB', (send) => send('room', 'phx_join', {}, { text: 'x'.repeat(900_000) })],
   [
     'a thousand channels',
     (send) => {
@@ -520,20 +520,28 @@ async function organizer(email: string, code: string) {
 }
 
 test.each<[string, () => Promise<unknown>, unknown]>([
-  ['a wish whose filter is no text', () => wish([{ event: '*', table: 'events', filter: {} }]), 'closed'],
-  ['thousands of wishes', () => wish(Array(5300).fill({})), 'closed'],
+  [
+    'a subscription whose filter isn’t text',
+    () => wish([{ event: '*', table: 'events', filter: {} }]),
+    'closed',
+  ],
+  ['thousands of subscriptions', () => wish(Array(5300).fill({})), 'closed'],
   ['a channel joined again and again', () => wish([], 2000), 'joined'],
   [
-    'groups within groups',
+    'a filter with thousands of nested groups',
     () => statusOf(`/rest/v1/events?or=${'(and'.repeat(2000)}${')'.repeat(2000)}`, newCaller()),
     400,
   ],
   [
-    'the lists of all tournaments at once',
+    'a request for the lists of all tournaments',
     () => statusOf('/rest/v1/tourney_events?select=tourney_placings(list_raw)', newCaller()),
     401,
   ],
-  ['700 filters', () => statusOf(`/rest/v1/events?${'name=like.*a*&'.repeat(700)}`, newCaller()), 400],
+  [
+    'a request with 700 filters',
+    () => statusOf(`/rest/v1/events?${'name=like.*a*&'.repeat(700)}`, newCaller()),
+    400,
+  ],
   [
     'a JSON value nested thousands deep',
     () => statusOf(`/rest/v1/army_lists?units=eq.${'['.repeat(6000)}${']'.repeat(6000)}`, newCaller()),
@@ -548,19 +556,19 @@ test.each<[string, () => Promise<unknown>, unknown]>([
     400,
   ],
   [
-    'answers that nobody reads',
+    'thousands of requests whose answers are never read',
     async () =>
       (await shout('GET /rest/v1/events HTTP/1.1\r\nHost: localhost\r\n\r\n'.repeat(5000))).destroyed,
     false,
   ],
   [
-    'a report of nothing but {}',
+    'a bug report with millions of {} as its images',
     () =>
       statusOf('/functions/v1/report-bug', newCaller(), { message: 'x', images: Array(5 << 20).fill({}) }),
     413,
   ],
   [
-    'a player’s million of {}',
+    'a list made of a million {}',
     async () => {
       const client = connect(server)
       const user_id = await signUp(server, client, 'empty@example.com')
@@ -589,7 +597,7 @@ test.each<[string, () => Promise<unknown>, unknown]>([
     [undefined, 'validation_failed'],
   ],
   [
-    'a long text for each of 50 lists',
+    'one update that writes a long text to each of 50 lists',
     async () => {
       const client = connect(server)
       const user_id = await signUp(server, client, 'copies@example.com')
@@ -615,7 +623,7 @@ test.each<[string, () => Promise<unknown>, unknown]>([
     [413, 413],
   ],
   [
-    'a link to a collection of endless numbers',
+    'a shared collection with numbers of 130,000 digits',
     async () => {
       const client = connect(server)
       const user_id = await signUp(server, client, 'hoarder@example.com')
@@ -684,7 +692,7 @@ test.each<[string, () => Promise<unknown>, unknown]>([
     ['invite_rate'],
   ],
   [
-    'an invitation after a no',
+    'another invitation to a player who has declined',
     async () => {
       const { event_id, invite } = await organizer('stubborn@example.com', 'STBBRN')
       const guest = connect(server)

@@ -153,10 +153,10 @@ test('an expired session is kept if the app starts without a network and cannot 
 })
 
 test.each([
-  ['all others', 'everywhere@example.com', false],
-  ['all others but one that has begun here since', 'again@example.com', true],
+  ['the account’s other sessions', 'everywhere@example.com', false],
+  ['the account’s other sessions, except a new one on this device', 'again@example.com', true],
 ])(
-  'signing out removes the session from the device at once, and ends those of %s',
+  'signing out removes the session from the device at once, and in the background ends %s',
   async (_, email, again) => {
     await signedUp(email)
     const other = connect(server)

@@ -44,7 +44,7 @@ test('if a newer pack has a wrong hash, the old one stays for the next offline s
 
 test.each([
   ['another host', { url: '//elsewhere/x.json' }, 'malformed'],
-  ['a newer form', { schemaVersion: 2 }, 'Too new'],
+  ['a newer schema', { schemaVersion: 2 }, 'Too new'],
 ])('a manifest that names %s is refused', async (_, manifest, message) => {
   serve(old, manifest)
   await expect(loadDataPack(pack)).rejects.toThrow(message)

@@ -12,14 +12,14 @@ const told = ({ slots, at }: AttackerSlots<string>) => `${slots.join('')} ${slot
 const abc = (at: number): AttackerSlots<string> => ({ slots: ['A', 'B', 'C'], at })
 
 test.each([
-  ['without the first the second stays edited', removeSlot(abc(1), 0), 'BC B'],
-  ['in place of the edited one the next', removeSlot(abc(1), 1), 'AC C'],
-  ['or the last', removeSlot(abc(2), 2), 'AB B'],
-  ['moved, it stays edited', moveSlot(abc(2), 2, 1), 'ACB C'],
-  ['others pass it', moveSlot(abc(2), 0, 1), 'BAC C'],
-  ['from before it to behind it', moveSlot(abc(1), 0, 2), 'BCA B'],
-  ['from behind it to before it', moveSlot(abc(1), 2, 0), 'CAB B'],
-  ['a place beyond the others is the last', insertEditedSlot(['A', 'B'], 'C', 9), 'ABC C'],
+  ['one before the edited one is removed', removeSlot(abc(1), 0), 'BC B'],
+  ['the edited one is removed, and the next is edited instead', removeSlot(abc(1), 1), 'AC C'],
+  ['the edited one is removed, and was the last', removeSlot(abc(2), 2), 'AB B'],
+  ['the edited one is moved', moveSlot(abc(2), 2, 1), 'ACB C'],
+  ['two others swap places', moveSlot(abc(2), 0, 1), 'BAC C'],
+  ['another one moves from before the edited one to behind it', moveSlot(abc(1), 0, 2), 'BCA B'],
+  ['another one moves from behind the edited one to before it', moveSlot(abc(1), 2, 0), 'CAB B'],
+  ['one is inserted beyond the end', insertEditedSlot(['A', 'B'], 'C', 9), 'ABC C'],
 ])(
   'after a change, the attackers are in the right order, and the right one is being edited: %s',
   (_, slots, expected) => {

@@ -31,7 +31,7 @@ const changed = (count: number) => rows.map((row, at) => (at < count ? { ...row,
 
 test.each<[string, object, object, object]>([
   [
-    'a row more',
+    'one row added',
     { round: 2, log: rows },
     { round: 3, log: [...rows, {}] },
     { set: { round: 2 }, cut: { log: 12 } },

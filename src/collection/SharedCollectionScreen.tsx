@@ -30,7 +30,7 @@ type Answer = 'asking' | 'failed' | 'ended' | SharedCollection
 function useSharedCollection(token: string | undefined): [Answer, retry: () => void] {
   const [answer, setAnswer] = useState<Answer>('asking')
   const [round, retry] = useReducer((rounds: number) => rounds + 1, 0)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each round asks again
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each retry asks again
   usePageEffect(() => {
     let gone = false
     const tell = (next: Answer) => {

@@ -70,7 +70,7 @@ const counts = moveOnRandomDevice<Store, Counted>(({ store, device }, table, cha
   const wanted = table.wanted.get(unitId) ?? new Set()
   table.wanted.set(unitId, wanted.add(name))
   if (before) wanted.delete(before.name)
-  return `counts ${models} ${unitId} as ${name}, after ${before?.name}`
+  return `sets ${unitId} to ${models} models: edit ${name} replaces ${before?.name}`
 })
 
 playRandomCourses<Counted>('no count of models falls back to an earlier one, wherever it was made', {

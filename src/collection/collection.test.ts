@@ -42,16 +42,21 @@ test.each<Case>([
     { models: 4, hobby: { painted: 3, built: 1 }, hobbyBefore: cut, units: undefined },
   ],
   [
-    'without models, wish, name and other uses stay',
+    'a removed unit keeps its wish, name and other uses',
     [rich],
     (now) => removeEntry(now, boyz, LATER),
     { models: 0, hobby: undefined, hobbyBefore: cut, units: undefined },
   ],
   ['the same count', [rich], (now) => setModels(now, boyz, 10, LATER), 'nothing'],
-  ['nothing of a unit that nobody owns', [], (now) => setModels(now, boyz, 0, LATER), 'nothing'],
+  [
+    'no models of a unit that isn’t in the collection',
+    [],
+    (now) => setModels(now, boyz, 0, LATER),
+    'nothing',
+  ],
   ['a wish alone', [], (now) => setWant(now, boyz, 2, LATER), { models: 0, want: 2 }],
   [
-    'a wish that has come',
+    'a fulfilled wish',
     [rich],
     (now) => fulfilWish(now, boyz, LATER),
     { models: 12, want: undefined, units: undefined },
@@ -63,7 +68,7 @@ test.each<Case>([
     { hobby: { painted: 9, built: 1 } },
   ],
   [
-    'progress of no models',
+    'painting progress without models',
     [owned('boyz', 0)],
     (now) => setHobby(now, boyz, { painted: 1, built: 0 }, LATER),
     'nothing',
@@ -81,13 +86,13 @@ test.each<Case>([
     },
   ],
   [
-    'one 20 and one 10 without the 20',
+    'the unit of 20 is removed from 30 models',
     [owned('boyz', 30)],
     (now) => setUnitsOfSize(now, boyz, { sizes: [10, 20], size: 20, count: 0 }, LATER),
     { models: 10, units: { 10: 1 } },
   ],
   [
-    'a unit more, beside loose models',
+    'a unit of 5 is added to 12 models',
     [owned('boyz', 12)],
     (now) => setUnitsOfSize(now, boyz, { sizes: [5, 10], size: 5, count: 1 }, LATER),
     { models: 17, units: { 5: 1, 10: 1 } },
@@ -98,7 +103,7 @@ test.each<Case>([
     (now) => setAlsoAs(now, boyz, ['b', 'boyz', '', 'b', 'c'], LATER),
     { alsoAs: ['b', 'c'] },
   ],
-  ['a name of blanks', [owned('boyz', 1)], (now) => setLabel(now, boyz, '  \n ', LATER), 'nothing'],
+  ['a name of spaces only', [owned('boyz', 1)], (now) => setLabel(now, boyz, '  \n ', LATER), 'nothing'],
 ])('an edit of the collection changes only the fields that it concerns: %s', (_, before, edit, expected) => {
   const collection = collectionOf(...before)
   const after = edit(collection)

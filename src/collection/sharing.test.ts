@@ -105,10 +105,10 @@ test('no more models count as painted than are owned, and rows without a unit ar
 })
 
 test.each([
-  ['one of three', null, 'a', ['b', 'c']],
-  ['the last missing one', ['b', 'c'], 'a', null],
+  ['one of three is hidden', null, 'a', ['b', 'c']],
+  ['the last hidden one is shown', ['b', 'c'], 'a', null],
   ['the only one stays', ['a'], 'a', ['a']],
-  ['a shelf that has gone is no choice', ['gone', 'b'], 'a', ['b', 'a']],
+  ['a deleted shelf doesn’t count', ['gone', 'b'], 'a', ['b', 'a']],
 ])(
   'toggling a shelf changes which shelves a link shows, but always leaves at least one: %s',
   (_, chosen, shelf, expected) => {

@@ -61,9 +61,9 @@ test('a second action is ignored until the first has finished and the page is re
 
 test.each([
   ['a member becomes an admin first', 'member', '', ['role', 'owner'], null],
-  ['an admin needs no step more', 'admin', '', ['owner'], null],
-  ['who can’t become an admin is handed nothing', 'member', 'role', ['role'], 'role refused'],
-  ['the second refusal is told, too', 'member', 'owner', ['role', 'owner'], 'owner refused'],
+  ['an admin becomes the owner directly', 'admin', '', ['owner'], null],
+  ['a member who can’t become an admin doesn’t become the owner', 'member', 'role', ['role'], 'role refused'],
+  ['a refusal of the second step is reported too', 'member', 'owner', ['role', 'owner'], 'owner refused'],
 ] as const)('handing a club over: %s', async (_, role, refused, calls, error) => {
   Object.assign(service.state, { calls: [], refused })
   expect((await makeOwner('club', { userId: 'u', role })).error).toBe(error)

@@ -60,9 +60,12 @@ test.each([
   ['admin', 'admin', 2, true, []],
   ['admin', 'owner', 2, true, []],
   ['member', 'member', 1, true, []],
-] as const)('the %s and a fellow %s, %i running: %j', (mine, theirs, running, administers, expected) => {
-  expect(memberActions(member('me', mine), member('x', theirs), running, administers)).toEqual(expected)
-})
+] as const)(
+  'the %s gets the right actions for a member with the role “%s”, if %i people run the club and club admins are supported: %j',
+  (mine, theirs, running, administers, expected) => {
+    expect(memberActions(member('me', mine), member('x', theirs), running, administers)).toEqual(expected)
+  },
+)
 
 test('an admin can step down, and nobody can manage a player who is waiting to join', () => {
   const me = member('me', 'admin')

@@ -32,7 +32,7 @@ export function useQuery<T>(
   const [round, reload] = useReducer((rounds: number) => rounds + 1, 0)
   const present = useRef({ ask, onProblem })
   present.current = { ask, onProblem }
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each round asks again
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each reload asks again
   usePageEffect(() => {
     if (key === undefined) return
     let gone = false

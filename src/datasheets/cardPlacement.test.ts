@@ -12,7 +12,7 @@ const layer: CardLayer = {
 const at = (x: number, y: number): Rect => ({ x, y, width: 40, height: 20 })
 
 test.each<[string, Rect | null, Partial<CardLayer>, object]>([
-  ['nothing to stand beside', null, {}, { left: 12, top: 12, width: 300, maxHeight: 776 }],
+  ['no anchor', null, {}, { left: 12, top: 12, width: 300, maxHeight: 776 }],
   ['the left edge', at(0, 100), {}, { left: 12, top: 126, width: 300, maxHeight: 662 }],
   ['the right edge', at(380, 100), {}, { left: 88, top: 126 }],
   ['equal room on both sides', at(180, 390), {}, { left: 50, top: 416 }],

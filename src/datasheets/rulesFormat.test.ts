@@ -19,7 +19,11 @@ test.each<[string, unknown, string[]]>([
   ['blanks', ' \n\t\n ', []],
   ['line ends of any kind', 'One \r\n\r\n  two\rthree', ['One', 'two', 'three']],
   ['a rule name', 'Martial Mastery: Sustained Hits 1', ['**Martial Mastery:** _Sustained Hits 1_']],
-  ['one before a French colon', 'Martial Mastery\u00a0: it hits', ['**Martial Mastery\u00a0:** it hits']],
+  [
+    'a rule name before a French colon',
+    'Martial Mastery\u00a0: it hits',
+    ['**Martial Mastery\u00a0:** it hits'],
+  ],
   [
     'unit keywords, whole and longest first',
     'Skilled Crews: Vehicle weapons of Chaos Space Marines, not vehicles, have [ASSAULT]',
@@ -31,7 +35,7 @@ test.each<[string, unknown, string[]]>([
     ['Beast Snagga Boyz, a ^BEAST^ Model and an ^Infantry^ ^Character^'],
   ],
   [
-    'a name that ends with one',
+    'a name that ends with a keyword',
     'In the Shadow of Chaos, a unit of CHAOS or of Chaos Knights',
     ['In the Shadow of Chaos, a unit of ^CHAOS^ or of ^Chaos Knights^'],
   ],
@@ -42,7 +46,7 @@ test.each<[string, unknown, string[]]>([
   ],
   ['a name after a colon', 'Effect: Swift: it runs', ['**Effect:** Swift: it runs']],
   ['a capital inside a sentence', 'Choose your Warlord: it leads', ['Choose your Warlord: it leads']],
-  ['seven words', 'A B C D E F G: no', ['A B C D E F G: no']],
+  ['seven words before a colon, too many for a name', 'A B C D E F G: no', ['A B C D E F G: no']],
   ['no text after the colon', 'Choose one:', ['Choose one:']],
   ['a heading', "ANGEL'S WRATH (2)\nNOT ONE.\nNO", ["##ANGEL'S WRATH (2)##", 'NOT ONE.', 'NO']],
   [

@@ -87,12 +87,12 @@ test('three teams all meet, and each has one bye, whatever the results', () => {
 
 test.each([
   [
-    'who joins two others late has no bye while those two meet again',
+    'a late joiner gets no bye, since the other two have already met',
     [game(1, 'a', 'b', 'p1', 'swiss')],
     'b',
   ],
   [
-    'once each has had a bye, the best one sits out where only the others haven’t met',
+    'the best one gets a second bye if only the other two haven’t met yet',
     [
       ...['a', 'b', 'c'].map((id, at) => game(at + 1, id, null, undefined, 'swiss')),
       game(2, 'a', 'c', 'p1', 'swiss'),

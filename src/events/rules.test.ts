@@ -127,8 +127,8 @@ describe('records read from the service’s rows', () => {
 
   test.each<[string, EventStatus, boolean, boolean, boolean]>([
     ['a running league that locks lists', 'active', true, false, true],
-    ['one that is over', 'complete', true, false, false],
-    ['one that does not lock them', 'setup', false, false, false],
+    ['a league that is over', 'complete', true, false, false],
+    ['a league that does not lock lists', 'setup', false, false, false],
     ['a player who has left', 'active', true, true, false],
   ])('whether an entered list is locked, given %s: %5$s', (_, status, lock, dropped, locked) => {
     const event = { id: '1', name: 'Open', status, league: lock ? { lockLists: true as const } : {} }

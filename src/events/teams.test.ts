@@ -84,7 +84,7 @@ test.each([
   ['of a match whose games nobody entered', false, [], [32, 28]],
   ['of two pairs, who share the points of their game', true, [], [10, 10]],
   ['of a match whose games were entered', false, ['p1'], [13, 7]],
-  ['of a match of whose games one is missing', false, ['p1', undefined], [32, 28]],
+  ['of a match with one result missing', false, ['p1', undefined], [32, 28]],
 ] as const)('battle points %s', (_, ofPairs, results, points) => {
   const match = { id: '1', round: 1, t1: 'a', t2: 'b', t1Score: 32, t2Score: 28, result: 'p1' as const }
   const games = results.map((result) => ({
@@ -190,19 +190,19 @@ const five = (...dispositions: (string | undefined)[]) =>
   dispositions.map((disposition, at) => ({ name: `P${at + 1}`, disposition }))
 
 test.each([
-  ['two share one', five('Take', 'Take', 'Hold', 'Hold', 'Purge'), []],
+  ['two players share a disposition', five('Take', 'Take', 'Hold', 'Hold', 'Purge'), []],
   [
-    'three share one',
+    'three players share a disposition',
     five('Take', 'Take', 'Take', undefined),
     ['3 players share the Take disposition. At most 2 may.'],
   ],
   [
-    'all have chosen, and one is left',
+    'all have chosen, and a disposition is left over',
     five('Take', 'Take', 'Hold', 'Hold', 'Hold'),
     ['3 players share the Hold disposition. At most 2 may.', 'Purge must be taken by at least 1 player.'],
   ],
   ['one has not chosen', five('Take', 'Take', 'Hold', 'Hold', undefined), []],
-  ['a pair', five('Take', 'Hold'), ['A team needs at least 3 players.']],
+  ['only two players', five('Take', 'Hold'), ['A team needs at least 3 players.']],
   [
     'one faction for three',
     five('Take', 'Hold', 'Purge').map((each) => ({ ...each, factionId: 'orks' })),

@@ -34,19 +34,19 @@ test.each([
     '• Heavy bolt pistol, master-crafted bolter and master-crafted blade\nBATTLELINE\nBoyz (80 pts)',
   ],
   [
-    'what is chosen',
+    'the Enhancement',
     'Boyz (80 pts): slugga, choppa, big shoota, rokkit launcha, big choppa\nEnhancement: Headwoppa',
   ],
   [
-    'who is led',
+    'the unit that is led',
     'Char1: 1x Overlord (85 pts): Voidscythe, Resurrection Orb and Warlord\nLeading Necron Warriors',
   ],
   [
-    'who is supported',
+    'the unit that is supported',
     'Char1: 1x Biophagus (50 pts): Injector goad, Autopistol, Chemical vials\nSupporting Aberrants',
   ],
   [
-    'what the tool says of itself',
+    'a line about the tool that made the list',
     '1x Chaos Rhino (65 pts): Armoured tracks, Havoc launcher, Combi-weapon\nCreated with a tool',
   ],
   ['a remark', '3x Ironkin Steeljacks with Heavy Volkanite Disintegrators (80 points)\nnot painted yet'],
@@ -63,7 +63,7 @@ test.each([
     'That is what I bring on Saturday - tell me what you think about it before I glue it\nOrks (2000 points)\nBoyz (80 pts)',
   ],
   [
-    'a unit as dear as a small list',
+    'a unit that costs as much as a small list',
     'Those two hold the home objective while all the others run as fast as they can\nMastodon (540 pts)\nBoyz (80 pts)',
   ],
   [

@@ -129,9 +129,9 @@ test('a character keeps its picture when it is rebuilt, and also if the rebuild 
 })
 
 test.each([
-  ['undone', list('l1', 'u1'), 20],
-  ['not undone', list('l1'), 10],
-  ['its list is another account’s', undefined, 20],
+  ['the removal is undone', list('l1', 'u1'), 20],
+  ['the removal isn’t undone', list('l1'), 10],
+  ['its list belongs to another account', undefined, 20],
 ])(
   'a removed unit keeps its picture for a week, even if another window is opened: %s',
   async (_, left, shown) => {

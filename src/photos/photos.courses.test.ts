@@ -138,7 +138,7 @@ const change = (act: (app: App, key: string, table: Table) => Promise<void> | un
     const wanted = table.wanted.get(key)!
     wanted.delete(before ?? '')
     wanted.add(now)
-    return `has ${now} of ${key} after ${before}`
+    return `changes ${key} from ${before} to ${now}`
   })
 
 const picks = change(({ store, device }, key, table) => {
@@ -151,7 +151,7 @@ const deletes = change((app, key) =>
 )
 const starts = somewhere(async (app) => {
   await app.open()
-  return 'starts anew'
+  return 'restarts'
 })
 const connects = somewhere(async ({ device }) => {
   device.isOnline = !device.isOnline
@@ -160,7 +160,7 @@ const connects = somewhere(async ({ device }) => {
 const setsClock: CourseMove<Table> = (_, chance) => {
   const hours = chance.oneOf([-24, -1, 1, 24])
   vi.setSystemTime(Date.now() + hours * 3_600_000)
-  return `the clocks are set by ${hours} hours`
+  return `the clocks are changed by ${hours} hours`
 }
 const freezes: CourseMove<Table> = ({ apps }) => {
   const { name, window } = apps.at(-1)!

@@ -57,7 +57,7 @@ test('a long press fires once, and no tap follows', async () => {
 test.each<[string, () => Promise<unknown>]>([
   ['a second finger comes', () => mouse('down', 'a', 5, false)],
   ['it moves on', () => mouse('move', 'a', 30)],
-  ['its button goes', () => show(null)],
+  ['its button disappears', () => show(null)],
   ['its button is turned off', () => show(<Pressable testID="a" disabled onLongPress={tells('long')} />)],
 ])('a resting finger triggers no long press once %s', async (_, happens) => {
   await show(<Pressable testID="a" onLongPress={tells('long')} />)

@@ -13,7 +13,7 @@ export const SvgPicture = memo(function SvgPicture({ svg, aspect, label }: SvgPi
       role="img"
       aria-label={label}
       style={{ display: 'grid', aspectRatio: aspect, userSelect: 'none' }}
-      // biome-ignore lint/security/noDangerouslySetInnerHtml: whoever writes a picture escapes what comes from outside.
+      // biome-ignore lint/security/noDangerouslySetInnerHtml: the code that builds a picture escapes texts from outside.
       dangerouslySetInnerHTML={html}
     />
   )

@@ -77,10 +77,10 @@ const syncs: CourseMove<Table> = async ({ devices, line }, chance) => {
   Object.assign(line, { isOnline: !chance.oneIn(4), hears: !chance.oneIn(4) })
   const { name, sync } = chance.oneOf(devices)
   await sync()
-  return `${name} syncs${line.isOnline ? '' : ' in vain'}${line.hears ? '' : ' and hears no answer'}`
+  return `${name} syncs${line.isOnline ? '' : ' while offline'}${line.hears ? '' : ' and gets no answer'}`
 }
 
-playRandomCourses<Table>('devices agree on a setting, and none falls back to what was changed since', {
+playRandomCourses<Table>('devices agree on a setting, and never return to a value that was changed since', {
   times: 200,
   length: 30,
   begin,

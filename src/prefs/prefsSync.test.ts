@@ -192,7 +192,7 @@ describe('merging one key', async () => {
   test.each([
     ['new here, unknown there', '1', undefined, undefined, { send: '1', meta: { v: '1', at: now } }],
     ['absent on both sides', null, undefined, undefined, {}],
-    ['first meeting', '1', row('0'), undefined, { take: '0', meta: { v: '0', at: T } }],
+    ['different values at the first sync', '1', row('0'), undefined, { take: '0', meta: { v: '0', at: T } }],
     ['changed here', '1', row('0'), { v: '0', at: T }, { send: '1', meta: { v: '1', at: now } }],
     [
       'changed there',
@@ -201,19 +201,19 @@ describe('merging one key', async () => {
       { v: '0', at: T },
       { take: '1', meta: { v: '1', at: '2026-01-01T10:00:01+00:00' } },
     ],
-    [
-      'the same instant in another spelling',
-      '0',
-      row('0', '2026-01-01T10:00:00+00:00'),
-      { v: '0', at: T },
-      {},
-    ],
+    ['the same time in another format', '0', row('0', '2026-01-01T10:00:00+00:00'), { v: '0', at: T }, {}],
     ['lost there', '0', undefined, { v: '0', at: T }, { send: '0', meta: { v: '0', at: now } }],
-    ['older there again', '1', row('0'), { v: '1', at: now }, { send: '1', meta: { v: '1', at: now } }],
+    [
+      'older there than at the last sync',
+      '1',
+      row('0'),
+      { v: '1', at: now },
+      { send: '1', meta: { v: '1', at: now } },
+    ],
     ['removed there', '0', row(null, now), { v: '0', at: T }, { take: null, meta: { v: null, at: now } }],
     ['removed here', null, row('0'), { v: '0', at: T }, { send: null, meta: { v: null, at: now } }],
     [
-      'arranged here alone',
+      'arranged only here',
       '{"a":1}',
       row('{}'),
       undefined,

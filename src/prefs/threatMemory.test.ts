@@ -38,7 +38,12 @@ test.each<[string, Partial<SideSetup>, Partial<SideSetup>, number]>([
     0,
   ],
   ['the first size and no size', { tierIndex: 0 }, {}, 2],
-  ['the unit missing', { unitId: undefined }, { source: 'roster', rosterId: 'r', unitUid: undefined }, 0],
+  [
+    'their source, but have no unit,',
+    { unitId: undefined },
+    { source: 'roster', rosterId: 'r', unitUid: undefined },
+    0,
+  ],
 ])(
   'toggling two sides that differ in %s makes both favourites only if their targets differ',
   (_, first, second, count) => {

@@ -225,7 +225,7 @@ function ListTheme({ children }: { children: ReactNode }) {
 export function AppChrome({ children }: { children: ReactNode }) {
   const { mode, look, faction } = useFactionTheme()
   // The navigation theme changes with `mode` and `look`, since `Palette` then returns other colours.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the live palette reads them
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `Palette` depends on them
   const navigation = useMemo(() => {
     const base = mode === 'light' ? DefaultTheme : DarkTheme
     const colors = {

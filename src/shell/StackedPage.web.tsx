@@ -34,7 +34,7 @@ export function StackedPage({ id, inFront, isAhead, children }: StackedPageProps
   useLayoutEffect(() => markStackingParent(page.current), [])
   useEffect(() => (inFront ? undefined : saveFocus(pressed.current, page.current)), [inFront])
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it only hears what happens to others
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only listens to events of its children
     <div
       id={id}
       ref={page}

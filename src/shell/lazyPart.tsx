@@ -19,7 +19,7 @@ import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 
-// biome-ignore lint/suspicious/noExplicitAny: each page has properties of its own
+// biome-ignore lint/suspicious/noExplicitAny: each page has its own props
 type AnyPage = ComponentType<any>
 type Pages = Readonly<Record<string, AnyPage>>
 type Frame = ComponentType<{ children: ReactNode }>
@@ -79,7 +79,7 @@ export function lazyPart<P extends Pages>(load: () => Promise<P>, Frame: Frame =
     read: (name) => void pages?.[name],
     page: (name) =>
       // React's `lazy` would wait a moment even if the script is already loaded.
-      // biome-ignore lint/correctness/noComponentHookFactories: a route asks once, when its file is read
+      // biome-ignore lint/correctness/noComponentHookFactories: called only once per route, when its file is loaded
       function LatePage(props) {
         const now = useSyncExternalStore(changed.on, state, state)
         useEffect(ask, [])

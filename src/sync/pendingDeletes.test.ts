@@ -15,7 +15,7 @@ describe('pending deletions', () => {
     ['at the time of the copy', { at: at('10:00') }, { updatedAt: at('10:00') }, true],
     ['before the copy was edited', { at: at('10:00') }, { updatedAt: at('10:01') }, false],
     ['of a copy without a time', { at: at('10:00') }, undefined, true],
-    ['with a time that is none', { at: 'soon' }, {}, false],
+    ['with an invalid time', { at: 'soon' }, {}, false],
     [
       'of an older version of a locked copy',
       { at: at('10:10'), from: at('10:00') },

@@ -155,7 +155,7 @@ describe.each(ITEM_KINDS)('$title', ({ kind, table, make }) => {
 
   test.each([
     ['an edit made after it brings the item back', '10:21', ['edited']],
-    ['an edit made before it, of which it knew nothing, is kept apart', '10:19', APART],
+    ['an edit made before it, which the deleting phone had not seen, is kept as a copy', '10:19', APART],
   ])('when a deletion reaches the cloud late, %s', async (_, edited, left) => {
     const [a, b] = await twoPhones('l')
     at('10:20')
@@ -173,8 +173,8 @@ describe.each(ITEM_KINDS)('$title', ({ kind, table, make }) => {
 
   test.each([
     ['the later edit stays', '10:20', '10:21', 'by b'],
-    ['the later edit stays, also where it arrives last', '10:21', '10:20', 'by a'],
-    ['of two edits at one time the one that arrived first stays', '10:20', '10:20', 'by b'],
+    ['the later edit stays, even if it arrives last', '10:21', '10:20', 'by a'],
+    ['of two edits made at the same time, the one that arrived first stays', '10:20', '10:20', 'by b'],
   ])(
     'two devices edit the same item without knowing of each other: %s, and the other version is kept as a copy',
     async (_, ofA, ofB, stays) => {

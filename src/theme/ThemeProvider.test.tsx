@@ -88,7 +88,13 @@ afterEach(async () => {
 
 test.each([
   ['an older black mode is the minimalist look', { [MODE_KEY]: 'black' }, 'minimalist', 'dark', 'minimalist'],
-  ['unless a look was stored', { [MODE_KEY]: 'black', [LOOK_KEY]: 'default' }, 'default', 'dark', 'default'],
+  [
+    'an older black mode does not replace a stored look',
+    { [MODE_KEY]: 'black', [LOOK_KEY]: 'default' },
+    'default',
+    'dark',
+    'default',
+  ],
   ['the classic look is the default one', { [LOOK_KEY]: 'classic' }, 'default', undefined, 'classic'],
 ])(
   'an appearance stored by an earlier version is still understood: %s',

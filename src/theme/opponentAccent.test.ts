@@ -25,7 +25,7 @@ test.each([
   ['two reds', '#b3362b', '#ff7043', true],
   ['two blues of different hue', '#1565c0', '#42a5f5', false],
   ['two greys', '#8796a8', '#7f8ea0', true],
-  ['what is no colour', 'red', 'red', false],
+  ['an invalid colour', 'red', 'red', false],
 ])(
   'similar accents are detected, while different or invalid ones are accepted: %s',
   (_, one, other, close) => {

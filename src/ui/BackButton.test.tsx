@@ -24,7 +24,7 @@ test.each([
   [undefined, undefined, '/'],
   [undefined, '/rules', '/rules'],
 ] as const)(
-  'in section %s, a page with none beneath it and %s above it leads back to %s',
+  'in section %s, a page with no open page beneath it and the parent page %s leads back to %s',
   async (section, above, home) => {
     vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
     await act(async () =>

@@ -4,13 +4,13 @@ import { bandAfterDrag, clampBand, coverFit, needsBand } from './coverFit'
 test.each([
   ['a wide picture moves across', [600, 100, 300, 100, 1], { left: -300, top: 0, overflow: 300, axis: 'x' }],
   [
-    'a tall one moves down',
+    'a tall picture moves down',
     [100, 400, 100, 100, 0.25],
     { left: 0, top: -75, height: 400, overflow: 300, axis: 'y' },
   ],
   ['half a point is no overflow', [100.5, 100, 100, 100, 0.5], { left: 0, overflow: 0, axis: 'none' }],
   ['a picture without a size fills the box', [0, 100, 30, 20, 0.5], { width: 30, height: 20, axis: 'none' }],
-  ['nor does one with a nonsense size', [Number.NaN, 100, 30, 20, 0.5], { width: 30, height: 20 }],
+  ['a picture with an invalid size fills the box', [Number.NaN, 100, 30, 20, 0.5], { width: 30, height: 20 }],
 ] as const)('%s', (_, [width, height, boxWidth, boxHeight, band], expected) => {
   expect(coverFit(width, height, boxWidth, boxHeight, band)).toMatchObject(expected)
 })

@@ -7,8 +7,8 @@ test.each([
   ['shrinks by a whole step at least', 1, 200.06, 200, 0.99],
   ['stops at the floor', 1, 1000, 200, 0.5],
   ['grows back into a wider box', 0.665, 199.5, 260, 0.865],
-  ['does not grow for little', 0.665, 199.5, 210, 0.665],
-  ['an empty text decides nothing', 1, 0, 200, 1],
+  ['does not grow for a small difference', 0.665, 199.5, 210, 0.665],
+  ['an empty text keeps the scale', 1, 0, 200, 1],
 ])('a line of text is scaled to fit its box: %s', (_, scale, drawn, box, expected) => {
   expect(nextFitScale({ scale, drawn, box, floor: 0.5, tolerance: 0.05 })).toBe(expected)
 })

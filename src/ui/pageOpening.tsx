@@ -47,6 +47,6 @@ export function usePageEffect(effect: EffectCallback, deps?: DependencyList): vo
       end?.()
     }
   }
-  // biome-ignore lint/correctness/useExhaustiveDependencies: those of the caller
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the caller passes the dependencies
   useEffect(onceOpen, deps)
 }

@@ -28,7 +28,7 @@ test.each([
 test.each([
   ['fits at once', [1, 1, 1, 1, 1], true, false, 0],
   ['wraps when it may', [3, 3, 2, 2, 1], true, false, 3],
-  ['shrinks on where it may not wrap', [3, 3, 2, 2, 1], false, false, 4],
+  ['shrinks further if it may not wrap', [3, 3, 2, 2, 1], false, false, 4],
   ['fits nowhere', [9, 9, 9, 9, 9], true, false, 5],
   ['waits for a measurement', [2, 2, undefined, 1, 1], true, false, undefined],
   ['has waited long enough', [2, 2, undefined, 1, 1], true, true, 2],

@@ -1,6 +1,6 @@
 #!/usr/bin/env bash
-# The fonts' packages carry the Devanagari and Thai scripts, which make a good part of their files: every first visit would
-# fetch them. The app needs their Latin letters and signs.
+# Removes the Devanagari and Thai letters from the fonts: they make up a good part of the files, which every first visit
+# has to fetch. The app only needs Latin letters and symbols.
 # Needs pyftsubset (Debian's package fonttools). Writes assets/fonts, which is committed.
 set -euo pipefail
 cd "$(dirname "$0")/../.."

@@ -70,7 +70,7 @@ test.each<[string, Partial<Datasheet>, string[]]>([
     ['ability "Mobs" is printed "Mob (Aura)"', 'keyword "Infantry" is missing'],
   ],
   [
-    'an ability of which only some are active',
+    'whether an ability is always active',
     { abilities: [{ name: 'Mob [Aura]', description: '', section: 'Moods' }] },
     ['ability "Mob [Aura]" is always active as printed'],
   ],

@@ -27,14 +27,26 @@ const bookWith = (description: string, more: Partial<Faction> = {}): Faction => 
 const rage = rowOf({ source: 'Rage', weaponDelta: { a: 1 } })
 
 test.each<[string, Faction, number]>([
-  ['a row as its rule says', bookWith('Weapons of friendly ORKS units have +1 A.'), 0],
-  ['a row of what holds after a charge', bookWith('When a unit charges, its weapons have +1 A.'), 1],
-  ['a row with another figure', bookWith('Weapons of friendly ORKS units have +2 A.'), 1],
-  ['Battleline in words alone', bookWith('Friendly BOYZ units have the BATTLELINE keyword and +1 A.'), 1],
-  ['a save in words alone', bookWith('Friendly ORKS units have +1 A and a 5+ invulnerable save.'), 1],
-  ['a save for a while', bookWith('While it runs, your unit has a 5+ invulnerable save. They have +1 A.'), 0],
+  ['a table row that matches its rule', bookWith('Weapons of friendly ORKS units have +1 A.'), 0],
   [
-    'a characteristic in words alone',
+    'a table row without the condition of its rule',
+    bookWith('When a unit charges, its weapons have +1 A.'),
+    1,
+  ],
+  ['a table row with another value than its rule', bookWith('Weapons of friendly ORKS units have +2 A.'), 1],
+  [
+    'Battleline that is only given in the text',
+    bookWith('Friendly BOYZ units have the BATTLELINE keyword and +1 A.'),
+    1,
+  ],
+  [
+    'a save that is only given in the text',
+    bookWith('Friendly ORKS units have +1 A and a 5+ invulnerable save.'),
+    1,
+  ],
+  ['a temporary save', bookWith('While it runs, your unit has a 5+ invulnerable save. They have +1 A.'), 0],
+  [
+    'a characteristic that is only changed in the text',
     { ...bookWith('Friendly ORKS units have +2" Move.'), id: 'tyranids' },
     1,
   ],

@@ -28,7 +28,7 @@ test.each<[string, RuleTableRowNames, string[]]>([
     { detachment: 'Kauyon', rule: 'Killing Blow' },
     ['table: no rule "Killing Blow" in any faction'],
   ],
-  ['that is there', { factionId: 'orks', wargear: 'kustom force field' }, []],
+  ['that is in the data', { factionId: 'orks', wargear: 'kustom force field' }, []],
 ])(
   'the check of rule tables only reports names that match nothing in the data: a name %s',
   (_, row, gaps) => {
@@ -214,7 +214,7 @@ test.each<[string, Partial<Faction>, string]>([
   ['an unknown faction', { id: 'squats' }, 'the app knows no faction "squats"'],
   ['doubled ids', { units: [sheet('Boyz'), sheet('Boyz')] }, 'orks: two units with the id "boyz"'],
   [
-    'a leader of nobody',
+    'a Leader of an unknown unit',
     { units: [sheet('Boss', { attachTo: ['Gits'] })] },
     'orks: Boss: leads "Gits", which no faction has',
   ],
@@ -230,7 +230,7 @@ test.each<[string, Partial<Faction>, string]>([
     'orks: Boyz: Boy has no statline "Boy"',
   ],
   [
-    'defaults that clamping takes back',
+    'default options that exceed their group’s limit',
     {
       units: [
         sheet('Boyz', {
@@ -259,12 +259,12 @@ test.each<[string, Partial<Faction>, string]>([
     'orks: Boyz: Boy at size 1: comes with [["A",2]], keeps [["A",1]]',
   ],
   [
-    'a card for a unit that names none',
+    'an upgrade for a whole unit that doesn’t say for which units',
     { detachments: [{ name: 'D', upgrades: [{ name: 'U', onUnit: true }] }] },
     'orks: D, U: a card for a whole unit says not for which',
   ],
   [
-    'a restriction that nobody meets',
+    'an Enhancement that no unit can take',
     {
       units: [sheet('Boyz')],
       detachments: [{ name: 'D', enhancements: [{ name: 'E', restrictedTo: ['grot -boyz'] }] }],

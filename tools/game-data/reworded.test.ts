@@ -23,11 +23,11 @@ const texts = textsWordedAlike(
 )
 
 test.each([
-  ['worded alike', 'Same', 'Of the other.'],
-  ['that stands elsewhere under another name', 'Moved', 'Of the other.'],
-  ['worded otherwise', 'Reworded', undefined],
-  ['with a text of its own', 'Rewritten', 'Of this edition.'],
-  ['spelled otherwise and listed as alike', 'Spelled', 'Of the other.'],
+  ['with the same wording', 'Same', 'Of the other.'],
+  ['with the same wording, but another name and unit', 'Moved', 'Of the other.'],
+  ['with another wording', 'Reworded', undefined],
+  ['that already has a text of its own', 'Rewritten', 'Of this edition.'],
+  ['with another wording, but listed as having the same meaning', 'Spelled', 'Of the other.'],
 ])('another edition’s text is only used if it fits the rule: a rule %s', (_, name, text) => {
   expect(texts.textFor({ faction: 'orks', kind: 'ability', owner: 'Nobz', name })?.text).toBe(text)
 })

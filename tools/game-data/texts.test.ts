@@ -19,11 +19,16 @@ describe('looking up a text', () => {
     ...file('all', 'ability', '## Transport\n@ Trukk\nFor Trukks.\n## Hover\nShared.'),
   ])
   test.each([
-    ['a name in other signs and letter case', 'Painboy', 'DOK’S TOOLZ', 'Own.'],
+    ['a name with another apostrophe and letter case', 'Painboy', 'DOK’S TOOLZ', 'Own.'],
     ['another owner gets no text', 'Nobz', 'Mad Dok', undefined],
-    ['a named owner comes before a nearer file', 'Trukk', 'Transport', 'For Trukks.'],
-    ['without one the nearer file comes first', 'Wagon', 'Transport', 'For any.'],
-    ['what all factions share', 'Wagon', 'Hover', 'Shared.'],
+    [
+      'a text for the owner comes before one in the faction’s own folder',
+      'Trukk',
+      'Transport',
+      'For Trukks.',
+    ],
+    ['without a text for the owner, the faction’s own folder comes first', 'Wagon', 'Transport', 'For any.'],
+    ['a text that all factions share', 'Wagon', 'Hover', 'Shared.'],
   ])('a text is looked up by name, owner and folder: %s', (_, owner, name, text) => {
     expect(texts.textFor({ faction: 'orks', kind: 'ability', owner, name })?.text).toBe(text)
   })

@@ -21,16 +21,22 @@ test('all texts of a component are found, and a text that can’t be read from t
 })
 
 test.each<[string, Lang, string, TranslationEntry, number]>([
-  ['a good entry', 'de', '{a} of {b}', '{b}: {a}', 0],
+  ['a correct translation', 'de', '{a} of {b}', '{b}: {a}', 0],
   ['a lost placeholder', 'de', '{a} of {b}', '{b}', 1],
   ['a doubled placeholder', 'de', '{a}', '{a}{a}', 1],
   ['a lost space', 'it', ' · {a}', '· {a}', 1],
-  ['a French colon at the start', 'fr', ': yes', '\u00a0: oui', 0],
-  ['the same in German', 'de', ': yes', '\u00a0: ja', 1],
-  ['a context', 'pl', 'nav::Lists', 'Listy', 0],
-  ['one text for a plural', 'pl', '~{n} units', '{n} jednostek', 1],
-  ['a missing form', 'pl', '~{n} units', { one: '{n} jednostka', few: '{n} jednostki' }, 1],
-  ['"other" serves for it', 'pl', '~{n} units', { one: 'jednostka', other: '{n} jednostek' }, 0],
+  ['a no-break space before a colon in French', 'fr', ': yes', '\u00a0: oui', 0],
+  ['a no-break space before a colon in German', 'de', ': yes', '\u00a0: ja', 1],
+  ['a text with a context', 'pl', 'nav::Lists', 'Listy', 0],
+  ['one text in place of the plural forms', 'pl', '~{n} units', '{n} jednostek', 1],
+  ['a missing plural form', 'pl', '~{n} units', { one: '{n} jednostka', few: '{n} jednostki' }, 1],
+  [
+    'a missing plural form that "other" replaces',
+    'pl',
+    '~{n} units',
+    { one: 'jednostka', other: '{n} jednostek' },
+    0,
+  ],
   ['a text without translation', 'pl', '~{n} units', { one: '', few: '', many: '' }, 0],
 ])('faults are found in what a translator writes: %s', (_, language, key, entry, faults) => {
   expect(entryFaults(language, key, entry)).toHaveLength(faults)

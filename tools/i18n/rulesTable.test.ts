@@ -69,7 +69,7 @@ test.each([
   ['es', '{TITAN} y {MONSTER}', 'INFANTERÍA', 'TITAN e INFANTERÍA'],
   ['es', '{TITAN} o {MONSTER}', 'ORKOS', 'TITAN u ORKOS'],
 ] as const)(
-  'a sentence goes with the keyword that comes into it: %s %s %s',
+  'a sentence is adapted to the keyword that is filled in: %s %s %s',
   (language, local, keyword, said) => {
     const en = 'The {TITAN} and the {MONSTER} models'
     const rules = new Map([[sentenceFormOf(en).form, { en, [language]: local }]])

@@ -7,11 +7,11 @@ const OCTOBER = note('1 October 2026')
 const END = Date.parse('2026-10-31T00:00:00Z')
 
 test.each([
-  ['on its last moment', OCTOBER, null, END, false, 'show'],
+  ['at the last moment of its 30 days', OCTOBER, null, END, false, 'show'],
   ['a moment later', OCTOBER, null, END + 1, false, 'adopt'],
   ['once seen', OCTOBER, noteKey(OCTOBER), END, false, 'quiet'],
   ['to somebody without lists', OCTOBER, null, END, true, 'adopt'],
-  ['from before there was such news', note('24 September 2026'), null, END - 1e9, false, 'adopt'],
+  ['from before releases were announced', note('24 September 2026'), null, END - 1e9, false, 'adopt'],
   ['without a date', note('1 Oktober 2026'), null, END, false, 'adopt'],
   ['without a note', undefined, null, END, false, 'quiet'],
 ])(

@@ -62,7 +62,7 @@ export function SupportDeveloperScreen() {
   const [buying, setBuying] = useState<string>()
   const [result, setResult] = useState<TipPurchaseResult>()
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each time that the offer ends
+  // biome-ignore lint/correctness/useExhaustiveDependencies: run only when the offer ends
   usePageEffect(() => {
     if (!isOn) goBack()
   }, [isOn])

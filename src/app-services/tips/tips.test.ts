@@ -19,7 +19,7 @@ beforeEach(() => void vi.useFakeTimers())
 
 test.each([
   ['sells', storeThat(async () => {}), 'done'],
-  ['is told to stop', storeThat(() => Promise.reject('cancelled')), 'cancelled'],
+  ['reports that the player cancelled', storeThat(() => Promise.reject('cancelled')), 'cancelled'],
   ['refuses', storeThat(() => Promise.reject('refused')), 'failed'],
   ['does not know the product', storeThat(async () => {}, false), 'failed'],
   ['loses its answer', storeThat(() => Promise.reject(new Error('network'))), 'unconfirmed'],

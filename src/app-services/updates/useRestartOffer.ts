@@ -58,7 +58,7 @@ export function useRestartOffer() {
   }, [pending])
 
   const due = enabled && pending && !gone.includes(pendingId)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each wait for a restart is judged at its own time
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the time counts, so check again for each waiting update
   const verdict = useMemo<Verdict>(
     () => (repeat ? repeatVerdict({ ...repeat, pendingId, runningId, now: Date.now() }) : 'quiet'),
     [repeat, pendingId, pending, runningId],
@@ -93,7 +93,7 @@ export function useRestartOffer() {
     })
   }
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: tested when one of these changes
+  // biome-ignore lint/correctness/useExhaustiveDependencies: check only when one of these changes
   useEffect(() => {
     if (!due || inBattle || restarting || isRestartDone.current || !repeat || !embedded) return
     if (Date.now() - startedAt > UNASKED_MS || restartCameBack(pendingId, runningId, repeat.last)) return

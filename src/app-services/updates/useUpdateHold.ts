@@ -30,7 +30,7 @@ export function useUpdateHold(key: string) {
       wanted = false
     }
   }, [])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new key asks for the time again
+  // biome-ignore lint/correctness/useExhaustiveDependencies: check the time again for each new key
   const recent = useMemo(
     () => later?.at !== undefined && isRecent(later.at, QUIET_AFTER_LATER_MS),
     [later, key],

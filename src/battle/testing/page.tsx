@@ -139,7 +139,7 @@ Object.defineProperty(HTMLElement.prototype, 'style', { value: { setProperty() {
 /** Plays random battles by pressing buttons. `begin` sets up a battle and returns its page. */
 export function playBattlesOnPage(begin: (chance: RandomSource) => Promise<ReactNode>): void {
   playRandomCourses<OpenPage & { page: ReactNode }>(
-    'the page shows what it would show if it was opened anew',
+    'after each press, the page shows the same as a newly opened one',
     {
       times: 4,
       length: 60,

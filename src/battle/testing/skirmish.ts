@@ -134,7 +134,7 @@ export function createBattleTable<
       const foe = chance.oneOf(foesToAct())
       table.step('activates', tracking.theyActivated)
       table.round.acted.push(foe)
-      return 'they activate'
+      return 'an enemy activates'
     },
     foeFalls(chance: RandomSource): string | undefined {
       const foe = chance.oneOf(table.truth.foes.filter(({ out }) => !out))
@@ -145,7 +145,7 @@ export function createBattleTable<
       if (asks && hadActivated) table.note(tracking.lastFellActivated)
       foe.out = true
       table.round.fallen.push(foe)
-      return `one of theirs falls that ${hadActivated ? 'has' : 'has not'} activated`
+      return `an enemy that ${hadActivated ? 'has' : 'has not'} activated falls`
     },
     /** Brings back an enemy that was taken out by mistake, in the same round. */
     foeReturns(): string | undefined {
@@ -153,7 +153,7 @@ export function createBattleTable<
       if (!foe) return
       table.note(tracking.foeReturns)
       foe.out = false
-      return 'one of theirs comes back'
+      return 'a fallen enemy comes back'
     },
 
     /**
@@ -171,12 +171,12 @@ export function createBattleTable<
       const isShort = chance.oneIn(2)
       if (isShort) await vi.advanceTimersByTimeAsync(chance.below(50))
       else await table.settle()
-      return isShort ? 'at once' : 'a moment later'
+      return isShort ? 'less than 50 ms pass' : 'time passes until everything is stored'
     },
     setClock(chance: RandomSource): string {
       const minutes = chance.oneOf([-60, -5, 5, 60])
       vi.setSystemTime(Date.now() + minutes * 60_000)
-      return `the clock is set by ${minutes} minutes`
+      return `the clock is changed by ${minutes} minutes`
     },
     async toggleWindow(): Promise<string> {
       if (!device.hasOther()) {
@@ -190,7 +190,7 @@ export function createBattleTable<
     async changeWindow(): Promise<string> {
       await device.change()
       await table.settle()
-      return 'on in the other window'
+      return 'the player switches to the other window'
     },
     /**
      * Kills and restarts the app. The last taps may be lost if they weren't stored yet, unless there is a second

@@ -73,7 +73,7 @@ export function importRandomSheets(
   names: Readonly<Record<CollectionEdition, CsvNameLookup>>,
   edition: CollectionEdition,
 ): void {
-  playRandomCourses<Sheet>('a sheet comes in as it was written, or the player hears what doesn’t', {
+  playRandomCourses<Sheet>('each row of a sheet is imported as it was written, or reported as a problem', {
     times: 500,
     length: 12,
     begin(chance) {

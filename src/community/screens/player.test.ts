@@ -18,10 +18,10 @@ test.each([
   ['two days apart', card({ date: '2026-05-05' }), 0],
   ['in another year', card({ date: '2025-05-03' }), 0],
   ['without a date', card({ date: '4 May' }), 0],
-  ['in pairs', card({ doubles: true }), 0],
+  ['of a doubles game', card({ doubles: true }), 0],
   ['with another score', card({ myScore: 54 }), 0],
   ['seen from the same side', card({ ...mine, date: '2026-05-03' }), 0],
-  ['that is no game', card({}, 'roster_shared'), 0],
+  ['that isn’t about a game', card({}, 'roster_shared'), 0],
 ])(
   'a player’s card is matched with the reader’s own game only if both can be the same battle: a card %s',
   (_, item, count) => {

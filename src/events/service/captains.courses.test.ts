@@ -91,7 +91,7 @@ const pairAnew: CourseMove<Match> = async (table, chance) => {
   const { id } = chance.oneOf(keepsFirst ? open : page.matches)
   await got(host, () => (keepsFirst ? clearRitualStep(id, 1) : clearRitual(id)))
   if (!keepsFirst) await got(host, () => deleteMatchGames(id))
-  return `two teams choose anew${keepsFirst ? ', but for their first module' : ''}`
+  return `two teams have to choose again${keepsFirst ? ', except for their first module' : ''}`
 }
 
 /**
@@ -107,7 +107,7 @@ const leaveOrReturn: CourseMove<Match> = async (table, chance) => {
     const member = page.players.find((player) => player.teamId === team && player.dropped !== dropped)
     if (member) await got(host, () => updatePlayer(member.id, { dropped }))
   }
-  return `a player of ${teams.length} teams ${dropped ? 'drops out' : 'is back'}`
+  return `in ${teams.length} of the teams, a player ${dropped ? 'drops out' : 'comes back'}`
 }
 
 const swap: CourseMove<Match> = async (table, chance) => {
@@ -121,7 +121,7 @@ const swap: CourseMove<Match> = async (table, chance) => {
 const nameCaptain: CourseMove<Match> = async (table, chance) => {
   const { id, teamId } = chance.oneOf((await pageOf(table)).players)
   await got(host, () => updateTeam(teamId!, { captainId: id }))
-  return 'a team has a captain'
+  return 'a team gets a new captain'
 }
 
 playRandomCourses<Match>('captains can always go on pairing, until all who are left have a game', {

@@ -314,7 +314,7 @@ type Tracked = [player: 'ann' | 'bob', scores: [number, number], begun: number, 
 
 test.each<[string, Tracked[], (number | undefined)[][]]>([
   [
-    'one phone tells of both at home',
+    'both players report both games',
     [
       ['bob', [60, 50], 6, 4],
       ['bob', [62, 50], 3.5, 1.5],
@@ -327,7 +327,7 @@ test.each<[string, Tracked[], (number | undefined)[][]]>([
     ],
   ],
   [
-    'each of the two has tracked one',
+    'each player reports only one of them',
     [
       ['bob', [60, 50], 3.5, 1.5],
       ['ann', [60, 50], 6, 4],

@@ -286,7 +286,7 @@ async function choose({ members, teams, match }: Teams, most = Number.POSITIVE_I
 }
 
 test.each([3, 4, 5, 6, 7, 8])(
-  'after the last choice of two teams of %i, the match has the games that both saw coming',
+  'after the last choice of two teams of %i, the match has the games that follow from the choices',
   async (size) => {
     const { id, ...teams } = await newMatch(size)
     const games = await choose(teams)

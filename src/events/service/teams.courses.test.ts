@@ -125,7 +125,7 @@ const takeBack: CourseMove<TeamEvent> = async (teamEvent, chance) => {
   )
   expect(refusal === null).toBe(!meant.some((contest) => said.has(contest.id)))
   if (!refusal) gone.push(...meant)
-  return `${isWhole ? 'round' : 'the games of a match in round'} ${round} ${refusal ? 'stay' : 'are taken back'}`
+  return `the ${isWhole ? 'matches of' : 'games of a match in'} round ${round} ${refusal ? 'stay' : 'are taken back'}`
 }
 
 /**
@@ -178,12 +178,12 @@ const changeTeams: CourseMove<TeamEvent> = async ({ teams, players }, chance) =>
   const team = chance.oneOf(teams)
   const [told, change] = chance.oneOf<[string, () => Promise<EventServiceResult<unknown>>]>([
     ['a player drops out', () => updatePlayer(entry, { dropped: true })],
-    ['a player is back', () => updatePlayer(entry, { dropped: false })],
-    ['a player changes the team', () => assignPlayerToTeam(entry, team)],
-    ['a player has no team', () => assignPlayerToTeam(entry, null)],
-    ['a team has a captain', () => updateTeam(team, { captainId: entry })],
+    ['a player comes back', () => updatePlayer(entry, { dropped: false })],
+    ['a player is put into a team', () => assignPlayerToTeam(entry, team)],
+    ['a player is taken out of their team', () => assignPlayerToTeam(entry, null)],
+    ['a team gets a new captain', () => updateTeam(team, { captainId: entry })],
     ['a team drops out', () => updateTeam(team, { dropped: true })],
-    ['a team is back', () => updateTeam(team, { dropped: false })],
+    ['a team comes back', () => updateTeam(team, { dropped: false })],
   ])
   await got(host, change)
   return told
@@ -191,10 +191,10 @@ const changeTeams: CourseMove<TeamEvent> = async ({ teams, players }, chance) =>
 
 const comeLate: CourseMove<TeamEvent> = async ({ id, teams }) => {
   teams.push((await got(host, () => createTeam(id, 'Late'))).id)
-  return 'a team comes late'
+  return 'a team joins late'
 }
 
-playRandomCourses<TeamEvent>('the table of a team event counts what was said of its games and matches', {
+playRandomCourses<TeamEvent>('a team event’s standings follow from the reports and the rulings', {
   times: 6,
   length: 30,
   toFake: ['Date'],

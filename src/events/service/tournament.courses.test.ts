@@ -143,13 +143,13 @@ const leaveOrReturn: CourseMove<Tournament> = async (tournament, chance) => {
     if (player) expect(await refused(player, () => updatePlayer(entry, { dropped: false }))).not.toBeNull()
     await got(host, () => updatePlayer(entry, { dropped: false }))
     left.delete(entry)
-    return 'one player is back'
+    return 'a player comes back'
   }
   const isPaired = (await pageOf(tournament)).pairings.some(({ p1, p2 }) => p1 === entry || p2 === entry)
   await got(player ?? host, () => (isPaired ? updatePlayer(entry, { dropped: true }) : removePlayer(entry)))
   if (isPaired) left.add(entry)
   else players.delete(entry)
-  return `one player ${isPaired ? 'drops out' : 'leaves'}`
+  return `a player ${isPaired ? 'drops out' : 'leaves'}`
 }
 
 const comeLate: CourseMove<Tournament> = async ({ id, players }) => {
@@ -159,11 +159,11 @@ const comeLate: CourseMove<Tournament> = async ({ id, players }) => {
     late ? joinEvent(id, late.id, { name: 'Late' }) : addGuest(id, { name: 'Guest' }),
   )
   players.set(entry.id, late)
-  return `a ${late ? 'player' : 'guest'} comes late`
+  return `a ${late ? 'player' : 'guest'} joins late`
 }
 
 for (const pairing of ['swiss', 'elimination'] as const)
-  playRandomCourses<Tournament>(`a tournament of the kind “${pairing}” goes by what was said of its games`, {
+  playRandomCourses<Tournament>(`the standings of a ${pairing} tournament follow from reports and rulings`, {
     times: 6,
     length: 30,
     toFake: ['Date'],

@@ -167,7 +167,7 @@ const takesBack = player((at, _side, _chance, { losses }) => {
     .slice(-gone.length || Infinity)
   expect(gone, 'one takes back what they have noted last').toEqual(last)
   for (const line of gone) losses.delete(line)
-  return `takes back ${gone}`
+  return `undoes a step, which removes [${gone}]`
 })
 
 const hitsTank = player((at, _, chance) => {
@@ -199,7 +199,7 @@ const correctsPoints = player((at, _, chance) => {
   // Subtract only from a high score: points stop at zero, so corrections made on both phones wouldn't add up there.
   const by = at.session.mission.vp[side] > 9 && chance.oneIn(2) ? -1 : 1
   at.store.change(correctVictoryPoints(side, by, NAMES[side]))
-  return `corrects ${NAMES[side]} by ${by}`
+  return `corrects the points of ${NAMES[side]} by ${by}`
 })
 
 const declaresCounterOffensive = player((at, side) => {
@@ -249,11 +249,11 @@ const anyPhone =
 
 const losesNetwork = anyPhone((at, _, table) => {
   connect(at, table, false)
-  return 'loses the network'
+  return 'goes offline'
 })
 const findsNetwork = anyPhone((at, _, table) => {
   connect(at, table, true)
-  return 'finds the network'
+  return 'goes online'
 })
 const closesApp = anyPhone(async (at) => {
   await at.restart()
@@ -263,7 +263,7 @@ const leavesPages = anyPhone(async (at, chance) => {
   at.store.rest()
   await wait(chance.below(500))
   at.store.open()
-  return 'looks at another game'
+  return 'leaves the pages of this game for a moment'
 })
 
 /** Connects or disconnects a phone, with all of its windows. */
@@ -282,7 +282,7 @@ const changesWindow: CourseMove<Table> = async (table, chance) => {
   table.windows = [behind, front]
   table.players[0] = behind
   await wait(100)
-  return 'One goes on in the other window'
+  return 'One switches to the other window'
 }
 
 const watches: CourseMove<Table> = ({ watchers, code }, chance) => {
@@ -295,7 +295,7 @@ const watches: CourseMove<Table> = ({ watchers, code }, chance) => {
 const timePasses: CourseMove<Table> = async (_, chance) => {
   const ms = chance.oneOf([5, 40, 100, 160, 400, 10_000])
   await wait(ms)
-  return `${ms} ms`
+  return `${ms} ms pass`
 }
 
 // ---- Checks ----
@@ -384,17 +384,22 @@ const moves: Courses<Table>['moves'] = [
   [6, player((at, _side, _chance, table) => noteLoss(at, table))],
   [5, takesBack],
   [5, hitsTank],
-  [4, changes('goes on', advance(TEST_PACK))],
+  [4, changes('goes on to the next step', advance(TEST_PACK))],
   [2, reacts],
   [2, marksSecondary],
   [1, correctsPoints],
   [3, marksOwn],
-  [1, changes('takes the middle for Wolves', setMarkerControl('m3', 0))],
+  [1, changes('gives the middle objective to Wolves', setMarkerControl('m3', 0))],
   [1, changes('scores', scoreObjectives(TEST_PACK))],
   [1, changes('ends the game early', endEarly)],
   [1, changes('declares Sudden Death', suddenDeath(1))],
   [1, declaresCounterOffensive],
-  [1, changes('scores and goes on', (session) => advance(TEST_PACK)(scoreObjectives(TEST_PACK)(session)))],
+  [
+    1,
+    changes('scores and goes on to the next step', (session) =>
+      advance(TEST_PACK)(scoreObjectives(TEST_PACK)(session)),
+    ),
+  ],
   [2, losesNetwork],
   [4, findsNetwork],
   [1, closesApp],
@@ -407,7 +412,7 @@ function clear({ players, windows, watchers }: Table) {
   for (const at of [...windows, players[1], ...watchers]) at.stop()
 }
 
-playRandomCourses('a linked battle is the same on all phones, and holds what its players have entered', {
+playRandomCourses('a linked battle is the same on all phones, and has everything that its players entered', {
   times: 20,
   length: 80,
   begin,
@@ -416,7 +421,7 @@ playRandomCourses('a linked battle is the same on all phones, and holds what its
   clear,
 })
 
-playRandomCourses('both records of a linked battle hold what its players have entered', {
+playRandomCourses('both records of a linked battle have everything that its players entered', {
   times: 20,
   length: 80,
   begin,

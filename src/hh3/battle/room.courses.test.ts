@@ -121,7 +121,7 @@ const comes = (watches = false) =>
     if (at.session || at.state.link || !isThrough(room)) return
     const seat = watches ? 'watch' : at.store.sideIn(room.code)
     at.store.joinLink(room.code, seat)
-    return `comes to the room: ${seat}`
+    return `joins the room in this seat: ${seat}`
   })
 
 const stopsWatching = phone(({ state, store }) => {
@@ -133,7 +133,7 @@ const stopsWatching = phone(({ state, store }) => {
 const network = (isThere: boolean) =>
   phone((at) => {
     at.online(isThere)
-    return isThere ? 'finds the network' : 'loses the network'
+    return isThere ? 'goes online' : 'goes offline'
   })
 
 const closesApp = phone(async (at) => {
@@ -144,7 +144,7 @@ const closesApp = phone(async (at) => {
 const timePasses: CourseMove<Room> = async (_, chance) => {
   const ms = chance.oneOf([5, 100, 400, 3000, 10_000])
   await wait(ms)
-  return `${ms} ms`
+  return `${ms} ms pass`
 }
 
 async function comeToRest({ channels, phones }: Room): Promise<void> {
@@ -191,7 +191,7 @@ playRandomCourses('each side of a room has one phone, and all phones show the sa
   },
 })
 
-playRandomCourses('each battle of a room is recorded by both players with all that was noted in it', {
+playRandomCourses('each battle of a room is recorded by both players with all notes that were made in it', {
   ...courses,
   begin: roomFor('One', 'Two'),
   async end(room) {

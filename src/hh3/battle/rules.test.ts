@@ -360,8 +360,18 @@ test('a panic check uses the Leadership of most models, or that of a better lead
 
 test.each<[string, number, Partial<HH3UnitCondition>, Partial<HH3UnitCondition>]>([
   ['is destroyed with its last hull point', 1, { hullPointsLost: 2 }, { hullPointsLost: 3, destroyed: true }],
-  ['is back with the first that it gets', -1, { hullPointsLost: 3, destroyed: true }, { hullPointsLost: 2 }],
-  ['stays as it was marked', -1, { hullPointsLost: 1, destroyed: true }, { destroyed: true }],
+  [
+    'is no longer destroyed once it gets one back',
+    -1,
+    { hullPointsLost: 3, destroyed: true },
+    { hullPointsLost: 2 },
+  ],
+  [
+    'stays destroyed if a player has marked it so',
+    -1,
+    { hullPointsLost: 1, destroyed: true },
+    { destroyed: true },
+  ],
 ])('when its hull points change, a vehicle %s', (_, by, before, after) => {
   const { hullPointsLost, destroyed } = loseHullPoints(tank('Vehicle'), { statuses: [], ...before }, by)
   expect({ hullPointsLost, destroyed }).toEqual(after)
@@ -538,12 +548,12 @@ test('two forces can fight as one side, unless both have the same unique unit or
 })
 
 test.each([
-  ['none is there', undefined, ['A', 'B'], ['A', 'B']],
-  ['both, the other way round', 'B & A', ['A', 'B'], []],
-  ['one beside a teammate’s from elsewhere', 'A & C', ['A'], []],
-  ['one of two that are called the same', 'A', ['A', 'A'], ['A']],
-  ['both of these', 'A & A', ['A', 'A'], []],
-  ['a name like those of two', 'A & B', ['A & B', 'C'], ['C']],
+  ['a side without a name', undefined, ['A', 'B'], ['A', 'B']],
+  ['both forces, the other way round', 'B & A', ['A', 'B'], []],
+  ['one force beside a teammate’s', 'A & C', ['A'], []],
+  ['one of two forces with the same name', 'A', ['A', 'A'], ['A']],
+  ['both forces with the same name', 'A & A', ['A', 'A'], []],
+  ['a force whose own name looks like two', 'A & B', ['A & B', 'C'], ['C']],
 ])('the name of a doubles side tells which forces it doesn’t include yet: %s', (_, side, names, missing) => {
   const forces = names.map((name) => testForce({ name }))
   expect(forcesNotYetInSide(side, forces).map(({ name }) => name)).toEqual(missing)

@@ -57,26 +57,26 @@ const undo: Change = () => readHH3Session(JSON.parse(JSON.stringify(begun)), tru
 
 test.each<[string, Change[], Change[], object]>([
   [
-    'a marker each',
+    'the phones mark different objectives',
     [setMarkerControl('m2', 0)],
     [setMarkerControl('m3', 1)],
     { mission: { control: { m1: 0, m2: 0, m3: 1 } } },
   ],
-  ['one player turn scored by both pays once', [score], [score], { mission: { vp: [3, 0] } }],
+  ['a player turn that both phones score pays once', [score], [score], { mission: { vp: [3, 0] } }],
   [
-    'two scored in turn by one phone, and the first by the other',
+    'one phone scores two player turns, and the other only the first of them',
     [score, ...turn, setMarkerControl('m2', 1), score],
     [score],
     { mission: { vp: [3, 3] } },
   ],
   [
-    'one scored by who was left behind',
+    'a phone scores a player turn that the other phone has already left',
     [...turn, setMarkerControl('m2', 1), score],
     [score],
     { mission: { vp: [3, 3] } },
   ],
   [
-    'a turn that one phone passes, and the other scores and passes',
+    'one phone ends a player turn, and the other scores it before ending it',
     turn,
     [...turn.slice(1), (session) => next(score(session))],
     {
@@ -85,9 +85,9 @@ test.each<[string, Change[], Change[], object]>([
       log: [{}, {}, { text: 'Wolves scores 3 VP (3 : 0).' }],
     },
   ],
-  ['one secondary objective scored by both', [warlord], [warlord], { mission: { vp: [3, 0] } }],
+  ['both phones score the same secondary objective', [warlord], [warlord], { mission: { vp: [3, 0] } }],
   [
-    'points scored and corrected twice, which one line tells',
+    'two corrections of the same score share one log line',
     [score],
     [correctVictoryPoints(0, 1, 'Wolves'), correctVictoryPoints(0, 1, 'Wolves')],
     {
@@ -96,20 +96,25 @@ test.each<[string, Change[], Change[], object]>([
     },
   ],
   [
-    'points taken back by both',
+    'both phones take points back',
     [score, correctVictoryPoints(0, -2, 'Wolves')],
     [score, correctVictoryPoints(0, -1, 'Wolves'), correctVictoryPoints(0, -1, 'Wolves')],
     { mission: { vp: [0, 0] }, log: [{}, {}, { text: 'Wolves has 0 VP by the book (0 : 0).' }] },
   ],
   [
-    'time is up where the other phone has moved on',
+    'one phone ends the battle early, while the other moves on',
     [next],
     [endEarly],
     { turn: { step: 1, over: true }, mission: { vp: [0, 0] } },
   ],
-  ['the battle moves on from the same place only', [next, next], [next, next, next], { turn: { step: 3 } }],
   [
-    'it ends where the other phone has moved on',
+    'one phone moves on by two steps and the other by three, which makes three',
+    [next, next],
+    [next, next, next],
+    { turn: { step: 3 } },
+  ],
+  [
+    'one phone declares Sudden Death, while the other moves on',
     [next],
     [suddenDeath(1)],
     { turn: { step: 1, over: true }, mission: { vp: [3, 0] } },
@@ -148,26 +153,26 @@ test.each<[string, Change[], Change[], object]>([
     { ledgers: [{}, { pool: 0, unitReacted: { '1:a': true, '1:b': true } }] },
   ],
   [
-    'a reaction of a player turn that is over costs nothing now',
+    'a reaction costs nothing if the other phone has already ended its player turn',
     [...turn, ...turn],
     [declare(shootBack, '1:b', 'B')],
     { ledgers: [{}, { pool: 2, unitReacted: {} }] },
   ],
   [
-    'only the own step is taken back',
+    'an undo only takes back the phone’s own step',
     [setMarkerControl('m2', 0)],
     [score, undo],
     { mission: { vp: [0, 0], control: { m1: 0, m2: 0 } }, log: [{}] },
   ],
   [
-    'what both scored and one took back',
+    'both phones score, and one takes it back',
     [score],
     [score, undo],
     { mission: { vp: [3, 0] }, lastScored: '1:0' },
   ],
-  ['a sub-phase that both ended and one took back', [next], [next, undo], { turn: { step: 1 } }],
+  ['both phones end a sub-phase, and one takes it back', [next], [next, undo], { turn: { step: 1 } }],
   [
-    'an end that was called by mistake, while the other phone moved on',
+    'one phone ends the battle by mistake, while the other moves on',
     [next],
     [endEarly, undo],
     { turn: { step: 1, over: false }, log: [{}] },
@@ -277,9 +282,9 @@ test('a vehicle is a wreck once both phones’ hits have used up its hull points
 })
 
 test.each<[string, Change[], Change[]]>([
-  ['on a whole vehicle', [], [mend]],
+  ['on an undamaged vehicle', [], [mend]],
   ['on one that was hit before', [hit], [mend]],
-  ['before it has noted one of its own', [], [mend, hit]],
+  ['even if the other phone then notes a new hit', [], [mend, hit]],
 ])('a hit that the other phone has repaired isn’t repaired again: %s', (_, earlier, later) => {
   const before = earlier.reduce((session, change) => change(session), begun)
   const struck = hit(before)

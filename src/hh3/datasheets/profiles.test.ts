@@ -14,10 +14,10 @@ const mod = (stat: string, more: Partial<HH3StatMod> = {}): HH3StatMod => ({ sta
 
 test.each<[string, HH3StatMod, string, string]>([
   ['raises up to its ceiling', mod('LD', { add: 1, max: 10 }), '8', '9'],
-  ['leaves the ceiling', mod('LD', { add: 1, max: 10 }), '10', '10'],
-  ['never lowers what it raises', mod('LD', { add: 1, max: 10 }), '12', '12'],
-  ['lowers to a ceiling alone', mod('LD', { max: 10 }), '12', '10'],
-  ['raises no dash', mod('LD', { add: 1 }), '-', '-'],
+  ['doesn’t raise a value at the ceiling', mod('LD', { add: 1, max: 10 }), '10', '10'],
+  ['doesn’t lower a value above the ceiling', mod('LD', { add: 1, max: 10 }), '12', '12'],
+  ['lowers a value to the ceiling if it raises nothing', mod('LD', { max: 10 }), '12', '10'],
+  ['doesn’t raise a dash', mod('LD', { add: 1 }), '-', '-'],
   ['sets even a dash', mod('LD', { set: '5+' }), '-', '5+'],
 ])('how an advantage changes a characteristic: it %s', (_, statMod, before, after) => {
   const models = deepFreeze([infantry('A', { LD: before })])

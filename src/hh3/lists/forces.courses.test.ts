@@ -114,7 +114,12 @@ const addsDetachment = changes((force, chance) => {
 
 const choosesPrimary = changes((force, chance) => {
   const def = chance.oneOf(primaryDetachmentDefs(data, force))
-  return def && [`musters around ${def.name}`, (now) => swapPrimaryDetachment(data, now, def.id)]
+  return (
+    def && [
+      `chooses ${def.name} as the primary detachment`,
+      (now) => swapPrimaryDetachment(data, now, def.id),
+    ]
+  )
 })
 
 const dropsDetachment = changes((force, chance) => {
@@ -216,7 +221,7 @@ const takesSubFaction = changes((force, chance) => {
   // Never deselect a sub-faction: reading its wargear from the force's text would select it again.
   if (!option || subFactionsOf(force).includes(option.name)) return
   return [
-    option.name,
+    `chooses the sub-faction ${option.name}`,
     (now) =>
       setSubFaction(
         now,
@@ -258,7 +263,7 @@ const pieces = (force: HH3Roster) =>
     .map(String)
     .sort()
 
-playRandomCourses('a force comes back whole from its code and its text', {
+playRandomCourses('a force is unchanged after being shared as a code or as text', {
   times: 60,
   length: 40,
   begin(chance) {

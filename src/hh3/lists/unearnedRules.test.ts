@@ -29,8 +29,12 @@ const CAPTAIN: HH3Unit = {
 }
 
 test.each<[string, HH3FillConfig | undefined, string[]]>([
-  ['what its list and its army could bring', undefined, ['Swift', 'Steady', 'Cunning', 'Led']],
-  ['not what another pick has closed', { choices: { 'Captain#0': { Wolf: 1 } } }, ['Cunning', 'Led']],
+  ['those that its options and its army could bring', undefined, ['Swift', 'Steady', 'Cunning', 'Led']],
+  [
+    'without those that another pick rules out',
+    { choices: { 'Captain#0': { Wolf: 1 } } },
+    ['Cunning', 'Led'],
+  ],
 ])('the rules that a unit could still gain are listed: %s', (_, config, names) => {
   const force = testForce()
   const fill = {

@@ -58,7 +58,7 @@ function forceIn(text: string) {
   return { text: hh3RosterToText(data, { ...roster, name: '' }), issues }
 }
 
-playRandomCourses('what happens to a force on its way changes nothing', {
+playRandomCourses('a force is read correctly from a text that chats or mail programs have changed', {
   times: 150,
   length: 40,
   begin(chance): Table {

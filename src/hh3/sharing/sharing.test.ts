@@ -305,11 +305,11 @@ describe('codes', () => {
   })
 
   test.each([
-    ['in small letters', CODE.toLowerCase()],
+    ['in lower case', CODE.toLowerCase()],
     ['cut off', CODE.slice(0, 30)],
-    ['of something else', codeOf({ n: 'x', d: [null] })],
-    ['that swells without end', codeOf({ n: 'x', d: [], more: 'x'.repeat(600_000) })],
-    ['of nothing', null],
+    ['with an invalid detachment', codeOf({ n: 'x', d: [null] })],
+    ['that unpacks to a huge text', codeOf({ n: 'x', d: [], more: 'x'.repeat(600_000) })],
+    ['that is missing', null],
   ])('a code %s is rejected', (_, code) => {
     expect(decodeHH3Share(code)).toBeUndefined()
   })

@@ -121,7 +121,7 @@ const leadOn =
   (moment: BattleMoment, change: (now: KTBattle) => KTBattle): KTMove =>
   (table) => {
     table.step('leads on', reaching(moment, change))
-    return `on to ${moment}`
+    return `the battle goes on to: ${moment}`
   }
 
 const chooseInitiative: KTMove = ({ battle, truth, round, note }, chance) => {
@@ -149,7 +149,7 @@ const nextTurningPoint: KTMove = ({ battle, truth, step }) => {
   step('begins a round', reaching('initiative', endTurningPoint))
   truth.rounds.push(newRound())
   truth.points.push(newPoint())
-  return 'next turning point'
+  return 'the next turning point begins'
 }
 
 const fight: KTMove = (table, chance) => {
@@ -221,7 +221,7 @@ const countCp: KTMove = ({ truth, note }, chance) => {
   const by = truth.cp[side] && chance.oneIn(2) ? -1 : 1
   note((now) => changeCp(now, side, by))
   truth.cp[side] += by
-  return `${side} ${by} CP`
+  return `the command points of “${side}” change by ${by}`
 }
 
 const playPloy: KTMove = ({ truth, note }, chance) => {
@@ -232,7 +232,7 @@ const playPloy: KTMove = ({ truth, note }, chance) => {
     note((now) => unusePloy(now, name))
     ploys.delete(name)
     truth.cp.us += paid
-    return `${name} is taken back`
+    return `${name} is undone`
   }
   const cost = chance.below(3)
   if (truth.cp.us < cost) return
@@ -294,13 +294,13 @@ const save: KTMove = (table, chance) => {
   shelf.setBattle(null)
   expect([game.us, game.them]).toEqual([total('us', 'them'), total('them', 'us')])
   begin(table, chance, [game.id, ...truth.games])
-  return `${game.us} to ${game.them}, and the next battle begins`
+  return `the battle ends ${game.us} to ${game.them}, and the next battle begins`
 }
 
 const abandon: KTMove = (table, chance) => {
   table.shelf.setBattle(null)
   begin(table, chance, table.truth.games)
-  return 'a new battle in place of this one'
+  return 'the battle is abandoned, and a new one begins'
 }
 
 const forgetGame: KTMove = ({ shelf, truth }, chance) => {
@@ -308,7 +308,7 @@ const forgetGame: KTMove = ({ shelf, truth }, chance) => {
   if (!id) return
   shelf.editAside('mine', (roster) => removeGame(roster, id))
   truth.games = truth.games.filter((each) => each !== id)
-  return 'a recorded game was none'
+  return 'a recorded game is removed'
 }
 
 /** What a player sees of a battle. */
@@ -364,7 +364,7 @@ function agree({ shelf, battle, truth, expectTurn, remember }: KTTable): void {
   remember()
 }
 
-playRandomCourses<KTTable>('a battle is as at the table, whatever is tapped', {
+playRandomCourses<KTTable>('the app shows the true state of a battle, whatever is tapped', {
   times: 60,
   length: 120,
   async begin(chance) {

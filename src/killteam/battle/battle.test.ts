@@ -463,21 +463,41 @@ test('undoing a ploy refunds what the player paid for it', () => {
 })
 
 test.each<[name: string, team: string, ploy: KTPloy, prices: number[], more?: Partial<KTBattle>]>([
-  ['nobody makes it free', 'kommandos', { source: 'strategy', name: 'Dakka! Dakka! Dakka!' }, [1]],
-  ['its bearer stands', 'plague-marines', { source: 'strategy', name: 'Contagion' }, [0, 1]],
-  ['the equipment was left', 'blooded', { source: 'firefight', name: 'Reward Earned' }, [1]],
+  ['no rule makes it free', 'kommandos', { source: 'strategy', name: 'Dakka! Dakka! Dakka!' }, [1]],
   [
-    'the equipment is there',
+    'an operative makes it free until it falls',
+    'plague-marines',
+    { source: 'strategy', name: 'Contagion' },
+    [0, 1],
+  ],
+  [
+    'the equipment that makes it free was not taken',
+    'blooded',
+    { source: 'firefight', name: 'Reward Earned' },
+    [1],
+  ],
+  [
+    'the equipment that makes it free was taken',
     'blooded',
     { source: 'firefight', name: 'Reward Earned' },
     [0, 1],
     { equipment: ['Chaos Sigil'] },
   ],
-  ['all of a kind', 'angels-of-death', { source: 'firefight', name: 'Shock Assault' }, [0, 1]],
-  ['but no re-roll', 'angels-of-death', { source: 'universal', name: 'Command Re-roll' }, [1]],
-  ['the team is small', 'death-korps', { source: 'strategy', name: 'Regroup' }, [0, 1]],
   [
-    'it can be dearer',
+    'a rule makes all firefight ploys free',
+    'angels-of-death',
+    { source: 'firefight', name: 'Shock Assault' },
+    [0, 1],
+  ],
+  [
+    'the rule for firefight ploys does not include the Command Re-roll',
+    'angels-of-death',
+    { source: 'universal', name: 'Command Re-roll' },
+    [1],
+  ],
+  ['a rule makes it free for a small team', 'death-korps', { source: 'strategy', name: 'Regroup' }, [0, 1]],
+  [
+    'it can cost more than usual',
     'inquisitorial-agents',
     { source: 'strategy', name: 'Denounce', dearer: 3 },
     [1, 2, 3, 4],

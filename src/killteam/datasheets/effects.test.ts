@@ -44,8 +44,8 @@ test.each([
 test.each<[string, KTEffect, Partial<typeof rifle>]>([
   ['critical and normal damage apart', { crit: 2, dmg: 1 }, { dmg: '4/7' }],
   ['normal damage alone', { normal: 1 }, { dmg: '4/5' }],
-  ['no more attacks than the most', { atk: 1, max: 4 }, { atk: '4' }],
-  ['no more damage than the most', { dmg: 1, max: 5 }, { dmg: '4/5' }],
+  ['no more attacks than the maximum', { atk: 1, max: 4 }, { atk: '4' }],
+  ['no more damage than the maximum', { dmg: 1, max: 5 }, { dmg: '4/5' }],
   ['a better hit', { hit: 1 }, { hit: '2+' }],
 ])('an effect changes the figures of a weapon: %s', (_, fx, changed) => {
   expect(applyWeaponFx(rifle, fx)).toEqual({ ...rifle, ...changed })

@@ -98,7 +98,7 @@ const reopensApp: CourseMove<Table> = async (table) => {
   return 'opens the app again'
 }
 
-playRandomCourses('a roster comes back whole from its code, its text and the device', {
+playRandomCourses('a roster is unchanged after a restart, or after being shared as a code or as text', {
   times: 100,
   length: 40,
   async begin(chance) {

@@ -50,9 +50,13 @@ test('the whole shared text can be read back as the roster, without its notes an
 })
 
 test.each([
-  ['nothing', 'Hello', 'That is not a Kill Team roster code.'],
-  ['a gang', packCode('QVNE1', { v: 1, t: korps.id, o: [] }), 'That is not a Kill Team roster code.'],
-  ['a later form', code({ v: 2 }), 'That is not a Kill Team roster code.'],
+  ['no code', 'Hello', 'That is not a Kill Team roster code.'],
+  [
+    'the code of a gang',
+    packCode('QVNE1', { v: 1, t: korps.id, o: [] }),
+    'That is not a Kill Team roster code.',
+  ],
+  ['a code of a newer version', code({ v: 2 }), 'That is not a Kill Team roster code.'],
   ['thousands of operatives', code({ o: Array(5000).fill(7) }), 'That is not a Kill Team roster code.'],
   ['another team', code({ t: 'constructor' }), 'That roster’s kill team is not in this version of the app.'],
 ])('a text with %s is refused with the reason', (_, text, error) => {

@@ -149,7 +149,7 @@ const lead = (table: NecroTable, ...to: [moment: NecroBattleMoment, change: Chan
 const endRound: NecroMove = (table) => {
   table.step('begins a round', reaching(table, 'priority', nextRound))
   table.truth.rounds.push(newRound())
-  return 'next round'
+  return 'the next round begins'
 }
 
 const fight: NecroMove = (table, chance) => {
@@ -268,7 +268,7 @@ const leave: NecroMove = ({ shelf, battle, truth, note }, chance) => {
   note((stored) => stored)
   truth.credits += isUndone ? truth.fighters[id]!.paid : 0
   delete truth.fighters[id]
-  return `${id} ${isUndone ? 'has never joined' : 'leaves the gang'}`
+  return `${id} ${isUndone ? 'was recruited by mistake' : 'leaves the gang'}`
 }
 
 const save: NecroMove = (table, chance) => {
@@ -299,7 +299,7 @@ const save: NecroMove = (table, chance) => {
 const abandon: NecroMove = (table, chance) => {
   table.shelf.setBattle(null)
   begin(table, chance)
-  return 'a new battle in place of this one'
+  return 'the battle is abandoned, and a new one begins'
 }
 
 const forgetGame: NecroMove = ({ shelf, truth }, chance) => {
@@ -308,7 +308,7 @@ const forgetGame: NecroMove = ({ shelf, truth }, chance) => {
   shelf.edit('mine', (gang) => dropBattle(gang, id))
   truth.credits -= truth.games[id]!
   delete truth.games[id]
-  return 'a logged battle was none'
+  return 'a logged battle is removed'
 }
 
 // ---- What must always hold ----
@@ -363,7 +363,7 @@ function agree(table: NecroTable): void {
   remember()
 }
 
-playRandomCourses<NecroTable>('a battle and its gang are as at the table, whatever is tapped', {
+playRandomCourses<NecroTable>('the app shows the true state of a battle and its gang, whatever is tapped', {
   times: 60,
   length: 120,
   async begin(chance) {

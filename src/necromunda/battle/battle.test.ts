@@ -58,7 +58,7 @@ test('a battle begins with the chosen crew in the order of the gang', () => {
 test.each([
   [3, 2, 'them', ['them', 'us', 'them', 'us', 'us', undefined]],
   [3, 3, 'us', ['us', 'them', 'us', 'them', 'us', 'them', undefined]],
-] as const)('%i of ours against %i: the turns', (ours, theirs, first, turns) => {
+] as const)('the sides take turns: %i of our fighters against %i', (ours, theirs, first, turns) => {
   let battle = beginAction(setPriority(battleOf(ours, { step: 'priority', theirCrew: theirs }), first))
   const seen: unknown[] = [battle.turn]
   while (battle.turn) {
@@ -90,7 +90,7 @@ test('undoing an activation that has only begun leaves the battle as it was befo
 test.each([
   ['suppressed', undefined],
   ['active', 'suppressed'],
-] as const)('an activation that ended by mistake goes on as it was: begun %s', (before, during) => {
+] as const)('undoing the end of an activation that began %s restores it as it was', (before, during) => {
   const begun = activateFighter(setStatus(battleOf(2, { turn: 'us', acted: [] }), 'f0', before), 'f0')
   const battle = during ? setStatus(begun, 'f0', during) : begun
   expect(undoLastStep(endActivation(battle))).toEqual(battle)

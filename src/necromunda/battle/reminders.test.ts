@@ -50,7 +50,7 @@ test.each([
   ['seriously-injured', ['Recovery Test']],
   ['suppressed', ['Suppressed']],
   ['active', []],
-] as const)('the end of an activation that began %s', (status, expected) => {
+] as const)('the end of an activation that began %s brings up the right reminders', (status, expected) => {
   const { battle, fighters } = crewOf({})
   const active = activateFighter(setStatus(battle, 'f0', status), 'f0')
   const { reminders = [] } = reach(active, endActivation, 'activation-end', fighters, 'f0')

@@ -23,8 +23,8 @@ test('each step up improves a characteristic, which stays within its limits', ()
 
 test.each([
   ['a Ganger at 19 XP', 19, 13, 0, 1],
-  ['recruited with 9', 19, 9, 0, 3],
-  ['of unknown beginnings', 4, undefined, 0, 1],
+  ['recruited with 9 XP', 19, 9, 0, 3],
+  ['with unknown XP when it joined', 4, undefined, 0, 1],
   ['with more advances than it earned', 4, 0, 3, 0],
 ])(
   'a fighter is owed the advances that it has earned since joining but not taken yet: %s',

@@ -47,7 +47,7 @@ const hurt: CourseMove<Table> = (table, chance) => {
   const entry = entryOf(table)
   table.fighter = injure(table.fighter, d66, entry)
   table.injuries.push({ id: entry.id, state })
-  return `${entry.id} is a ${d66}`
+  return `${entry.id} is the injury ${d66}`
 }
 
 const takeBack: CourseMove<Table> = (table, chance) => {
@@ -56,10 +56,10 @@ const takeBack: CourseMove<Table> = (table, chance) => {
   table.fighter = dropInjury(dropAdvance(table.fighter, entry.id), entry.id)
   table.advances = table.advances.filter((each) => each !== entry)
   table.injuries = table.injuries.filter((each) => each !== entry)
-  return `${entry.id} was a mistake`
+  return `${entry.id} is removed as a mistake`
 }
 
-playRandomCourses<Table>('what was entered by mistake goes with all that it did, whatever came later', {
+playRandomCourses<Table>('removing an advance or an injury undoes its effects, whatever came later', {
   times: 500,
   length: 12,
   begin: () => ({ fighter: testFighter('f'), entries: 0, advances: [], injuries: [] }),

@@ -85,7 +85,7 @@ test('a fighter misses the battle after the one in which it was hurt', () => {
 
 test.each<[string, Partial<NecroFighter>[], string[]]>([
   ['nobody', [], []],
-  ['only dead ones', [{ role: 'champion', state: 'dead' }], []],
+  ['only dead fighters', [{ role: 'champion', state: 'dead' }], []],
   ['no leader', [{}], ['The gang needs a Leader.']],
   ['two leaders', [{ role: 'leader' }, { role: 'leader' }], ['A gang has one Leader.']],
   [

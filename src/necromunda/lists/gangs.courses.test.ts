@@ -62,7 +62,7 @@ const earns: CourseMove<Table> = (table, chance) => {
   const credits = chance.below(200) - 100
   change(table, (gang) => adjust(gang, 'credits', credits, 'Trade', entryOn(table)))
   table.credits += credits
-  return `earns ${credits}`
+  return `earns ${credits} credits`
 }
 
 const fights: CourseMove<Table> = (table, chance) => {
@@ -70,7 +70,7 @@ const fights: CourseMove<Table> = (table, chance) => {
   const game = { opponent: 'Bob', result: 'win', credits, reputation: 1 } as const
   change(table, (gang) => logGame(gang, game, entryOn(table)))
   table.credits += credits
-  return `wins ${credits}`
+  return `wins a battle and ${credits} credits`
 }
 
 const hasNotFought: CourseMove<Table> = (table, chance) => {
@@ -78,7 +78,7 @@ const hasNotFought: CourseMove<Table> = (table, chance) => {
   if (!battle) return
   change(table, (gang) => dropBattle(gang, battle.id))
   table.credits -= battle.credits ?? 0
-  return `hasn’t won ${battle.credits}`
+  return `removes a battle that won ${battle.credits} credits`
 }
 
 interface Seat {
@@ -107,14 +107,14 @@ const neverJoined = ofFighter((table, { fighter: { id } }) => {
   change(table, (gang) => undoRecruit(gang, id))
   table.credits += table.fighters.get(id)!.paid
   table.fighters.delete(id)
-  return 'has never joined'
+  return 'was recruited by mistake'
 })
 
 const getsBetter = ofFighter((table, { fighter, edit, chance }) => {
   const stat = chance.oneOf(NECRO_STATS).key
   if (atMax(stat, fighter.profile[stat])) return
   edit((now) => takeAdvance(now, [stat], { ...entryOn(table), line: raisedStatsText([stat]) }))
-  return `gets better: ${stat}`
+  return `improves ${stat}`
 })
 
 const learns = ofFighter((table, { edit, chance }) => {
@@ -126,7 +126,7 @@ const learns = ofFighter((table, { edit, chance }) => {
 const isHurt = ofFighter((table, { edit, chance }) => {
   const d66 = 10 * (1 + chance.below(6)) + 1 + chance.below(6)
   edit((now) => injure(now, d66, entryOn(table)))
-  return `is hurt: ${d66}`
+  return `gets the injury ${d66}`
 })
 
 const isArmed = ofFighter((table, { edit, chance }) => {
@@ -149,7 +149,7 @@ const shared = ({ log: _, tactics = [], ...gang }: NecroGang) =>
     JSON.stringify({ ...gang, tactics }, (key, value) => (/^(id|\w+At)$/.test(key) ? undefined : value)),
   )
 
-playRandomCourses('a gang has what it was given and paid for, and comes back whole from its code', {
+playRandomCourses('a gang has the right credits and rating, and can be read from its code and text', {
   times: 100,
   length: 60,
   async begin(chance): Promise<Table> {

@@ -74,8 +74,8 @@ test.each([
   ['a roster of another game', packCode('QVKT1', { v: 1, x: [] })],
   ['no fighters', packCode('QVNE1', { v: 1, x: {} })],
   ['10,000 fighters', packCode('QVNE1', { v: 1, x: Array(10_000).fill({}) })],
-  ['a text that swells', packCode('QVNE1', { v: 1, x: [], n: 'a'.repeat(5_000_000) })],
-  ['a lost end', encodeGang(gang).slice(0, -40)],
+  ['a name of 5 million letters', packCode('QVNE1', { v: 1, x: [], n: 'a'.repeat(5_000_000) })],
+  ['a code that was cut off', encodeGang(gang).slice(0, -40)],
   ['no code', 'Hello'],
 ])('a text with %s is refused', (_, text) => {
   expect(decode(text)).toEqual({ error: NOT_A_GANG })

@@ -124,7 +124,7 @@ afterEach(() => {
 })
 
 test.each(Array.from({ length: 25 }, (_, seed) => seed))(
-  'once the channel is sound, both devices hold the same: schedule %i',
+  'once the connection is reliable, both devices have the same pictures: random schedule %i',
   async (seed) => {
     const random = seededRandom(seed)
     const chance = (share: number) => random() < share
@@ -352,13 +352,13 @@ const ONE = new Uint8Array([1])
 
 test.each([
   ['100,000 pieces of one byte', { n: 100_000 }],
-  ['a key that every object answers to', { k: '__proto__:x' }],
-  ['a key that is none', { k: 'x' }],
+  ['a key that every object has', { k: '__proto__:x' }],
+  ['an invalid key', { k: 'x' }],
   ['a time beyond the limits', { at: 1e15 }],
-  ['a time that is none', { at: 'now' }],
+  ['an invalid time', { at: 'now' }],
   ['too many bytes', { size: 8_000_001 }],
   ['another device’s piece', { to: 'tablet' }],
-  ['another content', { sha: '00' }],
+  ['the wrong hash', { sha: '00' }],
   ['an older version', { at: START - 10 }],
 ])('a message with %s stores nothing', async (_, wrong) => {
   const net = channel()

@@ -71,7 +71,7 @@ export function useCommunityProfile(userId: string) {
     setEdits((now) => ({ ...left, ...now }))
   }
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: read anew each time that the player asks for it
+  // biome-ignore lint/correctness/useExhaustiveDependencies: read again each time that the player asks for it
   usePageEffect(() => {
     let gone = false
     /** Applies data that was read, unless the page has been left. */

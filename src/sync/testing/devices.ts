@@ -235,16 +235,16 @@ export async function setUpTestAccount<Modules, Store extends AppStore>(
     if (!isKilled) await pass(100)
     app.open()
     await sync(app)
-    return isKilled ? 'is killed and starts anew' : 'starts anew'
+    return isKilled ? 'is killed and restarts' : 'restarts'
   })
   const setsClock = moveOnRandomDevice<Store, TestAccount<Store>>(({ device }, _, chance) => {
     device.clock = chance.oneOf([0, 0, -24 * 60, 24 * 60, 60, -60]) * MINUTE
-    return `sets its clock to ${device.clock / MINUTE}`
+    return `sets its clock ${device.clock / MINUTE} minutes ahead`
   })
   const connects = moveOnRandomDevice<Store, TestAccount<Store>>(({ device }, _, chance) => {
     device.isOnline = !chance.oneIn(3)
     device.hears = !chance.oneIn(3)
-    return device.isOnline ? (device.hears ? 'is online' : 'hears no answers') : 'is offline'
+    return device.isOnline ? (device.hears ? 'is online' : 'gets no answers') : 'is offline'
   })
 
   const freezes: CourseMove<TestAccount<Store>> = ({ apps }) => {

@@ -85,7 +85,7 @@ export function BattleEngineProvider({ children }: { children: ReactNode }) {
   const lists = useRosters((state) => state.allRosters)
   const priorities = useRowPriorities()
   const version = useSyncExternalStore(subscribeEditions, dataVersion, dataVersion)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the engine reads its list anew when lists or datasheets change
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the engine must read its list again when lists or datasheets change
   useLayoutEffect(() => {
     const notify = (title: string, message: string) => confirm({ title, message })
     engine.surround({ getRoster, priorities, notify })
@@ -93,7 +93,7 @@ export function BattleEngineProvider({ children }: { children: ReactNode }) {
 
   const settleCrusadeCards = useRosters((state) => state.settleCrusadeCards)
   const inBattle = useBattles(({ loaded, session }) => (loaded ? (session?.rosterId ?? null) : undefined))
-  // biome-ignore lint/correctness/useExhaustiveDependencies: any list may be a force that has changed
+  // biome-ignore lint/correctness/useExhaustiveDependencies: any changed list may be a Crusade force
   useEffect(() => {
     if (inBattle !== undefined) settleCrusadeCards(inBattle)
   }, [inBattle, settleCrusadeCards, lists])

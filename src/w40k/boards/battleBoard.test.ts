@@ -23,7 +23,11 @@ test.each<[string, BoardSetup, string | undefined]>([
   ['Combat Patrol in pairs', { ...FOES, gameType: 'combat-patrol', doubles: true }, 'TH-PF-A'],
   ['the Colosseum', { ...FOES, gameType: 'kotc' }, 'arena'],
   ['the Colosseum on another table', { ...FOES, gameType: 'kotc', kotcTable: 'other' }, 'TH-PF-A'],
-  ['that table without dispositions', { gameType: 'kotc', kotcTable: 'other' }, undefined],
+  [
+    'the Colosseum on another table, without dispositions',
+    { gameType: 'kotc', kotcTable: 'other' },
+    undefined,
+  ],
 ])('the choices of a battle decide its board: %s', (_, battle, wanted) => {
   const board = battleBoardFor(battle, SIDES)
   expect(board?.kind === 'layout' ? board.layout.id : board?.kind).toBe(wanted)

@@ -23,7 +23,7 @@ export function Boards() {
   const layouts =
     !table || table === ARENA ? [] : table === PATROL ? layoutsForPatrol() : layoutsForMatchupKey(table)
   const ids = layouts.map(({ id }) => id).join()
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new list may hold the same layouts.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `layouts` is a new array each time, even with the same layouts
   useEffect(() => warmLayoutSvg(layouts), [ids])
 
   const sides = { mine: '#20618a', theirs: '#c0392b', defender: 'me', mode, names: { mine: 'Anna' } } as const

@@ -16,7 +16,7 @@ test.each([
   ['codex', ['plain', 'preview']],
   ['current', ['plain', 'superseded', 'retired']],
   ['all', ['plain', 'preview', 'superseded', 'retired']],
-] as const)('the view "%s"', (view, names) => {
+] as const)('the codex view "%s" shows only the datasheets that belong to it', (view, names) => {
   const shown = filterCodexView([plain, preview, superseded, retired], view)
   expect(shown.map((item) => item.name)).toEqual(names)
 })

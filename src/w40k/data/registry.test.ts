@@ -91,7 +91,7 @@ test('Combat Patrol boxes are added to a built-in faction when it is read, and a
 
 test.each<[string, string[], string[]]>([
   ['without a preview detachment', ['Old Host'], ['Pact', 'Gift', 'Stays']],
-  ['with one, written otherwise', [' new HOST '], ['Stays', 'Pact', 'New (Codex) Gift']],
+  ['with one, spelled in other letter case', [' new HOST '], ['Stays', 'Pact', 'New (Codex) Gift']],
 ])('the army rules of a new Codex apply only with one of its detachments: %s', (_, chosen, names) => {
   const armyRules: ArmyRule[] = [
     { name: 'Pact', description: '' },
@@ -105,12 +105,12 @@ test.each<[string, string[], string[]]>([
 })
 
 test.each<[string, string[], string, 'Enhancement' | 'Upgrade', string | undefined, unknown]>([
-  ['the other kind, when only that has the name', ['a'], 'Blade', 'Upgrade', undefined, [1, 'Enhancement']],
-  ['a chosen detachment before the others', ['B '], 'Blade', 'Enhancement', undefined, [2, 'Enhancement']],
-  ['the named detachment first', ['B'], 'Blade', 'Enhancement', 'A', [1, 'Enhancement']],
-  ['no card of a box outside it', ['A'], 'Boxed', 'Enhancement', undefined, undefined],
-  ['a card of a box when it is named', ['A'], 'Boxed', 'Enhancement', 'Box', [3, 'Enhancement']],
-  ['only cards of boxes inside one', ['Box'], 'Blade', 'Enhancement', undefined, undefined],
+  ['an Enhancement if no Upgrade has that name', ['a'], 'Blade', 'Upgrade', undefined, [1, 'Enhancement']],
+  ['the card of a chosen detachment first', ['B '], 'Blade', 'Enhancement', undefined, [2, 'Enhancement']],
+  ['the card of the named detachment first', ['B'], 'Blade', 'Enhancement', 'A', [1, 'Enhancement']],
+  ['no card of a Combat Patrol for other armies', ['A'], 'Boxed', 'Enhancement', undefined, undefined],
+  ['a card of a Combat Patrol if that is named', ['A'], 'Boxed', 'Enhancement', 'Box', [3, 'Enhancement']],
+  ['no other cards for a Combat Patrol', ['Box'], 'Blade', 'Enhancement', undefined, undefined],
 ])('looking up an Enhancement by its name finds %s', (_, chosen, name, kind, holder, result) => {
   const detachments: Detachment[] = [
     { name: 'A', enhancements: [{ name: 'Blade', points: 1 }] },

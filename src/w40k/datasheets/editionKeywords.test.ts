@@ -3,9 +3,9 @@ import { keywordsOf } from './editionKeywords'
 
 test.each([
   ['another rule under the same name', 'Psychic', /Ballistic Skill/, /psychic attack/],
-  ['another test', 'Hazardous', /hazard roll/, /on a D6 roll of 1/],
-  ['a rule that the sources lack', 'Fly', /take to the air/, undefined],
-  ['a keyword that both have alike', 'Rapid Fire 2', /2 more attack/, /2 more attack/],
+  ['a rule with another test', 'Hazardous', /hazard roll/, /on a D6 roll of 1/],
+  ['a rule whose 10th-edition text is missing', 'Fly', /take to the air/, undefined],
+  ['a keyword that is the same in both', 'Rapid Fire 2', /2 more attack/, /2 more attack/],
 ])('a keyword has the text of the chosen edition: %s', (_, keyword, eleventh, tenth) => {
   expect(keywordsOf('11e').lookup(keyword)?.text).toMatch(eleventh)
   const text = keywordsOf('10e').lookup(keyword)?.text

@@ -62,7 +62,13 @@ test.each<[string, string, Partial<RosterUnit>[], string[], string[][]]>([
   ['of single models', 'astra-militarum', [{ unitId: 'gaunts-ghosts' }], [], [['INV 5+'], []]],
   ['of wargear', 'aeldari', [{ unitId: 'wraithknight' }], [], [['INV 4+']]],
   ['of an attached character', 'adepta-sororitas', [sisters, imagifier], [], [['INV 4+']]],
-  ['without a character that fell', 'adepta-sororitas', [sisters, imagifier], ['imagifier'], [['INV 6+']]],
+  [
+    'without an attached character that was destroyed',
+    'adepta-sororitas',
+    [sisters, imagifier],
+    ['imagifier'],
+    [['INV 6+']],
+  ],
   ['of an Enhancement', 'adepta-sororitas', [surplice], [], [['INV 4+', 'FNP 5+']]],
 ])('the summary shows the same saves as the datasheet: %s', (_, factionId, units, fallen, saves) => {
   const rows = rowsOf(units, factionId, fallen)

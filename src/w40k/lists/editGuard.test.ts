@@ -23,8 +23,16 @@ const heldBy = (rosters: Roster[]) =>
 
 describe('lists held by events', () => {
   test.each<[string, Partial<Roster>, Partial<Roster>]>([
-    ['a free list is free again', {}, { locked: undefined, lockedBySubmission: undefined }],
-    ['the player’s own lock stays', { locked: true }, { locked: true, lockedBySubmission: undefined }],
+    [
+      'it is unlocked if the player hadn’t locked it',
+      {},
+      { locked: undefined, lockedBySubmission: undefined },
+    ],
+    [
+      'it stays locked if the player had locked it',
+      { locked: true },
+      { locked: true, lockedBySubmission: undefined },
+    ],
   ])('when an event releases a list, %s', (_, before, after) => {
     const held = applySubmissions([named('a', before)], [entryOf('1')], { time })
     expect(held[0]).toMatchObject({ locked: true, updatedAt: time, editedAt: '2026-01-01T00:00:00.000Z' })

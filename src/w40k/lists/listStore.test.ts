@@ -262,13 +262,13 @@ describe('changing lists', () => {
   })
 
   test.each([
-    ['kotc', { gameType: 'kotc' }, { gameType: 'kotc', pointsLimit: 600 }],
+    ['King of the Colosseum', { gameType: 'kotc' }, { gameType: 'kotc', pointsLimit: 600 }],
     [
-      'an unknown box',
+      'an unknown Combat Patrol',
       { gameType: 'combat-patrol', patrolId: '?' },
       { gameType: undefined, pointsLimit: 500 },
     ],
-  ] as const)('a new list of %s', async (_, fields, expected) => {
+  ] as const)('a new list for %s gets the right game type and points limit', async (_, fields, expected) => {
     await startWith()
     const roster = app.getRoster(app.createRoster({ ...newList, ...fields }))
     expect(roster).toMatchObject({ units: [], detachmentNames: [], createdAt: now })

@@ -149,7 +149,7 @@ const addsAlly = changes((roster, { lists, id }, chance) => {
   const offer = ({ unit }: AllyOffer) => JSON.stringify([unit.name, pricingFor(unit, true)])
   if (allied.filter((other) => offer(other) === offer(ally)).length > 1) return
   lists.addUnit(id, unitAsAdded(ally.unit, ally.factionId, editionAndFactionOf(roster, ally.factionId)))
-  return `adds ${ally.unit.name} of ${ally.factionName}`
+  return `adds the ally ${ally.unit.name} of ${ally.factionName}`
 })
 
 const removes = ofUnit((unit, _, { lists, id }) => {
@@ -197,7 +197,7 @@ const leads = changes((roster, { lists, id }, chance) => {
   const seat = anyOffer(roster, chance, (unit) => attachmentOf(roster, unit).bgOptions)
   if (!seat) return
   lists.setUnitAttachment(id, seat.unit.uid, seat.offer.uid)
-  return `puts ${seat.unit.name} into ${seat.offer.name}`
+  return `attaches ${seat.unit.name} to ${seat.offer.name}`
 })
 
 const takesEnhancement = changes((roster, { lists, id }, chance) => {
@@ -227,7 +227,7 @@ const choosesDetachment = changes((roster, { lists, id }, chance) => {
   // Another detachment could rule out an ally, which would then not be read back from the exported text.
   if (!detachment || roster.units.some(({ alliedFactionId }) => alliedFactionId)) return
   lists.toggleDetachment(id, detachment.name, offered)
-  return `taps ${detachment.name}`
+  return `taps the detachment ${detachment.name}`
 })
 
 const choosesKeyword = changes((roster, { lists, id }, chance) => {
@@ -238,7 +238,7 @@ const choosesKeyword = changes((roster, { lists, id }, chance) => {
   )
   if (!choice) return
   lists.setKeywordChoice(id, choice.unit.uid, choice.offer)
-  return `makes ${choice.unit.name} ${choice.offer}`
+  return `gives ${choice.unit.name} the keyword ${choice.offer}`
 })
 
 const becomesCharacter = ofUnit((unit, roster, { lists, id }) => {
@@ -273,7 +273,7 @@ const takesBack: CourseMove<Table> = (table, chance) => {
   else for (let step = 0; step < steps; step++) lists.redoRoster(id)
   expect(whole(listOn(table))).toEqual(past.at(-1))
   table.other.past = past.slice(-1)
-  return `takes ${steps} changes back${goesOn ? '' : ' and makes them again'}`
+  return `undoes ${steps} changes${goesOn ? '' : ' and redoes them'}`
 }
 
 const reopensApp: CourseMove<Table> = async (table) => {
@@ -282,7 +282,7 @@ const reopensApp: CourseMove<Table> = async (table) => {
   table.close()
   Object.assign(table, await open(table.storage, table.id))
   expect(whole(listOn(table))).toEqual(before)
-  return 'opens the app again'
+  return 'restarts the app'
 }
 
 const goesToOtherWindow: CourseMove<Table> = async (table) => {
@@ -291,10 +291,10 @@ const goesToOtherWindow: CourseMove<Table> = async (table) => {
   await vi.advanceTimersByTimeAsync(1000)
   Object.assign(table, table.other, { other: { lists, close, past } })
   expect(whole(listOn(table))).toEqual(before)
-  return 'goes to the other window'
+  return 'switches to the other window'
 }
 
-playRandomCourses('a list comes back whole from its code and its text, and each change can be taken back', {
+playRandomCourses('a list can be restored from its share code and its text, and each change can be undone', {
   times: 20,
   length: 30,
   async begin(chance) {

@@ -40,7 +40,11 @@ test.each<[string, Partial<RosterUnit>, Partial<RosterUnit>]>([
     { unitId: 'nobz-codex', name: 'Nobz (Codex)' },
     { unitId: 'nobz', name: 'Nobz' },
   ],
-  ['a stale ending goes', { unitId: 'nobz', name: 'Nobz (Codex)' }, { unitId: 'nobz', name: 'Nobz' }],
+  [
+    'an outdated “(Codex)” ending is removed',
+    { unitId: 'nobz', name: 'Nobz (Codex)' },
+    { unitId: 'nobz', name: 'Nobz' },
+  ],
   [
     'a renamed Enhancement keeps its price',
     { enhancementName: 'Old Crown', enhancementPoints: 5 },
@@ -52,7 +56,7 @@ test.each<[string, Partial<RosterUnit>, Partial<RosterUnit>]>([
     { enhancementName: 'Follow Me, Ladz', upgradeName: 'Big Red Button' },
   ],
   [
-    'a card of a box is not for other lists',
+    'an Enhancement isn’t replaced by one from a Combat Patrol',
     { enhancementName: 'Older Crown' },
     { enhancementName: 'Older Crown' },
   ],

@@ -38,17 +38,17 @@ test.each<[string, RosterUnit['modelNames'], RosterUnit['modelNames']]>([
     { Brother: ['', '', 'Titus'] },
   ],
   [
-    'the last name takes the empty places before it along',
+    'removing the last name also removes the empty places before it',
     withModelName({ Brother: ['', '', 'Titus'] }, at(2), ' '),
     undefined,
   ],
   [
-    'other models keep theirs',
+    'other models keep their names',
     withModelName({ Sergeant: ['Rex'], Brother: ['Titus'] }, at(0), ''),
     { Sergeant: ['Rex'] },
   ],
   [
-    'a long name is cut, but no emoji',
+    'a long name is cut off, but never within an emoji',
     withModelName(undefined, at(0), `${'a'.repeat(39)}💀💀`),
     { Brother: ['a'.repeat(39)] },
   ],

@@ -77,16 +77,13 @@ test('a code that inflates beyond the limit is refused, and inflating stops earl
 })
 
 test.each([
-  ['a blank before it', ` ${code({ f: 'orks', u: [] })}`],
-  ['a small prefix', code({ f: 'orks', u: [] }).replace('QVR1', 'qvr1')],
+  ['a space before the code', ` ${code({ f: 'orks', u: [] })}`],
+  ['a prefix in lower case', code({ f: 'orks', u: [] }).replace('QVR1', 'qvr1')],
   ['no faction', code({ u: [] })],
-  ['units that are no list', code({ f: 'orks', u: {} })],
+  ['units that aren’t an array', code({ f: 'orks', u: {} })],
   ['more units than any game has', code({ f: 'orks', u: Array(501).fill(unit()) })],
-  [
-    'broken characters',
-    pack(Uint8Array.from([...strToU8('{"f":"orks","u":[],"n":"'), 0xff, ...strToU8('"}')])),
-  ],
-  ['no stream', 'QVR1AAAA'],
+  ['invalid UTF-8', pack(Uint8Array.from([...strToU8('{"f":"orks","u":[],"n":"'), 0xff, ...strToU8('"}')]))],
+  ['data that can’t be decompressed', 'QVR1AAAA'],
 ])('text without a valid list is refused: %s', (_, text) => {
   expect(decodeRosterShare(text)).toBeNull()
 })

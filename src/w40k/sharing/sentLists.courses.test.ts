@@ -75,7 +75,7 @@ function armyIn(text: string) {
   return seen(buildImportedRoster(matchArmy(army, '11e'))!)
 }
 
-playRandomCourses('what happens to a list on its way changes nothing', {
+playRandomCourses('a list’s text gives the same list, whatever chats and mails have done to it', {
   times: 150,
   length: 40,
   begin(chance): Table {

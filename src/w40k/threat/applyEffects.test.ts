@@ -42,7 +42,7 @@ test.each<[string, Partial<EffectSpec>[], Partial<WeaponInput>]>([
   ['modifiers add up', [{ hitMod: 1 }, { hitMod: 1 }], { hitMod: 2 }],
   ['the better critical stays', [{ critHitOn: 4 }, { critHitOn: 5 }], { critHitOn: 4 }],
   ['the wider re-roll stays', [{ rerollHit: 'failed' }, { rerollHit: 'ones' }], { rerollHit: 'failed' }],
-  ['only weapons of its kind', [{ scopeKind: 'melee', hitMod: 1 }], {}],
+  ['an effect on melee weapons leaves others unchanged', [{ scopeKind: 'melee', hitMod: 1 }], {}],
   ['the unit shoots twice', [{ countTimes: 2 }], { count: 6 }],
   [
     'one rule gives one single re-roll',
@@ -59,7 +59,12 @@ test.each<[string, Partial<EffectSpec>[], Partial<WeaponInput>]>([
 
 test.each<[string, string[], Partial<EffectSpec>[], number]>([
   ['the higher value counts', ['Rapid Fire 2'], [{ addKeywords: ['RAPID FIRE 1'] }], 4],
-  ['also if it is the new one', ['Rapid Fire 2'], [{ addKeywords: ['RAPID FIRE 3'] }], 5],
+  [
+    'the higher value counts, even if it is the new one',
+    ['Rapid Fire 2'],
+    [{ addKeywords: ['RAPID FIRE 3'] }],
+    5,
+  ],
   ['two rules give it', [], [{ addKeywords: ['CLEAVE 1'] }, { addKeywords: ['CLEAVE 1'] }], 4],
   ['its value is raised', ['Rapid Fire 2'], [{ addKeywords: ['RAPID FIRE 1'], raisesHeld: 1 }], 5],
 ])(

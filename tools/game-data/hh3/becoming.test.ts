@@ -364,9 +364,9 @@ test('Anacharis Scoria always has all of his printed wargear and can’t choose 
 })
 
 test.each([
-  ['Heavy Ordnance Battery', []], // the carriage of its gun is Bulky
+  ['Heavy Ordnance Battery', []], // its gun carriage is Bulky
   ['Infantry Troop', ['Infiltrate (18)']],
-  ['Reconnaissance Troop', ['Infiltrate (18)']], // more than the 9" of its own
+  ['Reconnaissance Troop', ['Infiltrate (18)']], // replaces its own Infiltrate (9)
 ])('a Voidbourne %s can only infiltrate if all of its models can: %j', (name, expected) => {
   const rules = effectiveRules(seated('imperialis-militia', name, {}, { subFaction: 'Voidbourne' }))
   expect(rules.flatMap((rule) => (rule.name.startsWith('Infiltrate') ? rule.name : []))).toEqual(expected)

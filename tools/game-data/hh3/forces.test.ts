@@ -92,13 +92,13 @@ test.each<[string, HH3Roster, string[]]>([
     [],
   ],
   [
-    'without him one of them is',
+    'without Mortarion, only one of the Troops slots of four Tactical Squads is prime',
     veterans(forceWith(deathGuard, [], squads)),
     ['Tactical Squad: Combat Veterans needs a prime slot'],
   ],
-  ['the Khan takes Explorators along', explorators, []],
+  ['Jaghatai Khan allows a Land Raider Explorator in a Transport slot', explorators, []],
   [
-    'an Atramentar Hunt has no advantage but that of the Atramentar',
+    'in an Atramentar Hunt, Atramentar is the only prime advantage allowed',
     ['Atramentar', 'Combat Veterans'].reduce(
       (force, advantage, at) =>
         withChangedSlotFill(force, 'atramentar-hunt', `${HUNTERS}#${at}`, { advantage }),
@@ -111,7 +111,7 @@ test.each<[string, HH3Roster, string[]]>([
     ['Cataphractii Terminator Squad: Combat Veterans is never under Atramentar Hunt'],
   ],
   [
-    'Daemons have one dominion, that of Samus here',
+    'all Daemons of an army must share one Ætheric Dominion, here that of Samus',
     withChangedSlotFill(
       forceWith({ legion: 'daemons-of-the-ruinstorm', allegiance: 'traitor' }, ['lord-of-war'], {
         'lord-of-war/Lord of War#0': 'Samus',
@@ -124,7 +124,7 @@ test.each<[string, HH3Roster, string[]]>([
     ['an army’s Daemons must share one Ætheric Dominion; these have Encroaching Ruin, Infernal Tempest'],
   ],
   [
-    'a cohort of the Mechanicum has one trait, the primary detachment any',
+    'the units of a Taghmata Cohort must share one Faction Trait',
     forceWith({ legion: 'mechanicum' }, ['taghmata-cohort'], {
       'primary/Command#0': 'Arcuitor Magisterium',
       'taghmata-cohort/Support#0': 'Castellax Battle Maniple',
@@ -133,7 +133,7 @@ test.each<[string, HH3Roster, string[]]>([
     ['Taghmata Cohort: its units must share one Faction Trait; these have Cybernetica, Lacrymaerta'],
   ],
   [
-    'so have the cohorts of allies',
+    'the units of an allied Mechanicum detachment must share one Faction Trait, too',
     withUnits(
       addDetachment(data, ultramarinesWithAllies('mechanicum', 'Arcuitor Magisterium'), 'tactical-support', {
         linkedTo: 'allied-1',
@@ -147,7 +147,7 @@ test.each<[string, HH3Roster, string[]]>([
     ['Tactical Support: its units must share one Faction Trait; these have Cybernetica, Lacrymaerta'],
   ],
   [
-    'a Lord of War counts in an Armoured Phalanx, too, and its tanks don’t',
+    'in an Armoured Phalanx, a Lord of War counts towards the points cap for Lords of War, and other tanks don’t',
     forceWith({ legion: 'imperialis-militia', pointsLimit: 1500 }, ['armoured-phalanx'], {
       'primary/High Command#0': 'Force Commander',
       'armoured-phalanx/Lord of War#0': 'Militia Baneblade Super-Heavy Battle Tank',
@@ -156,7 +156,7 @@ test.each<[string, HH3Roster, string[]]>([
     ['Warlord and Lords of War total 500, over the 375 (25%) cap'],
   ],
   [
-    'in a Leviathan Armoured Fist it doesn’t',
+    'in a Leviathan Armoured Fist, a Lord of War doesn’t count towards the points cap',
     forceWith({ legion: 'imperialis-militia', pointsLimit: 1500 }, ['leviathan-armoured-fist'], {
       'primary/High Command#0': 'Force Commander',
       'leviathan-armoured-fist/Lord of War#0': 'Militia Baneblade Super-Heavy Battle Tank',

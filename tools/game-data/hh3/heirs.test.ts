@@ -116,7 +116,7 @@ test.each<[name: string, told: string[], config: HH3FillConfig]>([
   ],
   ['Assault Squad', ['bars'], { choices: { [SHIELDS]: { 'Combat shields for all models': 1 } } }],
 ])(
-  '%s: under The Weapons of Desperation, each bolter must be exchanged, and only for a reclaimed weapon (%j)',
+  '%s: under The Weapons of Desperation, each bolter must be exchanged, and only for a reclaimed weapon (issues: %j)',
   (name, told, config) => {
     expect(breaches(name, config)).toEqual(told)
   },

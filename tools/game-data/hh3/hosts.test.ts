@@ -56,7 +56,7 @@ test.each([
   ['solar-auxilia', ['Ætheric Incursion Detachment']],
   ['daemons-of-the-ruinstorm', []],
 ])(
-  'the datasheet of a daemon of the %s lists that host and the detachments of its own list',
+  'in an army of the %s, a daemon’s datasheet lists that army’s hosts and the detachments of its own list',
   (legion, hosts) => {
     const list = 'daemons-of-the-ruinstorm'
     const [{ detachments } = { detachments: [] }] = fieldedIn(data, unit('Horrors of Tzeentch'), legion, list)

@@ -29,13 +29,17 @@ const changed = (change: (team: KTTeam, rules: KTTeamRules) => void) => {
 }
 
 test.each<[string, Parameters<typeof changed>[0], string]>([
-  ['a name that is gone', (_, rules) => rules.marks?.pop() ?? rules.rules.pop(), 'is gone'],
+  [
+    'a missing name that saved rosters may contain',
+    (_, rules) => rules.marks?.pop() ?? rules.rules.pop(),
+    'is gone',
+  ],
   [
     'an ability without a text',
     (team) => team.operatives[0]!.abilities!.push('New'),
     'no text for the ability New',
   ],
-  ['a ploy too few', (_, rules) => rules.firefight.pop(), '3 firefight ploys, not 4'],
+  ['a missing ploy', (_, rules) => rules.firefight.pop(), '3 firefight ploys, not 4'],
   [
     'an effect on a weapon that nobody has',
     (_, rules) => (rules.rules[0]!.fx = [{ match: 'lasgun', atk: 1 }]),
@@ -52,13 +56,17 @@ test.each<[string, Parameters<typeof changed>[0], string]>([
     'Stoopid: gets weapons from equipment',
   ],
   [
-    'the end of the battle alone',
+    'a rule that only applies at the end of the battle',
     (_, rules) => (rules.rules[0]!.when = ['battle-end']),
     '"battle-end" alone',
   ],
-  ['a slip in a weapon', (team) => (team.operatives[0]!.weapons[0]!.wr = 'Rang 8"'), 'rules "Rang 8""'],
   [
-    'an effect for nobody',
+    'a typing error in a weapon’s rules',
+    (team) => (team.operatives[0]!.weapons[0]!.wr = 'Rang 8"'),
+    'rules "Rang 8""',
+  ],
+  [
+    'an effect that no operative can have',
     (_, rules) => (rules.equipment[0]!.fx = [{ move: 1, only: ['Squig'] }]),
     'nobody has the keyword Squig',
   ],

@@ -51,11 +51,11 @@ const squad = {
 
 test.each<[string, string, object]>([
   [
-    'for every so many models',
+    'one for every 5 models',
     'For every 5 models in this unit, 1 Fighter model can have their Gun replaced with one of the following: 1 Cannon; 1 Flamer.',
     { max: 1, sizeRules: [{ op: 'atLeast', models: 10, setMax: 2 }] },
   ],
-  ['so many in all', '1 Fighter model can have their Gun replaced with 1 Cannon.', { max: 1 }],
+  ['one in the whole unit', '1 Fighter model can have their Gun replaced with 1 Cannon.', { max: 1 }],
 ])('options in one sentence on a card share its limit: %s', (_, sentence, cap) => {
   const { sharedCaps } = kit(['Gun', 'Knife', 'Cannon', 'Flamer'], { ...squad, wargear: [sentence] }, [5, 10])
   expect(sharedCaps).toMatchObject([cap])
@@ -85,23 +85,23 @@ test.each<[string, string[], object[]]>([
 })
 
 test.each([
-  ['each of several', ["This model's Guns can each be replaced with 1 Cannon."], []],
+  ['weapons that can each be replaced', ["This model's Guns can each be replaced with 1 Cannon."], []],
   [
-    'a limit for each of two sentences with one offer',
+    'two sentences that offer the same item, each with a limit',
     ["1 Fighter's Gun can be replaced with 1 Cannon.", "1 Fighter's Gun can be replaced with 1 Cannon."],
     [],
   ],
   [
-    'the same for having one weapon or the other',
+    'two sentences that offer the same item to models with different weapons',
     [
       '1 Fighter equipped with a Gun can be equipped with 1 Cannon.',
       '1 Fighter equipped with a Knife can be equipped with 1 Cannon.',
     ],
     [],
   ],
-  ['a weapon without a name', ['1 Fighter can be equipped with 1 Drone.'], ['Drone']],
+  ['wargear with a weapon that isn’t named', ['1 Fighter can be equipped with 1 Drone.'], ['Drone']],
   [
-    'what its bearer must keep',
+    'an item whose bearer must keep its gun',
     ["1 Fighter can be equipped with 1 Cannon (this model's Gun cannot be replaced)."],
     [],
   ],
@@ -372,7 +372,7 @@ const pairs = [
 
 test.each<[string, string[], string[][], object, Record<string, number>, object]>([
   [
-    'in two choices that are one now',
+    'in two choices that are now one',
     pairs,
     [
       ['Pistol', 'Flamer'],
@@ -383,7 +383,7 @@ test.each<[string, string[], string[][], object, Record<string, number>, object]
     { 'Flamer and fist': 1 },
   ],
   [
-    'as two of one choice, where each pair is a choice now',
+    'as two items of one choice that are now a single option',
     pairs,
     [['Pistol', 'Flamer', 'Axe', 'Fist']],
     { pools: [0] },
@@ -391,7 +391,7 @@ test.each<[string, string[], string[][], object, Record<string, number>, object]
     { 'Flamer and fist': 1 },
   ],
   [
-    'in the place of the pistol, though the axe has it in its place, too',
+    'in place of the pistol, even if the card also offers it in place of the axe',
     [
       "This model's Axe can be replaced with one of the following: 1 Claws; 1 Fist.",
       "This model's Pistol can be replaced with one of the following: 1 Claws; 1 Flamer.",
@@ -405,7 +405,7 @@ test.each<[string, string[], string[][], object, Record<string, number>, object]
     { Fist: 1, 'Pistol: Claws': 1 },
   ],
   [
-    'as a pair that is counted now',
+    'as a pair that now counts as two items',
     ['This model can be equipped with up to 2 Claws.'],
     [['2 Claws']],
     {},

@@ -46,13 +46,13 @@ const below = (size: number, ...most: number[]): ConditionGroup => ({
 
 test.each<[string, Node, number[], string[]]>([
   [
-    'the kind with the most room takes what is left, and no other exceeds its part',
+    'the kind of model with the highest limit fills up the unit, and the others keep their limits',
     unit({ selectionEntries: [sergeant], selectionEntryGroups: [squad(gunner(limits(0, 1)))] }),
     [5, 10],
     ['Sergeant 1-1: Pistol', 'Trooper fill: Rifle', 'Gunner 0-1: Cannon'],
   ],
   [
-    'a limit that grows with the size by a modifier',
+    'a limit that a modifier raises for larger units',
     unit({
       selectionEntries: [sergeant],
       selectionEntryGroups: [
@@ -68,7 +68,7 @@ test.each<[string, Node, number[], string[]]>([
     ['Sergeant 1-1: Pistol', 'Trooper fill: Rifle', 'Gunner 0-1, 10: -2: Cannon'],
   ],
   [
-    'a limit that is told as an error of small units',
+    'a lower limit for small units, given as an error message',
     unit({
       selectionEntries: [sergeant],
       selectionEntryGroups: [
@@ -90,7 +90,7 @@ test.each<[string, Node, number[], string[]]>([
     ['Sergeant 1-1: Pistol', 'Trooper fill: Rifle', 'Gunner 0-1, 10: -2: Cannon'],
   ],
   [
-    'such an error whose text tells a rate holds for large units too',
+    'an error message with a rate, such as “1 per 5 models”, limits large units, too',
     unit({
       selectionEntries: [
         sergeant,
@@ -119,7 +119,7 @@ test.each<[string, Node, number[], string[]]>([
     ],
   ],
   [
-    'one such error for several sizes, on an item that two kinds carry',
+    'an error message that limits an item of two kinds of models, for several unit sizes',
     unit({
       selectionEntries: [
         sergeant,
@@ -146,7 +146,7 @@ test.each<[string, Node, number[], string[]]>([
     ],
   ],
   [
-    'wargear that only the larger unit may take, and more of it the larger it is',
+    'wargear that only larger units can take, and more of it the larger they are',
     unit({
       selectionEntries: [sergeant, trooper(limits(4, 19))],
       selectionEntryGroups: [
@@ -167,7 +167,7 @@ test.each<[string, Node, number[], string[]]>([
     ['Sergeant 1-1: Pistol, multi(Hound)', 'Trooper fill: Rifle', 'at most 0, 10: 1, 20: 2: Sergeant/Hound'],
   ],
   [
-    'a floor that falls with every gunner is none',
+    'a minimum that drops with every gunner is ignored',
     unit({
       selectionEntries: [
         sergeant,
@@ -182,7 +182,7 @@ test.each<[string, Node, number[], string[]]>([
     ['Sergeant 1-1: Pistol', 'Trooper fill: Rifle', 'Gunner 0-1: Cannon'],
   ],
   [
-    'two whole make-ups become one, with counts by size',
+    'two complete compositions become one, with counts for each size',
     unit({
       selectionEntryGroups: [
         group('Unit Composition', limits(1, 1), {
@@ -202,7 +202,7 @@ test.each<[string, Node, number[], string[]]>([
     ['Sergeant 1-1, 20: 2-2: Pistol', 'Trooper fill: Rifle'],
   ],
   [
-    'a smaller unit is no larger make-up whose floor falls with every gunner',
+    'a composition whose minimum drops with every gunner isn’t used for a smaller unit',
     unit({
       selectionEntryGroups: [
         group('Unit Composition', limits(1, 1), {
@@ -225,7 +225,7 @@ test.each<[string, Node, number[], string[]]>([
     ['Hound 1-1, 12: 2-2: Teeth', 'Gunner 0-1: Cannon', 'Trooper fill: Rifle'],
   ],
   [
-    'a limit elsewhere that depends on the chosen make-up',
+    'a limit that depends on the chosen composition',
     unit({
       selectionEntryGroups: [
         group('Troopers', limits(1, 1), {
@@ -246,7 +246,7 @@ test.each<[string, Node, number[], string[]]>([
     ['Gunner 2-2, 20: 4-4: Cannon', 'Trooper fill: Rifle'],
   ],
   [
-    'one of two sergeants is one kind with a choice',
+    'a choice between two sergeants becomes one sergeant with a choice of weapons',
     unit({
       selectionEntries: [trooper(limits(4, 4))],
       selectionEntryGroups: [
@@ -262,7 +262,7 @@ test.each<[string, Node, number[], string[]]>([
     ['Trooper fill: Rifle', 'Sergeant 1-1: Pistol, one(Sword | Axe)'],
   ],
   [
-    'two models taken as one entry are a team',
+    'two models in one entry can only be taken together',
     unit({
       selectionEntryGroups: [
         group('Troopers', limits(10, 10), {
@@ -282,7 +282,7 @@ test.each<[string, Node, number[], string[]]>([
     ['Trooper fill: Rifle', 'Gunner 0-1: Cannon', 'Loader 0-1 with Gunner: Pistol'],
   ],
   [
-    'a group inside the unit limits its kinds together',
+    'a group within the unit has one limit for all its kinds of models',
     unit({
       selectionEntries: [sergeant],
       selectionEntryGroups: [
@@ -309,7 +309,7 @@ test.each<[string, Node, number[], string[]]>([
     ],
   ],
   [
-    'a group that a limit on its weapons keeps smaller has none of its own',
+    'a group’s own limit is left out if the limit on its weapons is lower',
     unit({
       selectionEntries: [sergeant],
       selectionEntryGroups: [
@@ -342,7 +342,7 @@ test.each<[string, Node, number[], string[]]>([
     ],
   ],
   [
-    'of two kinds that hide each other the unit has one',
+    'of two kinds of models that exclude each other, the unit can have one',
     unit({
       selectionEntries: [
         trooper(limits(0, 5)),
@@ -362,7 +362,7 @@ test.each<[string, Node, number[], string[]]>([
     ['Trooper fill: Rifle', 'Scout 0-1: Pistol', 'Medic 0-1: Pistol', 'at most 1: Scout, Medic'],
   ],
   [
-    'a limit over the unit counts an item wherever it is taken',
+    'a limit for the whole unit counts an item on every kind of model',
     unit({
       selectionEntries: [
         model('Sergeant', limits(1, 1), {
@@ -392,7 +392,7 @@ test.each<[string, Node, number[], string[]]>([
     ],
   ],
   [
-    'items that were copied together with their limit have it each for itself',
+    'items that were copied with their limit each have a limit of their own',
     unit({
       id: 'squad',
       selectionEntries: [
@@ -427,7 +427,7 @@ const choice = (name: string, options: Node[], ...parts: Partial<Node>[]) =>
 
 test.each<[string, Node, string]>([
   [
-    'one of several, the default first, and a group without limits is a heading',
+    'a choice begins with its default, and a group without limits is only a heading',
     hero({
       selectionEntryGroups: [
         group('Wargear', {
@@ -443,14 +443,14 @@ test.each<[string, Node, string]>([
     'Hero: Boots, one(Bolter | Flamer)',
   ],
   [
-    'several of a group, as many as it wants at least',
+    'a group that requires two items has two by default',
     hero({
       selectionEntryGroups: [group('Guns', limits(2, 2), { selectionEntries: [free('Claw'), free('Saw')] })],
     }),
     'Hero: multi Claw+Claw(Claw | Saw)',
   ],
   [
-    'a choice inside a choice is spelled out',
+    'a choice within a choice becomes one choice between all combinations',
     hero({
       selectionEntryGroups: [
         choice('Wargear', [
@@ -465,7 +465,7 @@ test.each<[string, Node, string]>([
     'Hero: one(Gun and sword | Gun and axe | Hammer)',
   ],
   [
-    'too many to spell out: groups that the other options empty',
+    'a choice with too many combinations stays in groups, which the other options clear',
     hero({
       selectionEntryGroups: [
         choice('Wargear', [
@@ -484,7 +484,7 @@ test.each<[string, Node, string]>([
     'Hero: one(Arms | Hammer (clears Left,Right)), one(Left A | Left B | Left C | Left D | Left E), one(Right A | Right B | Right C | Right D | Right E)',
   ],
   [
-    'an item that shuts a group while it is taken',
+    'an item that makes another choice unavailable',
     hero({
       selectionEntries: [free('Claws', { id: 'claws' }, limits(0, 1))],
       selectionEntryGroups: [
@@ -496,7 +496,7 @@ test.each<[string, Node, string]>([
     'Hero: optional(Claws (clears Gun)), one(Bolter | Flamer)',
   ],
   [
-    'an item that spares the player a choice',
+    'an item that makes another choice unnecessary',
     hero({
       selectionEntries: [free('Claws', { id: 'claws' }, limits(0, 1))],
       selectionEntryGroups: [
@@ -510,7 +510,7 @@ test.each<[string, Node, string]>([
     'Hero: optional(Claws (clears Gun)), one(Bolter | Flamer)',
   ],
   [
-    'nothing of campaigns, warlords and enhancements',
+    'options for campaigns, the Warlord and Enhancements are left out',
     hero({
       selectionEntries: [weapon('Gun'), item('Warlord', limits(0, 1))],
       selectionEntryGroups: [

@@ -16,7 +16,7 @@ const card = (id: string, blade: string, more: Partial<Composition> = {}) => {
 
 test.each<[string, Datasheet, SheetFacts, OptionMigration[] | undefined]>([
   [
-    'what a codex calls otherwise, also by the name before the last errata',
+    'an item renamed by a codex, even if it had been renamed before',
     card('fighters', 'Combat blade', { optionMigrations: [{ from: ['Dagger'], to: 'Combat blade' }] }),
     { ...card('fighters', 'Combat knife'), codexOf: 'Codex: Orks' },
     [
@@ -25,19 +25,19 @@ test.each<[string, Datasheet, SheetFacts, OptionMigration[] | undefined]>([
     ],
   ],
   [
-    'what a newer print of the codex calls otherwise',
+    'an item renamed by a newer print of the codex',
     { ...card('raiders', 'Combat blade'), codexOf: 'Codex: Orks' },
     { ...card('raiders', 'Combat knife'), codexOf: 'Codex: Orks' },
     [{ from: ['Combat blade'], to: ['Combat knife'] }],
   ],
   [
-    'the wargear of a datasheet with another name',
+    'an item on a datasheet that has been renamed, too',
     card('hunters', 'Combat blade'),
     { ...card('trackers', 'Combat knife'), legacyIds: ['hunters'] },
     [{ from: ['Combat blade'], to: ['Combat knife'] }],
   ],
   [
-    'nothing where the card has all names',
+    'nothing if the card still has all names',
     card('guards', 'Combat blade'),
     card('guards', 'Combat Blade'),
     undefined,

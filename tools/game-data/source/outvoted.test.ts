@@ -22,9 +22,9 @@ const printed = pistol('1', 'Pistol')
 
 test.each([
   ['the table and the newer card overrule it', sheet(wrong), pistol('1', 'Close-quarters'), printed],
-  ['the table alone does not', sheet(wrong), undefined, wrong],
-  ['nor where the newer card agrees with neither', sheet(wrong), pistol('3'), wrong],
-  ['for Legends the table is enough', sheet(wrong, true), undefined, printed],
+  ['the table alone doesn’t overrule it', sheet(wrong), undefined, wrong],
+  ['it stays if the newer card agrees with neither', sheet(wrong), pistol('3'), wrong],
+  ['for Legends, the table alone overrules it', sheet(wrong, true), undefined, printed],
 ])(
   'the value in a catalogue is compared with the printed table and the newer card: %s',
   (_, catalogue, card, holds) => {
@@ -49,8 +49,8 @@ const bearer = (gun: WeaponProfile) =>
   }) as unknown as SheetFacts
 
 test.each([
-  ['as printed, and saved picks and modifications follow', [], 'Long gun', 'Two long guns'],
-  ['as the newer card has it, too', [called('Gun')], 'Gun', 'Two guns'],
+  ['as printed, also in saved lists', [], 'Long gun', 'Two long guns'],
+  ['as in the catalogue if the newer card has that name, too', [called('Gun')], 'Gun', 'Two guns'],
 ])('a weapon whose name in the catalogue isn’t the printed one is named %s', (_, weapons, name, option) => {
   const { weapons: own, composition } = settled(
     bearer(called('Gun')),

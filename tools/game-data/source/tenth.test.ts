@@ -28,13 +28,10 @@ const [older, current] = [sold('Scouts [Legends]', 80), sold('Scouts', 105)]
 
 test.each([
   ['before it', [older, current]],
-  ['behind it', [current, older]],
-])(
-  'a current datasheet gets the name that it shares with a Legends one, even if the catalogue lists that %s',
-  (_, entries) => {
-    expect(priced({ id: 'wolves', selectionEntries: entries })).toEqual([['Scouts', false, 105]])
-  },
-)
+  ['after it', [current, older]],
+])('a current datasheet gets the name that it shares with a Legends datasheet listed %s', (_, entries) => {
+  expect(priced({ id: 'wolves', selectionEntries: entries })).toEqual([['Scouts', false, 105]])
+})
 
 test('a datasheet without a price of its own gets the price on the catalogue’s link to it', () => {
   const { costs, ...hero } = sold('Hero', 120)

@@ -26,10 +26,10 @@ const units = (count: number): HH3RecordUnit[] =>
 test.each<[string, Partial<HH3BattleRecord>, number]>([
   ['logged by hand', { logged: true }, 434],
   ['logged by hand, with a first turn', { logged: true, firstTurn: 'me' }, 488],
-  ['whose armies were not kept', {}, 486],
+  ['without recorded armies', {}, 486],
   ['of 9 and 20 units', { firstTurn: 'them', armies: [units(9), units(20)] }, 885],
   ['of 14 and 14 units', { armies: [units(14), units(14)] }, 810],
-  ['of nobody', { firstTurn: 'me', armies: [[], []] }, 591],
+  ['with empty armies', { firstTurn: 'me', armies: [[], []] }, 591],
 ])('the picture of a game %s is as high as its content needs', (_, fields, height) => {
   expect(hh3SummaryPicture({ ...RECORD, ...fields }, { mission: 'M' }).height).toBe(height)
 })

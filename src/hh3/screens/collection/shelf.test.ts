@@ -33,7 +33,7 @@ test('models are added to a unit in the order of the data, each type up to its l
 })
 
 test.each([
-  ['two full squads, and 3 models stay over', 'Line Squad', 43, ['20×2']],
+  ['two full squads, and 3 models are left over', 'Line Squad', 43, ['20×2']],
   ['a smaller squad of what is left', 'Line Squad', 25, ['20×1', '5×1']],
   ['one per army', 'Captain Varro', 12, ['1×1']],
   ['too few for a squad', 'Line Squad', 4, []],

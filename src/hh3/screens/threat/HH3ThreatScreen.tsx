@@ -85,7 +85,7 @@ function useThreatState({ faction, unitId, provenances }: OpenedUnit): [HH3Threa
     setState(last)
   }, [])
   const first = useRef(true)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only for another unit
+  // biome-ignore lint/correctness/useExhaustiveDependencies: run only when another unit is opened
   usePageEffect(() => {
     if (!first.current) change(opened)
     first.current = false

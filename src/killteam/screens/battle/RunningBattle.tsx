@@ -107,7 +107,7 @@ function Parts({ page, rosterName, reach, datacard, wayToEnd }: PartsProps) {
   const battle = useBattle()
   const { step, activeUid } = battle ?? {}
   const scores = useRef<View>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what is next to do stands at the top
+  // biome-ignore lint/correctness/useExhaustiveDependencies: scroll for each new step or activation
   usePageEffect(() => {
     // In the firefight phase, scroll past the scores to leave room for the operatives.
     const above = step === 'firefight' && scores.current

@@ -122,7 +122,7 @@ function Simulator() {
     assists,
     enemyAssists,
   }
-  // biome-ignore lint/correctness/useExhaustiveDependencies: its values tell whether the input is another one
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `input` is always a new object, so compare its values
   const threat = useMemo(() => ktThreat(input), Object.values(input))
   // A row that doesn't re-render keeps an earlier version of this function, which must still work.
   const flip = (key: string) => setSetup((now) => ({ ...now, on: toggled(now.on, key) }))

@@ -118,7 +118,7 @@ interface PartsProps {
 function Parts({ page, reach, wayToEnd }: PartsProps) {
   const { battle, gang } = useBattle()
   const { step, activeId } = battle ?? {}
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what is next to do stands at the top
+  // biome-ignore lint/correctness/useExhaustiveDependencies: scroll for each new step or activation
   usePageEffect(() => page.current?.scrollTo({ y: 0, animated: true }), [step, activeId])
   if (!battle || !gang) return null
 

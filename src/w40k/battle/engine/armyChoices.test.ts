@@ -36,8 +36,8 @@ test.each<[string, string, string[], string[]]>([
     [' champions OF contagion'],
     ['Manifold Maladies'],
   ],
-  ['without it', 'death-guard', [], ["Nurgle's Gift (Aura)"]],
-  ['a chapter', 'space-wolves', [], ['Combat Doctrines']],
+  ['without that detachment, the army keeps its own rule', 'death-guard', [], ["Nurgle's Gift (Aura)"]],
+  ['a Chapter has the doctrines of all Space Marines', 'space-wolves', [], ['Combat Doctrines']],
 ])(
   'the faction and its detachments decide which choices an army has: %s',
   (_, faction, detachments, rules) => {
@@ -79,14 +79,34 @@ const gladius = army('Gladius Task Force')
 const calgar = army('Blade of Ultramar', 'Marneus Calgar')
 
 test.each<[string, UnitsAndDetachments | undefined, string[], string[]]>([
-  ['each once', undefined, [ASSAULT], [ASSAULT]],
-  ['one a second time', gladius, [ASSAULT, DEVASTATOR], []],
-  ['only one a second time', gladius, [ASSAULT, DEVASTATOR, ASSAULT], [ASSAULT, DEVASTATOR]],
-  ['whichever it is', gladius, [ASSAULT, DEVASTATOR, DEVASTATOR], [ASSAULT, DEVASTATOR]],
-  ['Assault twice', army('Assault Brethren'), [ASSAULT, TACTICAL], [TACTICAL]],
-  ['Assault not three times', army('Assault Brethren'), [ASSAULT, ASSAULT], [ASSAULT]],
-  ['every one twice with Marneus Calgar', calgar, [ASSAULT, TACTICAL], []],
-  ['but not without him', army('Blade of Ultramar', 'Intercessors'), [ASSAULT], [ASSAULT]],
+  ['each of them once', undefined, [ASSAULT], [ASSAULT]],
+  ['any one twice with the Gladius Task Force', gladius, [ASSAULT, DEVASTATOR], []],
+  [
+    'only one twice with the Gladius Task Force, e.g. the first',
+    gladius,
+    [ASSAULT, DEVASTATOR, ASSAULT],
+    [ASSAULT, DEVASTATOR],
+  ],
+  [
+    'only one twice with the Gladius Task Force, e.g. the second',
+    gladius,
+    [ASSAULT, DEVASTATOR, DEVASTATOR],
+    [ASSAULT, DEVASTATOR],
+  ],
+  ['Assault twice with the Assault Brethren', army('Assault Brethren'), [ASSAULT, TACTICAL], [TACTICAL]],
+  [
+    'Assault not three times with the Assault Brethren',
+    army('Assault Brethren'),
+    [ASSAULT, ASSAULT],
+    [ASSAULT],
+  ],
+  ['each of them twice with Marneus Calgar', calgar, [ASSAULT, TACTICAL], []],
+  [
+    'each of them once without Marneus Calgar',
+    army('Blade of Ultramar', 'Intercessors'),
+    [ASSAULT],
+    [ASSAULT],
+  ],
 ])('a Combat Doctrine can be picked only as often as the army allows: %s', (_, side, options, spent) => {
   const session = picked('Combat Doctrines', options)
   expect([...spentOptions(session, 'me', doctrines, undefined, side)].sort()).toEqual(spent)

@@ -70,7 +70,7 @@ const leaving =
     if (isBack) cards.deck = [...cards.deck, name]
     const came = dealt(at, side, comes)
     cards.gone = [...cards.gone, { name, came, cp }]
-    return `${side}: ${name} goes (${cp} CP), ${came} comes`
+    return `${side}: ${name} leaves the hand (${cp} CP), new cards: [${came}]`
   }
 
 const discard = leaving(({ game, cards }, name, side, chance) => {
@@ -110,7 +110,7 @@ const takeBack: CourseMove<Table> = ({ game, cards }, chance) => {
   own.gone = own.gone.filter((card) => card !== left)
   own.hand = [...without(own.hand, ...came), name]
   own.deck = [...without(own.deck, name), ...came]
-  return `${side}: ${name} comes back, ${came} goes`
+  return `${side}: ${name} returns to the hand, cards put back: [${came}]`
 }
 
 const score: CourseMove<Table> = ({ game, cards }, chance) => {
@@ -126,7 +126,7 @@ const score: CourseMove<Table> = ({ game, cards }, chance) => {
     game.play('unscoreSecondary', name, round, side)
     own.scored.delete(name)
     own.hand = [...own.hand, name]
-    return `${side}: ${name} has no points after all`
+    return `${side}: the points of ${name} are removed`
   }
   game.play('scoreSecondary', name, 1, round, side)
   own.scored.set(name, round)
@@ -135,7 +135,7 @@ const score: CourseMove<Table> = ({ game, cards }, chance) => {
 }
 
 playRandomCourses<Table>(
-  'each secondary card is in the deck, in a hand, or gone, and stands where it has scored',
+  'decks and hands contain the right secondary cards, and each scored card is listed in its round',
   {
     times: 100,
     length: 60,

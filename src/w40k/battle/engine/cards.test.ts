@@ -90,23 +90,35 @@ test('a card that was swapped away and drawn again is listed in the round for wh
 
 test.each<[string, Partial<BattleSession>, string, number, number]>([
   [
-    'a round holds 15 for all cards together',
+    'all cards together give at most 15 in a round',
     { secondaryEvents: [scored('Cleanse', 2, 12)] },
     'Outflank',
     5,
     15,
   ],
-  ['a card is scored anew in its round', { secondaryEvents: [scored('Outflank', 2, 5)] }, 'Outflank', 3, 3],
-  ['a drawn card scores in one round', { secondaryEvents: [scored('Outflank', 1, 5)] }, 'Outflank', 3, 3],
   [
-    'a fixed card gives 20 in a battle',
+    'scoring a card again in the same round replaces its points',
+    { secondaryEvents: [scored('Outflank', 2, 5)] },
+    'Outflank',
+    3,
+    3,
+  ],
+  [
+    'a drawn card has points in only one round',
+    { secondaryEvents: [scored('Outflank', 1, 5)] },
+    'Outflank',
+    3,
+    3,
+  ],
+  [
+    'a fixed card gives at most 20 in a battle',
     { secondaryMode: 'fixed', secondaryEvents: [scored('Bring it Down', 1, 16)] },
     'Bring it Down',
     8,
     20,
   ],
   [
-    'points without a card have no such limit',
+    'points without a card can exceed the limit of a fixed card',
     { secondaryMode: 'fixed', secondaryEvents: [scored('Secondary Points', 1, 15)] },
     'Secondary Points',
     9,
@@ -390,8 +402,8 @@ test('a linked phone changes only its own player’s cards, and sends its picks 
 
 test.each<[string, string[] | undefined, string[] | undefined, string[] | undefined]>([
   ['a heavy model', ['Land Raider', 'Scout Squad'], ['Land Raider'], []],
-  ['none', ['Scout Squad'], [], []],
-  ['a unit that no datasheet tells of', ['Our Own Titan'], undefined, undefined],
+  ['no heavy model', ['Scout Squad'], [], []],
+  ['a unit without a datasheet', ['Our Own Titan'], undefined, undefined],
   ['no list', undefined, undefined, undefined],
 ])('the opponent’s list decides whether a new card can be swapped: %s', (_, names, heavy, large) => {
   const opponentArmy =

@@ -59,10 +59,10 @@ async function play(fields: Partial<BattleSession> = {}, link = IDLE_LINK, stora
 const highStrategy = { forceId: 'f', agendas: [], blessings: ['High Strategy'], points: 0 }
 
 test.each<[string, Partial<BattleSession>, string]>([
-  ['I begin', {}, 'me +1, me +1, opponent +1'],
-  ['they begin', { firstTurn: 'opponent' }, 'me +1, opponent +1, opponent +1'],
+  ['I go first', {}, 'me +1, me +1, opponent +1'],
+  ['the opponent goes first', { firstTurn: 'opponent' }, 'me +1, opponent +1, opponent +1'],
   [
-    'a destroyed unit pays nothing',
+    'a destroyed unit gives none',
     { deadCpUnits: { me: ['Imotekh the Stormlord'], opponent: [] } },
     'me +1, opponent +1',
   ],

@@ -320,7 +320,7 @@ const isOfUse = ({ text, unit, appliesTo }: PhaseTrigger, living: readonly Force
   living.some((other) => (!unit || other.name === unit) && scopeApplies(appliesTo, other))
 
 test.each(factions.map((faction, at) => [faction.id, faction, factions.at(at - 1)!] as const))(
-  'in all phases of a round, players of %s see no rule twice, and none that is of no use',
+  'in all phases of a round, players of %s see no rule twice, and no rule that their units can’t use',
   (_, faction, other) => {
     const mine = musterLegalList(faction)
     let now = table(mine, { opponentArmy: { ...rosterToShared(musterLegalList(other)), listId: 'theirs' } })

@@ -148,9 +148,9 @@ test('a limited ability is spent only for the unit that used it, and the use can
 })
 
 test.each<[string, string[], string | undefined]>([
-  ['two live', [], undefined],
-  ['one lives', ['Boyz::u1::orks-list'], 'u2'],
-  ['none lives', ['Boyz'], undefined],
+  ['two units are alive', [], undefined],
+  ['one unit is alive', ['Boyz::u1::orks-list'], 'u2'],
+  ['no unit is alive', ['Boyz'], undefined],
 ])('using an ability from its row works only if it is clear which unit used it: %s', (_, dead, uid) => {
   const opponentArmy = army('orks', [
     { name: 'Boyz', uid: 'u1' },

@@ -112,20 +112,20 @@ const endsTurn = linked(({ phone }) => {
 
 const goesBack = linked(({ phone }) => {
   phone.now.goToPhase('command')
-  return 'wants to go back to the Command phase'
+  return 'asks to go back to the Command phase'
 })
 
 const answers = linked(({ phone }, chance) => {
   if (!phone.now.incomingRequest) return undefined
   const approved = !chance.oneIn(3)
   phone.now.answerRequest(approved)
-  return approved ? 'agrees' : 'declines'
+  return approved ? 'approves the other player’s request' : 'declines the other player’s request'
 })
 
 const waitsNoLonger = linked(({ phone }) => {
   if (!phone.now.outgoingRequest) return undefined
   phone.now.clearOutgoing()
-  return 'waits for no answer'
+  return 'stops waiting for an answer'
 })
 
 const scoresPrimary = inBattle(({ phone, primary }, chance) => {
@@ -147,7 +147,7 @@ const clearsCard = linked(({ phone }) => {
   const card = phone.session.secondaryEvents.findLast(({ side, points }) => side === 'me' && points)
   if (!card) return undefined
   phone.now.unscoreSecondary(card.name)
-  return `takes the points of ${card.name} back`
+  return `removes the points of ${card.name}`
 })
 
 const discards = linked(({ phone }) => {
@@ -161,7 +161,7 @@ const takesDiscardBack = linked(({ phone }) => {
   const card = phone.session.secondaryEvents.findLast(({ side, discarded }) => side === 'me' && discarded)
   if (!card) return undefined
   phone.now.undiscardSecondary(card.name)
-  return `takes ${card.name} back`
+  return `undoes the discard of ${card.name}`
 })
 
 const swaps = linked(({ phone }) => {
@@ -189,13 +189,13 @@ const takesStratagemBack = linked(({ phone }) => {
   const spent = phone.session.cpLog.findLast(({ side, kind }) => side === 'me' && kind === 'stratagem')
   if (!spent) return undefined
   phone.now.undoCp(spent.id)
-  return `takes “${spent.reason}” back`
+  return `undoes “${spent.reason}”`
 })
 
 const losesUnit = linked((player, chance) => {
   const unit = chance.oneOf(playedList(player).units)
   player.phone.now.toggleUnitDestroyed('me', unit.name)
-  return `loses ${unit.name}, or has it back`
+  return `marks ${unit.name} as destroyed, or as alive again`
 })
 
 const correctsSetup = linked((player, chance) => {
@@ -210,7 +210,7 @@ const changesList = linked((player) => {
   const list = player.lists.find((one) => one !== playedList(player))!
   const { id: rosterId, name: rosterName, factionId: myFactionId, detachmentNames: myDetachments } = list
   player.phone.now.changeSetup({ patch: { rosterId, rosterName, myFactionId, myDetachments }, list })
-  return `wants to play the list ${rosterName}`
+  return `asks to play the list ${rosterName}`
 })
 
 /** Edits any of the player's lists, not just the one being played. An edit on another device arrives the same way. */
@@ -229,12 +229,12 @@ const editsList = linked((player, chance) => {
 const changesConnection = byOne(({ apps }, chance) => {
   const isOnline = !chance.oneIn(3)
   for (const app of apps) app.online(isOnline)
-  return isOnline ? 'has a connection' : 'has no connection'
+  return isOnline ? 'is online' : 'is offline'
 })
 
 const startsAnew = byOne(async ({ phone }) => {
   await phone.restart()
-  return 'opens the app anew'
+  return 'restarts the app'
 })
 
 /** Switches to the player's other window, which must already have everything that was done in the first one. */
@@ -250,9 +250,9 @@ const changesWindow = byOne(async (player, chance) => {
   player.apps = [other, front]
   player.phone = other
   await wait(100)
-  if (chance.oneIn(2)) return 'goes on in the other window'
+  if (chance.oneIn(2)) return 'switches to the other window'
   await front.restart()
-  return 'goes on in the other window, and opens the first one anew'
+  return 'switches to the other window, and reloads the first one'
 })
 
 /** Kills the app. Unsaved changes may be lost, so the expected points are read back from what was saved. */
@@ -281,7 +281,7 @@ const goesOn = byOne((player) => {
   const { id = '' } = recordOf(player) ?? {}
   if (!store.canReopen(id)) return undefined
   store.reopenBattle(id)
-  return 'goes on with the battle after all'
+  return 'resumes the battle that had ended'
 })
 
 // ---- Checks after the random moves: both phones must agree ----
@@ -338,7 +338,7 @@ const toldOf = (record: BattleRecord, side: Side) => ({
   ledger: record.cpLog?.filter((entry) => entry.side === side).map(({ id }) => id),
 })
 
-playRandomCourses('two linked phones show one battle, and both records say the same of it', {
+playRandomCourses('two linked phones show the same battle, and log it with the same result', {
   times: 30,
   length: 150,
   begin,

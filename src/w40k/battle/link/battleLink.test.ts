@@ -429,7 +429,7 @@ test.each<[string, boolean, (phone: Phone, at: number) => void]>([
   ['the game size', false, ({ now }, at) => now.changeSetup({ patch: { pointsLimit: at ? 1000 : 3000 } })],
   ['the phase', false, ({ now }, at) => now.goToPhase(at ? 'movement' : 'command')],
   [
-    'the game size, apart',
+    'the game size while one phone is offline',
     true,
     ({ now }, at) => now.changeSetup({ patch: { pointsLimit: at ? 1000 : 3000 } }),
   ],
@@ -506,8 +506,8 @@ test('once the first turn has moved on, a setup change no longer swaps who begin
 })
 
 test.each<[string, (phones: { ana: Phone; bo: Phone }) => Promise<void>, RegExp | undefined]>([
-  ['their state shows it', async () => {}, undefined],
-  ['the app was started anew', ({ bo }) => bo.restart(), /^Setup change applied/],
+  ['the other phone’s next message shows it', async () => {}, undefined],
+  ['the app was restarted', ({ bo }) => bo.restart(), /^Setup change applied/],
 ])(
   'an approved change of the first turn applies even if the approval got lost: %s',
   async (_, before, notice) => {
@@ -546,7 +546,7 @@ test('conceding ends the link, and undo doesn’t restore it', async () => {
 test.each<[string, (phone: Phone) => unknown, RegExp]>([
   ['has ended the battle', ({ now }) => now.endBattle(), /^Battle ended/],
   ['has conceded', ({ now }) => now.endBattle({ conceded: 'me' }), /^Opponent conceded/],
-  ['has given the battle up', ({ now }) => now.abandonBattle(), /^Battle ended/],
+  ['has abandoned the battle', ({ now }) => now.abandonBattle(), /^Battle ended/],
   ['goes on alone', ({ now }) => now.goSolo(), /^Link closed/],
 ])('a phone that was away learns on its return that the other one %s', async (_, leave, notice) => {
   const { ana, bo } = await table()
@@ -679,7 +679,7 @@ const LAST = {
 
 test.each([
   ['both apps stay open', async () => {}],
-  ['the first one is started anew', (first: Phone) => first.restart()],
+  ['the first app is restarted', (first: Phone) => first.restart()],
   ['their clocks are set back', async () => vi.setSystemTime(Date.now() - 2 * 3_600_000)],
   ['their clocks are set forward', async () => vi.setSystemTime(Date.now() + 2 * 3_600_000)],
 ])(
@@ -881,7 +881,7 @@ const editNew = (phone: Phone) =>
 
 test.each<[string, string, (ana: Phone, bo: Phone) => unknown]>([
   [
-    'a question about another one is taken back, and answered all the same',
+    'a request for another list is withdrawn, but approved nevertheless',
     newList.name,
     async (ana, bo) => {
       asksForNew(ana)
@@ -891,7 +891,7 @@ test.each<[string, string, (ana: Phone, bo: Phone) => unknown]>([
     },
   ],
   [
-    'another one is edited while the question about it is open',
+    'another list is edited while the request for it is still open',
     'New, edited',
     async (ana, bo) => {
       asksForNew(ana)
@@ -902,7 +902,7 @@ test.each<[string, string, (ana: Phone, bo: Phone) => unknown]>([
     },
   ],
   [
-    'another one is picked and edited while the other phone is away',
+    'another list is picked and edited while the opponent’s phone is offline',
     'New, edited',
     async (ana, bo) => {
       bo.online(false)
@@ -915,7 +915,7 @@ test.each<[string, string, (ana: Phone, bo: Phone) => unknown]>([
     },
   ],
   [
-    'another one is picked and given up while the other phone is away, whose player declines that',
+    'another list is picked and dropped while the opponent’s phone is offline, and the opponent declines',
     'Edited',
     async (ana, bo) => {
       bo.online(false)
@@ -936,8 +936,8 @@ test.each<[string, string, (ana: Phone, bo: Phone) => unknown]>([
 })
 
 test.each([
-  ['the list that it was picked for', 'bo', ['New', 'Mate']],
-  ['no other one, where the players have no names', undefined, ['Mate', 'L']],
+  ['their own old list', 'bo', ['New', 'Mate']],
+  ['no list if the players have no names', undefined, ['Mate', 'L']],
 ])(
   'in doubles, if the opponent whose phone tracks the battle picks another list, the new list replaces %s',
   async (_, name, armies) => {
@@ -957,8 +957,8 @@ test.each([
 )
 
 test.each([
-  ['goes by that of their list', lists.ana.name, newList.name],
-  ['keeps the one that was typed for them', 'Typed', 'Typed'],
+  ['is called by the name of the new list', lists.ana.name, newList.name],
+  ['keeps the name that the opponent typed', 'Typed', 'Typed'],
 ])('a player without a name who picks another list %s', async (_, before, after) => {
   const { ana, bo } = await table({ myName: undefined, rosterName: lists.ana.name, opponentName: before })
   ana.setLists([{ ...lists.ana, name: 'Renamed', updatedAt: new Date().toISOString() }, newList])
@@ -986,8 +986,11 @@ test('a list picked while the opponent was away reaches their phone only if they
 })
 
 test.each<[string, Partial<BattleSession>]>([
-  ['in doubles, where another one is known for it', { doubles: true, opponentArmy: rosterToShared(newList) }],
-  ['where their app is opened anew, and hasn’t read it yet', {}],
+  [
+    'even in doubles, if another list was stored for that opponent',
+    { doubles: true, opponentArmy: rosterToShared(newList) },
+  ],
+  ['even if their app restarts and hasn’t read it yet', {}],
 ])('the opponent’s list isn’t requested again once it has arrived, %s', async (_, fields) => {
   const { channels, ana, bo } = await table(fields)
   const units = [...lists.bo.units, { ...lists.bo.units[0]!, uid: 'more' }]
@@ -1027,7 +1030,7 @@ test('a choice made for the opponent’s card is deleted together with the card'
   expect([ana.session.peerChoices, choice()]).toEqual([undefined, undefined])
 })
 
-test.each(['while this phone tracks by hand', 'and this phone, offline, asks by itself again'])(
+test.each(['even if this phone tracks by hand', 'even if this phone is offline at that moment'])(
   'a corrected answer stays corrected, %s',
   async (when) => {
     const { ana, bo } = await table()

@@ -58,7 +58,7 @@ const losesUnit = inBattle(({ phone, force, fallen }, chance) => {
   const { uid, name } = chance.oneOf(force.units)
   phone.now.toggleUnitDestroyed('me', name, uid)
   if (!fallen.delete(uid)) fallen.add(uid)
-  return `${fallen.has(uid) ? 'loses' : 'has back'} ${name} ${uid}`
+  return `${fallen.has(uid) ? 'loses' : 'revives'} ${name} ${uid}`
 })
 
 /** Ends the turn, but only while linked: rounds that one player plays alone are missing in the other's record. */
@@ -71,12 +71,12 @@ const playsOn = inBattle(({ phone }) => {
 const changesConnection = byOne(({ phone }, chance) => {
   const isOnline = !chance.oneIn(3)
   phone.online(isOnline)
-  return isOnline ? 'has a connection' : 'has no connection'
+  return isOnline ? 'is online' : 'is offline'
 })
 
 const startsAnew = byOne(async ({ phone }) => {
   await phone.restart()
-  return 'opens the app anew'
+  return 'restarts the app'
 })
 
 const ends = inBattle(({ phone }) => {
@@ -88,7 +88,7 @@ const goesOn = byOne(({ phone }) => {
   const [record] = phone.store.data.getState().battles
   if (!record || !phone.store.canReopen(record.id)) return undefined
   phone.store.reopenBattle(record.id)
-  return 'goes on with the battle after all'
+  return 'resumes the battle that had ended'
 })
 
 const gameOf = ({ phone, force }: Player) =>

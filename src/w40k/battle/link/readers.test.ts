@@ -55,20 +55,24 @@ const position = { round: 9, activeTurn: 'me', phase: 'fight' }
 test.each<[string, object, object | undefined]>([
   ['without a name', {}, { from: 'Your opponent', title: 'English', lines: ['one'] }],
   [
-    'in phrases',
+    'with phrases to translate',
     { said: { title: { key: 'Hi {n}', vars: { n: 1 } }, lines: [] } },
     { title: 'Hi 1', lines: [] },
   ],
   [
-    'of 41 phrases',
+    'with too many phrases to translate',
     { said: { title: { key: 'a' }, lines: Array(41).fill({ key: 'b' }) } },
     { title: 'English' },
   ],
   ['a rewind', { kind: 'rewind', position }, { position: { ...position, round: 5 } }],
-  ['a rewind to nowhere', { kind: 'rewind', position: { ...position, phase: 'deployment' } }, undefined],
+  [
+    'a rewind to a phase that doesn’t exist',
+    { kind: 'rewind', position: { ...position, phase: 'deployment' } },
+    undefined,
+  ],
   ['of an unknown kind', { kind: 'gift' }, undefined],
   [
-    'of a setup half of which is wrong',
+    'a setup with some invalid values',
     {
       setup: {
         mine: { army: { units: [5] }, replaces: { listId: 5 }, name: 'Bo', battleReady: 'yes' },

@@ -17,14 +17,14 @@ const theirs = { faction_a: 'aeldari', faction_b: 'orks', score_a: 50, score_b: 
 const row = (claim: object) => ({ game_key: 'k', claim_a: null, claim_b: claim, status: '' })
 
 test.each<[string, Partial<BattleRecord>, object, boolean]>([
-  ['the same tally', {}, {}, false],
+  ['the same scores and result', {}, {}, false],
   ['the same scores without a result', {}, { result: 'x' }, false],
   ['the same scores with another result', {}, { result: 'a' }, true],
   ['another score', {}, { score_a: 55 }, true],
-  ['a score that is none', {}, { score_a: '55' }, false],
+  ['a score that isn’t a number', {}, { score_a: '55' }, false],
   ['a mirror match', { opponentFactionId: 'orks' }, { faction_a: 'orks', score_a: 55 }, false],
-  ['a dispute that was set aside', { disputeDismissedAt: 'x' }, { score_a: 55 }, false],
-  ['what the organizer has overruled', { organizerRuled: true }, { score_a: 55 }, false],
+  ['a dispute that the player dismissed', { disputeDismissedAt: 'x' }, { score_a: 55 }, false],
+  ['a result that the organizer has decided', { organizerRuled: true }, { score_a: 55 }, false],
   ['King of the Colosseum', { gameType: 'kotc' }, { score_a: 55 }, false],
 ])(
   'the player is asked about the other phone’s result only if it contradicts their own: %s, %s',

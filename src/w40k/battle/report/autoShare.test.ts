@@ -37,7 +37,7 @@ test('a finished game is shared with friends in the background, and pendingAutoS
 })
 
 test.each([
-  ['signed out', () => signIn(undefined)],
+  ['while the player is signed out', () => signIn(undefined)],
   ['when the player has not asked for it', () => service.shareEachGameOn.mockResolvedValueOnce(false)],
   ['twice', () => service.listMyShares.mockResolvedValueOnce({ data: new Map([['g', {}]]) })],
 ])('no game is shared %s', async (_, given) => {
@@ -51,9 +51,12 @@ test.each([
 })
 
 test.each([
-  ['while what is shared is not known', () => service.listMyShares.mockResolvedValueOnce({ data: null })],
+  [
+    'while the shared games can’t be looked up',
+    () => service.listMyShares.mockResolvedValueOnce({ data: null }),
+  ],
   ['without a network', () => service.shareEachGameOn.mockResolvedValueOnce(undefined)],
-  ['while the session has run out', () => account.setState({ session: null })],
+  ['after the login has expired', () => account.setState({ session: null })],
 ])('a game that ends %s is shared later, once', async (_, given) => {
   given()
   const { shareFinished, shareAgain } = sharer(battle('g'))

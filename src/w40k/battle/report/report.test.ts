@@ -140,9 +140,13 @@ describe('the full report', () => {
 
 describe('scores by round', () => {
   test.each([
-    ['ten more than the rounds hold is the painted army’s', 25, { bonus: 10, bonusIsBattleReady: true }],
-    ['any other difference is an adjustment', 22, { bonus: 7, bonusIsBattleReady: false }],
-    ['a score below the rounds has none', 9, { bonus: 0 }],
+    [
+      'ten points more than in the rounds are the bonus for a painted army',
+      25,
+      { bonus: 10, bonusIsBattleReady: true },
+    ],
+    ['any other number of extra points is an adjustment', 22, { bonus: 7, bonusIsBattleReady: false }],
+    ['a score below the sum of the rounds has no bonus', 9, { bonus: 0 }],
   ])('%s', (_, myScore, totals) => {
     const battle = record({
       myScore,

@@ -26,7 +26,7 @@ export function createDoublesArmies() {
   ) {
     const isSeated = seats.some(({ id, army }) => army && id === opposing[0]?.seatId)
     const before = isAlone
-      ? // Whoever plays alone takes the place of an army that was entered by hand, and of their own old seat.
+      ? // An opponent who plays alone replaces an army that was entered by hand, and their own previous seat.
         [isSeated ? opposing[0] : undefined]
       : [opposing[0] ?? byHand(opponentArmy), opposing[1] ?? byHand(opponentPartnerArmy)]
     opposing = routeOpposingSeats(before, seats)

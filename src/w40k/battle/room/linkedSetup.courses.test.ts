@@ -76,7 +76,7 @@ const picksList = inSetup((phone, chance) => {
 
 const proposes = inSetup(({ linked }) => {
   linked.beginnings.propose()
-  return 'wants to begin'
+  return 'proposes to begin the game'
 })
 
 const confirms = inSetup(({ linked, beginning }) => {
@@ -88,19 +88,19 @@ const confirms = inSetup(({ linked, beginning }) => {
 const refuses = inSetup(({ linked, beginning }) => {
   if (!beginning.incoming) return undefined
   linked.beginnings.refuse()
-  return 'finds something wrong'
+  return 'refuses the proposed game'
 })
 
 const putsAside = inSetup(({ linked, beginning }) => {
   if (!beginning.incoming) return undefined
   linked.beginnings.putAside('muster')
-  return 'puts the question aside'
+  return 'puts the proposal aside'
 })
 
 const waitsNoLonger = inSetup(({ linked, beginning }) => {
   if (beginning.askedAt === undefined) return undefined
   linked.beginnings.stopWaiting()
-  return 'waits for no answer'
+  return 'stops waiting for an answer'
 })
 
 const beginsAnyway = inSetup(({ linked, beginning: { askedAt }, room }) => {
@@ -112,13 +112,13 @@ const beginsAnyway = inSetup(({ linked, beginning: { askedAt }, room }) => {
 
 const startsAnew = inSetup((phone) => {
   phone.restart()
-  return 'opens the app anew'
+  return 'restarts the app'
 })
 
 const changesConnection = byOne(({ phone }, chance) => {
   const isOnline = !chance.oneIn(3)
   phone.online(isOnline)
-  return isOnline ? 'has a connection' : 'has no connection'
+  return isOnline ? 'is online' : 'is offline'
 })
 
 /** Edits the player's list, even during the battle. An edit on another device arrives the same way. */
@@ -223,7 +223,7 @@ const clear = ({ phones }: Table) => {
   for (const phone of phones) phone.stop()
 }
 
-playRandomCourses('two linked phones begin one game', {
+playRandomCourses('two linked phones begin the same game', {
   times: 25,
   length: 40,
   async begin(chance) {
@@ -240,7 +240,7 @@ playRandomCourses('two linked phones begin one game', {
   clear,
 })
 
-playRandomCourses('two linked phones that both begin without an answer play one game', {
+playRandomCourses('two linked phones that both begin without an answer play the same game', {
   times: 15,
   length: 20,
   async begin(chance) {
@@ -269,37 +269,40 @@ playRandomCourses('two linked phones that both begin without an answer play one 
   clear,
 })
 
-playRandomCourses('of four phones at a doubles game one tracks for each pair, and the others watch', {
-  times: 6,
-  length: 40,
-  async begin(chance) {
-    const { channels, ana, ash, bo, bea, code } = await createFourPhones(wait)
-    // With Imotekh, a player gains an extra command point in each of their own turns.
-    const { units } = myList('necrons', [{ name: 'Imotekh the Stormlord' }])
-    ana.setList(armyListWithId('Ana', 'necrons', { units }))
-    ash.setList(armyListWithId('Ash', 'necrons', { units }))
-    ash.linked.room.join(code, 'host')
-    bo.linked.room.join(code, 'away')
-    bea.linked.room.join(code, 'away')
-    await wait(3000)
-    return tableOf(channels, [ana, ash, bo, bea], chance)
+playRandomCourses(
+  'in a doubles game with four phones, one phone of each pair tracks the battle, and the other one watches',
+  {
+    times: 6,
+    length: 40,
+    async begin(chance) {
+      const { channels, ana, ash, bo, bea, code } = await createFourPhones(wait)
+      // With Imotekh, a player gains an extra command point in each of their own turns.
+      const { units } = myList('necrons', [{ name: 'Imotekh the Stormlord' }])
+      ana.setList(armyListWithId('Ana', 'necrons', { units }))
+      ash.setList(armyListWithId('Ash', 'necrons', { units }))
+      ash.linked.room.join(code, 'host')
+      bo.linked.room.join(code, 'away')
+      bea.linked.room.join(code, 'away')
+      await wait(3000)
+      return tableOf(channels, [ana, ash, bo, bea], chance)
+    },
+    moves: [...MOVES, [8, playsOn], [4, editsList]],
+    async end(table) {
+      const { phones } = table
+      const pairs = [phones.slice(0, 2), phones.slice(2)]
+      await letBegin(table, () => pairs.filter((pair) => !pair.some(({ session }) => session)).flat())
+      const does = ({ session, beginning }: SetupPhone) =>
+        session ? 'tracks' : beginning.trackedIn ? 'watches' : 'neither'
+      for (const pair of pairs) expect(pair.map(does).sort()).toEqual(['tracks', 'watches'])
+      const trackers = phones.filter(({ session }) => session)
+      await expectOneGame(trackers)
+      expect(trackers.map(({ session }) => session!.opponentArmy!.name)).toEqual(
+        trackers.map(({ setup }) => setup.list!.name).reverse(),
+      )
+    },
+    clear,
   },
-  moves: [...MOVES, [8, playsOn], [4, editsList]],
-  async end(table) {
-    const { phones } = table
-    const pairs = [phones.slice(0, 2), phones.slice(2)]
-    await letBegin(table, () => pairs.filter((pair) => !pair.some(({ session }) => session)).flat())
-    const does = ({ session, beginning }: SetupPhone) =>
-      session ? 'tracks' : beginning.trackedIn ? 'watches' : 'neither'
-    for (const pair of pairs) expect(pair.map(does).sort()).toEqual(['tracks', 'watches'])
-    const trackers = phones.filter(({ session }) => session)
-    await expectOneGame(trackers)
-    expect(trackers.map(({ session }) => session!.opponentArmy!.name)).toEqual(
-      trackers.map(({ setup }) => setup.list!.name).reverse(),
-    )
-  },
-  clear,
-})
+)
 
 interface Late extends Table {
   code: string
@@ -317,12 +320,12 @@ const comesOrLeaves: CourseMove<Late> = async (table, chance) => {
   if (isHere) linked.room.reset()
   else joins(table, at)
   await wait(chance.below(10_000))
-  return `${setup.myName} ${isHere ? 'leaves' : 'comes'}`
+  return `${setup.myName} ${isHere ? 'leaves the room' : 'joins the room'}`
 }
 
 const clocksAreSet: CourseMove<Late> = (_, chance) => {
   vi.setSystemTime(Date.now() + chance.oneOf([-2, 2]) * 3_600_000)
-  return 'the clocks are set'
+  return 'the clocks jump by two hours'
 }
 
 /** Changes whether Ana is alone on her team, which is possible only while the room's sheet is open. */
@@ -347,10 +350,10 @@ const comesBack: CourseMove<Late> = async (table, chance) => {
   // A phone returns to its room by itself only if all armies had been exchanged before.
   if (phone.room.phase === 'idle') joins(table, at)
   await wait(chance.below(10_000))
-  return `${phone.setup.myName} opens the app anew`
+  return `${phone.setup.myName} restarts the app`
 }
 
-playRandomCourses('a teammate comes late or has no phone, and all phones know who plays', {
+playRandomCourses('all phones know who plays, even if a teammate joins late or has no phone', {
   times: 15,
   length: 20,
   async begin(chance): Promise<Late> {

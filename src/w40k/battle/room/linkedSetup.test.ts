@@ -241,9 +241,9 @@ test('once the other player confirms, both play the game exactly as it was propo
 })
 
 test.each([
-  ['in one moment', 0, false],
+  ['at the same moment', 0, false],
   ['one after the other', 20, false],
-  ['in one moment, and take it back at once', 0, true],
+  ['at the same moment, and withdraw it at once', 0, true],
 ])(
   'if both players propose %s, only one proposal can be confirmed, and both play the same game',
   async (_, apart, isTakenBack) => {
@@ -1107,28 +1107,28 @@ const ended = (tracker: Phone) => tracker.now.endBattle()
 const wentOnAlone = (tracker: Phone) => tracker.now.goSolo()
 
 test.each([
-  ['has ended the battle', 'was there', ended],
-  ['has ended the battle', 'was away', ended],
-  ['has ended the battle', 'is back first', ended],
-  ['has ended the battle', 'is opened anew', ended],
-  ['goes on alone', 'was there', wentOnAlone],
-  ['goes on alone', 'was away', wentOnAlone],
-  ['goes on alone', 'is opened anew', wentOnAlone],
+  ['has ended the battle', 'was online', ended],
+  ['has ended the battle', 'was offline', ended],
+  ['has ended the battle', 'is online again first', ended],
+  ['has ended the battle', 'is restarted', ended],
+  ['goes on alone', 'was online', wentOnAlone],
+  ['goes on alone', 'was offline', wentOnAlone],
+  ['goes on alone', 'is restarted', wentOnAlone],
 ])('once the tracker %s, a teammate whose phone %s stops watching', async (_, where, leave) => {
   const { channels, ana, ash, code } = await threePlay()
   await wait(5000)
   expect(ash.beginning.trackedIn).toBe(code)
-  if (where === 'was away' || where === 'is back first') ash.phone.online(false)
-  if (where === 'is opened anew') channels.drop(ash.phone.client)
+  if (where === 'was offline' || where === 'is online again first') ash.phone.online(false)
+  if (where === 'is restarted') channels.drop(ash.phone.client)
   ana.phone.now.scorePrimary(7)
   leave(ana.phone)
   // Take Ana's phone, which has tracked the battle, out of the room: in the app, her next setup begins without a room.
   ana.linked.unlink()
   await wait(90_000)
-  if (where !== 'was there') {
+  if (where !== 'was online') {
     expect(ash.beginning.trackedIn).toBe(code)
-    if (where === 'is back first') ana.phone.online(false)
-    if (where === 'is opened anew') ash.restart()
+    if (where === 'is online again first') ana.phone.online(false)
+    if (where === 'is restarted') ash.restart()
     else ash.phone.online(true)
     await wait(20_000)
     ana.phone.online(true)
@@ -1230,10 +1230,10 @@ const called = (side: Side): Partial<BattleSession> => ({
 })
 
 test.each([
-  ['a stratagem of once a battle', spent('Insane Bravery'), ['Insane Bravery']],
-  ['one of once a phase', spent('Command Re-roll'), []],
-  ['their Waaagh!', called('me'), ['Waaagh!']],
-  ['the opponent’s', called('opponent'), []],
+  ['a once-per-battle stratagem', spent('Insane Bravery'), ['Insane Bravery']],
+  ['a once-per-phase stratagem', spent('Command Re-roll'), []],
+  ['their own team’s Waaagh!', called('me'), ['Waaagh!']],
+  ['the opponent’s Waaagh!', called('opponent'), []],
 ])(
   'a watching teammate sees whether something used two rounds ago still counts as used: %s',
   (_, fields, used) => {

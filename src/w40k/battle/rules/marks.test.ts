@@ -9,16 +9,21 @@ const L = sideInstances(units('L', 'u1', 'u2', 'c1'))
 
 test.each<[string, string[], { name: string; uid?: string }, string[] | undefined]>([
   ['one of two', [], { name: 'intercessors', uid: 'u1' }, ['Intercessors::u1::L']],
-  ['the last of a name', ['Intercessors::u1::L'], { name: 'Intercessors', uid: 'u2' }, ['Intercessors']],
   [
-    'one of a marked name comes back',
+    'the last one with that name',
+    ['Intercessors::u1::L'],
+    { name: 'Intercessors', uid: 'u2' },
+    ['Intercessors'],
+  ],
+  [
+    'one comes back after all with that name were destroyed',
     ['Intercessors'],
     { name: 'Intercessors', uid: 'u1' },
     ['Intercessors::u2::L'],
   ],
   ['the only one comes back', ['Captain'], { name: 'Captain', uid: 'c1' }, []],
-  ['marks of other names stay', ['Tank::', 'Captain::'], { name: 'Captain' }, ['Tank::', 'Captain']],
-  ['a name that the side has not', [], { name: 'Tank' }, undefined],
+  ['marks of other units stay', ['Tank::', 'Captain::'], { name: 'Captain' }, ['Tank::', 'Captain']],
+  ['a name that the side doesn’t have', [], { name: 'Tank' }, undefined],
 ])('toggling a unit’s mark destroys or revives only that unit: %s', (_, marks, target, after) => {
   expect(toggleMark(marks, L, target)).toEqual(after)
 })
@@ -26,14 +31,14 @@ test.each<[string, string[], { name: string; uid?: string }, string[] | undefine
 test.each<[string, string[], string[], string[]]>([
   ['the same list', ['Intercessors::u1::L'], ['L', 'u1', 'u2'], ['Intercessors::u1::L']],
   ['two other units', ['Intercessors::u1::L'], ['M', 'u7', 'u8'], ['Intercessors::u7::M']],
-  ['one other unit', ['Intercessors::u1::L'], ['M', 'u7'], ['Intercessors']],
+  ['one unit instead of two', ['Intercessors::u1::L'], ['M', 'u7'], ['Intercessors']],
   [
-    'one more of a name',
+    'three units instead of two',
     ['Intercessors'],
     ['M', 'u7', 'u8', 'u9'],
     ['Intercessors::u7::M', 'Intercessors::u8::M'],
   ],
-  ['none of the name', ['Intercessors::u1::L', 'x::'], ['M', 'c7'], ['Intercessors::u1::L', 'x::']],
+  ['no unit with that name', ['Intercessors::u1::L', 'x::'], ['M', 'c7'], ['Intercessors::u1::L', 'x::']],
 ])('destroyed units stay marked when the list is replaced: %s', (_, marks, [list, ...uids], after) => {
   expect(carryMarks(marks, { from: L, to: sideInstances(units(list!, ...uids)) })).toEqual(after)
 })

@@ -81,7 +81,7 @@ playRandomCourses('a Crusade army has as many agendas and blessings as both armi
         if (table.told !== undefined) table.set = undefined
         const crusade = table.told === undefined ? undefined : { points: table.told }
         table.store.change({ opponentArmy: { ...army('necrons', []), crusade } })
-        return `hears of an army with ${table.told} Crusade points`
+        return `gets the opponent’s army, with ${table.told} Crusade points`
       },
     ],
     [

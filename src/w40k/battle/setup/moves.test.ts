@@ -34,8 +34,16 @@ test.each([
     ['lieutenant-in-phobos-armour', 'infiltrator-squad'],
     'scouts infiltrators',
   ],
-  ['Infiltrators on the leader alone', ['captain-in-phobos-armour', 'incursor-squad'], 'scouts'],
-  ['whoever goes with the leader', ['lieutenant-in-phobos-armour', 'captain', 'intercessor-squad'], 'scouts'],
+  [
+    'a squad can’t infiltrate if only its leader has Infiltrators',
+    ['captain-in-phobos-armour', 'incursor-squad'],
+    'scouts',
+  ],
+  [
+    'a second leader moves with them',
+    ['lieutenant-in-phobos-armour', 'captain', 'intercessor-squad'],
+    'scouts',
+  ],
 ])('a squad and its leaders move together before the battle: %s', (_, units, kinds) => {
   const moves = armyMoves(led(units)).filter(({ riders }) => riders.length)
   expect(moves.map(({ kind }) => kind).join(' ')).toBe(kinds)

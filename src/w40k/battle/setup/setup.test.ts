@@ -102,19 +102,31 @@ test('a linked battle stores no cards of the opponent, and a game at an event do
 // ---- What keeps a battle from beginning ----
 
 test.each<[string, Partial<SetupChoices>, Partial<Setup>, string, string]>([
-  ['a clash comes first', { firstTurn: 'me' }, { list: undefined }, 'Resolve First Turn', 'first-turn'],
+  [
+    'a clash over the first turn comes first',
+    { firstTurn: 'me' },
+    { list: undefined },
+    'Resolve First Turn',
+    'first-turn',
+  ],
   ['no list', {}, { list: undefined }, 'Select an army', 'muster'],
   [
-    'a name and a faction alone',
+    'only the opponent’s name and faction',
     { opponentDetachments: [], opponentDisposition: '' },
     {},
     'Pick the opponent’s detachment',
     'muster',
   ],
   ['no defender', { defender: undefined }, {}, 'Pick the defender', 'attacker'],
-  ['a shared mission owed', { twist: 'Mirrored World' }, {}, 'Pick the shared mission', 'mission'],
-  ['a twist owed', { gameType: 'kotc' }, {}, 'Choose the Twist', 'mission'],
-  ['the opponent’s cards', { oppMode: 'fixed' }, {}, 'Pick a secondary', 'secondaries'],
+  [
+    'no shared mission, though the Twist needs one',
+    { twist: 'Mirrored World' },
+    {},
+    'Pick the shared mission',
+    'mission',
+  ],
+  ['no Twist', { gameType: 'kotc' }, {}, 'Choose the Twist', 'mission'],
+  ['no fixed missions for the opponent', { oppMode: 'fixed' }, {}, 'Pick a secondary', 'secondaries'],
 ])(
   'the setup names the first thing that keeps the battle from beginning: %s',
   (title, choices, more, label, step) => {

@@ -13,7 +13,7 @@ const unready = { ...army('orks', []), battleReady: false }
 
 test.each<[string, Partial<BattleSession>, object]>([
   [
-    'command points are no score, and only a painted army earns its bonus',
+    'command points don’t count towards the score, and only a painted army earns its bonus',
     { me: score(30, 25, 12), opponent: score(40, 20), myBattleReady: true, opponentArmy: unready },
     { myScore: 65, opponentScore: 60, result: 'win' },
   ],
@@ -24,24 +24,24 @@ test.each<[string, Partial<BattleSession>, object]>([
     { result: 'draw' },
   ],
   [
-    'but not at an event',
+    'at an event, a narrow lead is a win even with battle points',
     { me: score(62, 0), opponent: score(58, 0), opponentArmy: unready, battlePoints: true, eventId: 'e' },
     { result: 'win' },
   ],
-  ['who concedes loses', { me: score(90, 0), conceded: 'me' }, { result: 'loss' }],
+  ['the player who concedes loses', { me: score(90, 0), conceded: 'me' }, { result: 'loss' }],
   [
-    'a battle that was moved back has still gone so far',
+    'a battle that was moved back keeps the rounds that it had reached',
     { round: 3, maxRound: 5, maxTurn: 'me', maxPhase: 'end' },
     { roundsPlayed: 5, completed: false },
   ],
-  ['a room is remembered', { linkRoomCode: 'R' }, { roomCode: 'R' }],
+  ['the room of a linked battle is stored', { linkRoomCode: 'R' }, { roomCode: 'R' }],
   [
-    'a pair has one name',
+    'the names of a pair are joined',
     { doubles: true, myName: 'Ana', myPartnerName: ' Ben ' },
     { myName: 'Ana & Ben', opponentName: 'Opponent' },
   ],
   [
-    'a player without a name is no less one of the pair',
+    'in a pair, a player without a name is called “You”',
     { doubles: true, myPartnerName: 'Ben' },
     { myName: 'You & Ben' },
   ],
@@ -83,7 +83,7 @@ test.each<[string, object, object]>([
     { round: 3, maxRound: 3, maxTurn: 'me', maxPhase: 'fight' },
   ],
   [
-    'texts where points belong',
+    'texts instead of points',
     { primaryByRound: { me: [1, 'x', 3, 4, 5, 6] } },
     { primaryByRound: { me: [1, 0, 3, 4, 5], opponent: [] } },
   ],

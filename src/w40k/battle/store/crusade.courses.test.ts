@@ -145,14 +145,14 @@ const ends = doing(({ store, device }, { apps, fought, deleted }, chance) => {
   fought.set(id, units)
   // If the record was deleted in the meantime, the later change counts, by the clocks of both devices.
   if (apps.every((other) => other.device.clock <= device.clock)) deleted.delete(id)
-  return `ends ${id} of ${units}`
+  return `ends the battle ${id}, fought by ${units}`
 })
 
 const goesOn = doing(({ store }) => {
   const [last] = store.now().battles
   if (!last || !store.canReopen(last.id)) return
   store.reopenBattle(last.id)
-  return `goes on with ${last.id}`
+  return `resumes the battle ${last.id}`
 })
 
 const settles = doing(async ({ store }, { fought, gains }, chance) => {
@@ -202,7 +202,7 @@ const changesForce = doing(({ store }, table, chance) => {
     if (!store.undoRoster(FORCE)) return
     for (const unit of forceOf(store).units)
       for (const honour of unit.crusade?.honours ?? []) table.honours.add(honour.name)
-    return 'takes the last change back'
+    return 'undoes the last change to the force'
   }
   if (chance.oneIn(3)) {
     store.updateUnit(FORCE, uid, { unitId: 'another datasheet' })
@@ -242,7 +242,7 @@ function look({ store }: TestApp<Store>): void {
 
 const looks = doing((app) => {
   look(app)
-  return 'looks at the force'
+  return 'opens the force’s page'
 })
 
 // ---- Checks ----

@@ -43,7 +43,7 @@ const begins = moveOnRandomDevice<BattleStore, Table>(({ store }, table) => {
   if (store.data.getState().session || battles(store).length > 1) return
   const opponentName = `opponent ${++table.entries}`
   store.startSession(battle({ opponentName, startedAt: new Date().toISOString() }))
-  return `begins against ${opponentName}`
+  return `begins a battle against ${opponentName}`
 })
 
 const ends = moveOnRandomDevice<BattleStore, Table>(({ store, device }, table) => {
@@ -61,7 +61,7 @@ const ends = moveOnRandomDevice<BattleStore, Table>(({ store, device }, table) =
     table.games.get(id)?.notes.splice(0)
   }
   score(table, id, points, former?.myScore)
-  return `ends against ${session.opponentName} with ${points}`
+  return `ends the battle against ${session.opponentName} with ${points} points`
 })
 
 const goesOn = moveOnRandomDevice<BattleStore, Table>(({ store }, table) => {
@@ -69,7 +69,7 @@ const goesOn = moveOnRandomDevice<BattleStore, Table>(({ store }, table) => {
   if (!last) return
   store.reopenBattle(last.id)
   expect(store.data.getState().session?.me.primary, 'as it ended').toBe(table.ends.get(last.id))
-  return `goes on against ${last.opponentName}`
+  return `resumes the battle against ${last.opponentName}`
 })
 
 const notes = moveOnRandomDevice<BattleStore, Table>(({ store }, table, chance) => {
@@ -83,7 +83,7 @@ const notes = moveOnRandomDevice<BattleStore, Table>(({ store }, table, chance) 
     return createdAt === record.createdAt
   })
   if (isOne && !table.deleted.has(record.id)) table.games.get(record.id)?.notes.push(note)
-  return `adds ${note} to ${record.opponentName}`
+  return `adds ${note} to the battle against ${record.opponentName}`
 })
 
 const corrects = moveOnRandomDevice<BattleStore, Table>(({ store }, table, chance) => {
@@ -92,7 +92,7 @@ const corrects = moveOnRandomDevice<BattleStore, Table>(({ store }, table, chanc
   const points = ++table.entries
   store.updateBattle(record.id, { myScore: points })
   score(table, record.id, points, record.myScore)
-  return `corrects ${record.opponentName} to ${points}`
+  return `corrects the battle against ${record.opponentName} to ${points} points`
 })
 
 const deletes = moveOnRandomDevice<BattleStore, Table>(({ store }, { games, deleted }, chance) => {
@@ -102,7 +102,7 @@ const deletes = moveOnRandomDevice<BattleStore, Table>(({ store }, { games, dele
   games.get(record.id)?.scores.delete(record.myScore)
   games.get(record.id)?.notes.splice(0)
   deleted.add(record.id)
-  return `deletes ${record.opponentName}`
+  return `deletes the battle against ${record.opponentName}`
 })
 
 playRandomCourses<Table>('each battle that has ended is logged once, with its last scores and all notes', {

@@ -12,15 +12,21 @@ const pair = node('pair', { name: 'Pair', children: [ann, bob] })
 
 test.each([
   [
-    'counts multiply, and the visible one of two is taken',
+    'counts are multiplied, and a visible option is preferred to a hidden one',
     'Lord',
     'Rex',
     [{ name: '2x Blade', count: 2 }],
     'lord:blade*4:Rex',
   ],
   ['a huge count is cut', 'LORD', 'Lord', [{ name: '999999999x Blade' }], 'lord:blade*99:'],
-  ['unknown lines are passed over', 'Lord', 'Lord', [{ name: 'constructor' }, { name: 'Orb' }], 'lord:orb:'],
-  ['lines of the models win', 'Pair', 'Pair', [{ name: '2x Axe' }, { name: 'Bob: Axe' }], 'pair:bob-axe:'],
+  ['unknown lines are ignored', 'Lord', 'Lord', [{ name: 'constructor' }, { name: 'Orb' }], 'lord:orb:'],
+  [
+    'lines that name their model are preferred to others',
+    'Pair',
+    'Pair',
+    [{ name: '2x Axe' }, { name: 'Bob: Axe' }],
+    'pair:bob-axe:',
+  ],
 ])('a built character is recognised in a list: %s', (_, archetype, name, lines, id) => {
   const marked = [{ name: `Crucible of Champions: ${archetype}` }, ...lines]
   expect(crucibleFromList([lord, pair], name, marked)).toBe(`crucible:${id}`)

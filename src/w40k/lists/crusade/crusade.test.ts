@@ -184,8 +184,14 @@ test.each<[string, string, Partial<CrusadeCard>, Partial<UnitSettlement>, Partia
     { xp: 6, destroyed: 3, honoursDue: 1 },
   ],
   ['a squad stops at 30 XP', 'Squad', { xp: 28 }, { marked: true, bonusXp: 4 }, { xp: 30, honoursDue: 0 }],
-  ['a character does not', 'Captain', { xp: 28 }, { marked: true, bonusXp: 4 }, { xp: 36, honoursDue: 1 }],
-  ['a hero learns nothing', 'Hero', {}, { kills: 3, marked: true }, { xp: 0, destroyed: 0, battles: 1 }],
+  [
+    'a character can go beyond 30 XP',
+    'Captain',
+    { xp: 28 },
+    { marked: true, bonusXp: 4 },
+    { xp: 36, honoursDue: 1 },
+  ],
+  ['an Epic Hero gains no XP', 'Hero', {}, { kills: 3, marked: true }, { xp: 0, destroyed: 0, battles: 1 }],
 ])('a battle changes the cards of its units: %s', (_, uid, card, result, after) => {
   const list = force([{ uid, crusade: { ...crusadeCard(), ...card } }])
   expect(settle(list, [outcome(uid, result)]).units[0]?.crusade).toMatchObject(after)

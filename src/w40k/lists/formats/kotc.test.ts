@@ -50,7 +50,7 @@ test.each<[string, Roster, string[]]>([
   ['an empty list with two detachments', kotc([], { detachmentNames: ['A', 'B'] }), ['kotc-detachments']],
   ['an Epic Hero', kotc([...legal, 'Hero']), ['kotc-epic-hero']],
   ['a unit above the highest Toughness', kotc([...legal, 'Tank']), ['kotc-toughness-Tank']],
-  ['two units at it', kotc([...legal, 'Walker', 'Transport']), ['kotc-toughness-units']],
+  ['two units at the highest Toughness', kotc([...legal, 'Walker', 'Transport']), ['kotc-toughness-units']],
   [
     'only an Epic Hero to be the Warlord',
     kotc(['Hero', 'Squad']),

@@ -61,7 +61,7 @@ function readings(leader: string, fields: Partial<RosterUnit> = {}) {
 
 test.each<[string, string, Partial<RosterUnit>, unknown[]]>([
   [
-    'a leader hardens its unit and itself',
+    'a leader’s rule for its unit also applies to the leader',
     'Smith',
     {},
     [
@@ -81,7 +81,7 @@ test.each<[string, string, Partial<RosterUnit>, unknown[]]>([
     ],
   ],
   [
-    'only what touches Toughness is named',
+    'only rules that change Toughness are named',
     'Smith',
     { enhancementName: 'Wings' },
     [

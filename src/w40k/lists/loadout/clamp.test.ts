@@ -124,7 +124,7 @@ test.each<[string, Composition, number, UnitComp, UnitComp]>([
     comp({ Walker: 1 }, { Walker: { lance: 2 } }),
   ],
   [
-    'an option without what it requires gives way',
+    'an option is replaced if what it requires is missing',
     unit(
       [
         model('Hero', [
@@ -146,7 +146,7 @@ test.each<[string, Composition, number, UnitComp, UnitComp]>([
     comp({ Trooper: 5 }, { Trooper: { 'bolt rifle': 3, 'plasma gun': 2, icon: 1 } }),
   ],
   [
-    'the same for a single model',
+    'what an option requires can be what a single model comes with',
     unit([model('Hero', bearers)], { singleModel: true }),
     1,
     comp({ Hero: 1 }, { Hero: { icon: 1 } }),
@@ -308,7 +308,7 @@ test.each<[string, Composition, UnitComp, UnitComp]>([
     comp({ Gunner: 4, Trooper: 0, Leader: 1 }, { Leader: { melta: 1 } }),
   ],
   [
-    'an item that other types have now, of which one is not there',
+    'an item that moved to two other types, one of which has no models',
     unit(
       [
         model('Sergeant', []),
@@ -327,7 +327,7 @@ test.each<[string, Composition, UnitComp, UnitComp]>([
     comp({ Sergeant: 1, Rifleman: 0, Gunner: 4 }, { Sergeant: {}, Gunner: { icon: 1 } }),
   ],
   [
-    'the migration of most keys first, and a name on its first free group',
+    'the migration with the most old names first, and an option in its first free group',
     unit(
       [
         model('T', [
@@ -346,7 +346,7 @@ test.each<[string, Composition, UnitComp, UnitComp]>([
     comp({ T: 1 }, { T: { gun: 1, 'claw#2': 1 } }),
   ],
   [
-    'the third of a weapon, of which two come by themselves now',
+    'a third copy of a weapon that every model now has twice',
     unit([model('Walker', [group('Arms', ['guns', 'gun and claw'])])], {
       optionMigrations: [
         { from: ['claw', 'claw', 'claw', 'gun'], to: 'gun and claw' },
@@ -358,7 +358,7 @@ test.each<[string, Composition, UnitComp, UnitComp]>([
     comp({ Walker: 1 }, { Walker: { 'gun and claw': 1 } }),
   ],
   [
-    'a name that is another place’s today, beside one that its model can’t have with it any more',
+    'an option whose name now belongs to another group, in which it would exclude the other pick',
     unit(
       ['Sergeant', 'Veteran'].map((name) =>
         model(name, [

@@ -88,7 +88,7 @@ test.each<[string, string, string, (string | Partial<RosterUnit>)[], string | un
     'illegal-warlord',
   ],
   [
-    'the same where the detachment allows her',
+    'a Warlord whom the army rule forbids, but the detachment allows',
     'adeptus-custodes',
     'Null Maiden Vigil',
     [{ unitId: 'knight-centura', warlord: true }],
@@ -102,14 +102,20 @@ test.each<[string, string, string, (string | Partial<RosterUnit>)[], string | un
     'illegal-warlord',
   ],
   [
-    'the same among Harlequins',
+    'a Harlequin as the Warlord of Harlequins',
     'aeldari',
     'Ghosts of the Webway',
     [{ unitId: 'troupe-master', warlord: true }],
     undefined,
   ],
   ['Ynnari without their detachment', 'aeldari', 'Warhost', ['yvraine'], 'army-rule-banned'],
-  ['Ynnari with it', 'aeldari', 'Devoted of Ynnead', [{ unitId: 'yvraine', warlord: true }], undefined],
+  [
+    'Ynnari with their detachment',
+    'aeldari',
+    'Devoted of Ynnead',
+    [{ unitId: 'yvraine', warlord: true }],
+    undefined,
+  ],
   [
     'Ynnari led by neither Yvraine nor The Yncarne',
     'aeldari',
@@ -118,7 +124,7 @@ test.each<[string, string, string, (string | Partial<RosterUnit>)[], string | un
     'warlord-named',
   ],
   [
-    'a Warlord among followers, in a unit of his name',
+    'a Warlord with followers, in a unit that has his name',
     'chaos-space-marines',
     'Creations of Bile',
     [{ unitId: 'fabius-bile', warlord: true }],

@@ -26,7 +26,7 @@ test.each([
   ['one of several keywords will do', 'INFANTRY / MOUNTED', ['Mounted'], true],
   ['all words of a keyword pair are needed', 'ORKS INFANTRY', ['Infantry'], false],
   ['the longest keyword is read first', 'DEATH GUARD INFANTRY', ['Death Guard', 'Infantry'], true],
-  ['words that are no keywords name everyone', 'WOUNDED INFANTRY', ['Mounted'], true],
+  ['a subject with words that aren’t keywords means every unit', 'WOUNDED INFANTRY', ['Mounted'], true],
 ])('a rule’s subject is matched with a unit’s keywords: %s', (_, subject, words, reached) => {
   const vocabulary = ['Infantry', 'Mounted', 'Orks', 'Death Guard', 'Guard']
   expect(grantReaches(subject, words, vocabulary)).toBe(reached)

@@ -163,7 +163,7 @@ function OpenArmy({ army, list, onClose }: OpenArmyProps) {
   const { faction } = useFactionTheme()
   const { id, name, factionId, addedByName } = army
   const version = useDatasheetsOf(list.edition)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the prices are read from the data
+  // biome-ignore lint/correctness/useExhaustiveDependencies: prices are read from the datasheets, which change with `version`
   const shown = useMemo(
     () => ({
       roster: archivedListToRoster(list, { id: `club:${id}`, name }),

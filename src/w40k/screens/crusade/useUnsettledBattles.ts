@@ -12,6 +12,6 @@ export function useUnsettledBattles(force: CrusadeList): BattleRecord[] {
     lists: state.allRosters,
     getRoster: state.getRoster,
   }))
-  // biome-ignore lint/correctness/useExhaustiveDependencies: an army may have come or gone among the lists
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `getRoster` finds other armies once `lists` has changed
   return useMemo(() => unsettledCrusadeGames(battles, force, getRoster), [battles, force, getRoster, lists])
 }

@@ -124,7 +124,7 @@ const Units = memo(function Units(props: UnitsProps) {
   const complete = useDeferredValue(true, false)
 
   const unitScroller = use(UnitScrollerContext)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each request counts once
+  // biome-ignore lint/correctness/useExhaustiveDependencies: run only for a new request, not when the list changes
   usePageEffect(() => {
     if (!wanted) return
     const { uid, part } = wanted

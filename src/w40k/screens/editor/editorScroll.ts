@@ -27,7 +27,7 @@ export function useEditorScroll(split: boolean) {
   const heads = useStickyHeadHost({ line: useSafeAreaInsets().top, scrollTo: glideTo })
 
   // Reset the scroll position: another number of columns gives the list a new scroll view.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only the change counts
+  // biome-ignore lint/correctness/useExhaustiveDependencies: run whenever `split` changes, whatever its value
   usePageEffect(() => {
     offset.current = 0
     setFarDown(false)

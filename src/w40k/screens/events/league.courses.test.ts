@@ -234,19 +234,19 @@ const closeLate: CourseMove<League> = async ({ open }, chance) => {
 const loseConnection: CourseMove<League> = ({ devices }, chance) => {
   const device = chance.oneOf(devices)
   device.line = chance.oneOf(['none', 'deaf'])
-  return `a device of ${device.owner} ${device.line === 'none' ? 'has no connection' : 'hears no answers'}`
+  return `a device of ${device.owner} ${device.line === 'none' ? 'goes offline' : 'gets no answers'}`
 }
 
 const openApp: CourseMove<League> = async (league, chance) => {
   const device = chance.oneOf(league.devices)
   await comeBack(league, device)
-  return `a device of ${device.owner} is online, and the app opened`
+  return `a device of ${device.owner} goes online and opens the app`
 }
 
 const openEvent: CourseMove<League> = async (league, chance) => {
   const device = chance.oneOf(league.devices)
   await look(league, device)
-  return `${device.owner} looks at the event`
+  return `${device.owner} opens the event’s page`
 }
 
 const correctLog: CourseMove<League> = async (league, chance) => {
@@ -299,7 +299,7 @@ async function typeResult(league: League, device: Device, game: Game, chance: Ra
   game.isTold = game.isTyped = true
   for (const [{ id }, patch] of meant ? typedScoreCorrections(device.log, meant, player, scores) : [])
     await change(league, device, id, patch)
-  return `${device.owner} types game ${game.number} in: ${typed.join(':')}`
+  return `${device.owner} enters the result of game ${game.number}: ${typed.join(':')}`
 }
 
 const wait: CourseMove<League> = (_, chance) => {
@@ -322,7 +322,7 @@ const takeBack: CourseMove<League> = async ({ id, code }, chance) => {
   if (!rounds.length) return
   const { round } = chance.oneOf(rounds)
   await got(host, () => deleteOrganizerRound(id, round))
-  return `round ${round} is taken back`
+  return `round ${round} is deleted`
 }
 
 async function setResult(row: string, [p1Score, p2Score]: Scores, rulings: League['rulings']) {
@@ -365,62 +365,65 @@ const enterGame: CourseMove<League> = async ({ id, code, games, entries, rulings
   return `the organizer enters game ${game.number}${round ? ` for round ${round.round}` : ''}: ${game.scores!.join(':')}`
 }
 
-playRandomCourses<League>('each league game counts once, as it was told last or ruled on', {
-  times: 6,
-  length: 40,
-  toFake: ['Date'],
+playRandomCourses<League>(
+  'each league game counts once, with the result last reported or set by the organizer',
+  {
+    times: 6,
+    length: 40,
+    toFake: ['Date'],
 
-  async begin(chance) {
-    vi.spyOn(console, 'warn').mockReturnValue()
-    const kind = { kind: 'league', pairing: 'open' }
-    const { id, code, ...event } = await createRunningEvent(host, kind, Object.values(players))
-    const [ann, bob, eve] = [...event.entries.keys()] as [string, string, string]
-    const entries = { ann, bob, eve }
-    const page = await pageFor(code)
-    const devices = [...NAMES, ...NAMES].map((name) => newDevice(name, page, chance.oneOf([0, 0, -5, 5])))
-    const logs = { ann: [], bob: [], eve: [] }
-    return { id, code, entries, logs, devices, games: [], open: [], rulings: new Map() }
-  },
+    async begin(chance) {
+      vi.spyOn(console, 'warn').mockReturnValue()
+      const kind = { kind: 'league', pairing: 'open' }
+      const { id, code, ...event } = await createRunningEvent(host, kind, Object.values(players))
+      const [ann, bob, eve] = [...event.entries.keys()] as [string, string, string]
+      const entries = { ann, bob, eve }
+      const page = await pageFor(code)
+      const devices = [...NAMES, ...NAMES].map((name) => newDevice(name, page, chance.oneOf([0, 0, -5, 5])))
+      const logs = { ann: [], bob: [], eve: [] }
+      return { id, code, entries, logs, devices, games: [], open: [], rulings: new Map() }
+    },
 
-  moves: [
-    [8, sitDown],
-    [8, finish],
-    [3, closeLate],
-    [3, wait],
-    [3, loseConnection],
-    [4, openApp],
-    [4, openEvent],
-    [2, correctLog],
-    [4, typeIn],
-    [3, pairRound],
-    [1, takeBack],
-    [2, rule],
-    [2, enterGame],
-  ],
-  always: () => pass(2),
+    moves: [
+      [8, sitDown],
+      [8, finish],
+      [3, closeLate],
+      [3, wait],
+      [3, loseConnection],
+      [4, openApp],
+      [4, openEvent],
+      [2, correctLog],
+      [4, typeIn],
+      [3, pairRound],
+      [1, takeBack],
+      [2, rule],
+      [2, enterGame],
+    ],
+    always: () => pass(2),
 
-  async end(league) {
-    const { code, devices, games, open, entries, rulings } = league
-    for (const { close } of open) await close()
-    for (const device of devices) await comeBack(league, device)
-    for (const device of devices.slice(0, NAMES.length)) await look(league, device)
-    for (const device of devices) sync(league, device)
-    const rows = (await pageFor(code)).pairings.filter((row) => numbersIn(row).length)
-    const told = games.filter(({ isTold }) => isTold).map(({ number }) => number)
-    expect(rows.flatMap(numbersIn).sort((a, b) => a - b)).toEqual(told)
-    for (const row of rows) {
-      const [number] = numbersIn(row)
-      const ruling = rulings.get(row.id)
-      if (ruling) expect([row.p1Score, row.p2Score]).toEqual(ruling)
-      for (const { owner, log } of devices) {
-        const battle = log.find(({ myScore }) => numberOf(myScore) === number)
-        if (!battle || (!ruling && games[number! - 1]!.isTyped)) continue
-        const logged = { mine: battle.myScore, theirs: battle.opponentScore }
-        const counts = ruling
-          ? turned(ruling, row.p1 === entries[owner])
-          : reportBy(row, entries[owner], 'mine')
-        expect(logged, `${owner}’s log of game ${number}`).toEqual(counts)
+    async end(league) {
+      const { code, devices, games, open, entries, rulings } = league
+      for (const { close } of open) await close()
+      for (const device of devices) await comeBack(league, device)
+      for (const device of devices.slice(0, NAMES.length)) await look(league, device)
+      for (const device of devices) sync(league, device)
+      const rows = (await pageFor(code)).pairings.filter((row) => numbersIn(row).length)
+      const told = games.filter(({ isTold }) => isTold).map(({ number }) => number)
+      expect(rows.flatMap(numbersIn).sort((a, b) => a - b)).toEqual(told)
+      for (const row of rows) {
+        const [number] = numbersIn(row)
+        const ruling = rulings.get(row.id)
+        if (ruling) expect([row.p1Score, row.p2Score]).toEqual(ruling)
+        for (const { owner, log } of devices) {
+          const battle = log.find(({ myScore }) => numberOf(myScore) === number)
+          if (!battle || (!ruling && games[number! - 1]!.isTyped)) continue
+          const logged = { mine: battle.myScore, theirs: battle.opponentScore }
+          const counts = ruling
+            ? turned(ruling, row.p1 === entries[owner])
+            : reportBy(row, entries[owner], 'mine')
+          expect(logged, `${owner}’s log of game ${number}`).toEqual(counts)
+        }
       }
-    }
+    },
   },
-})
+)

@@ -21,7 +21,7 @@ export function DisputePanel({ battle }: { battle: BattleRecord }) {
   const { id, myScore, opponentScore } = battle
   const claim = useDisputedResult(id)
   const [isAsking, setAsking] = useState(false)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: asked once, when the battle is opened
+  // biome-ignore lint/correctness/useExhaustiveDependencies: ask only once, when the battle is opened
   usePageEffect(() => {
     void gameClaims.refresh()
     void applyRulingsForBattle(battle)

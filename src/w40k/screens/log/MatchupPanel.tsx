@@ -43,9 +43,9 @@ export function MatchupPanel({ battle }: { battle: BattleRecord }) {
   const pasting = useSheetController<'list'>()
   const edition = battle.myList?.edition ?? roster?.edition
   const version = useDatasheetsOf(edition)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the prices are read from the data
+  // biome-ignore lint/correctness/useExhaustiveDependencies: prices are read from the datasheets, which change with `version`
   const { army: mine, note } = useMemo(() => myPlayedArmy(battle, roster), [battle, roster, version])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: likewise
+  // biome-ignore lint/correctness/useExhaustiveDependencies: as above
   const theirs = useMemo(() => opponentArmy(battle), [battle, version])
 
   const { markOf, inks } = sideColours(battle)

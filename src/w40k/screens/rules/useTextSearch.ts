@@ -21,7 +21,7 @@ export function useTextSearch<T>(
 ): TextSearch<T> {
   const [query, setQuery] = useState('')
   const version = dataVersion()
-  // biome-ignore lint/correctness/useExhaustiveDependencies: translations can come late, which counts as newer data
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `version` also changes when translations have loaded
   const texts = useMemo(() => entries.map(textOf), [entries, textOf, version])
   const wanted = normalizeSearch(query)
   const found = useMemo(() => {

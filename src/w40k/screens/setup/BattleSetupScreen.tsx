@@ -74,7 +74,7 @@ function Steps({ onStep }: { onStep: () => void }) {
   const [typing, setTyping] = useState(false)
   // Scroll to the top once a teammate tracks the battle: what the player can still do is shown there.
   const isTracked = useBattleProposalState(({ trackedIn }) => trackedIn !== undefined)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the page is moved only once
+  // biome-ignore lint/correctness/useExhaustiveDependencies: scroll only when `isTracked` changes
   usePageEffect(() => {
     if (isTracked) onStep()
   }, [isTracked])

@@ -44,7 +44,7 @@ function useSetupInputs(): SetupInputs {
   const [points] = usePref(battlePoints)
   const [mine] = usePref(manualDraws)
   const [theirs] = usePref(oppManualDraws)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the chosen list is looked up anew when lists change
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the chosen list must be looked up again when lists change
   return useMemo(
     () => ({
       battle,
@@ -62,7 +62,7 @@ export function SetupProvider({ children }: { children: ReactNode }) {
   const surroundings = useSetupInputs()
   const [store] = useState(() => createSetupStore(surroundings))
   const version = useDatasheetsOf(useStore(store.data, ({ list }) => list?.edition))
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the setup reads the datasheets anew when others have come
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the setup must read the datasheets again when they have changed
   useLayoutEffect(() => store.surround({ ...surroundings }), [store, surroundings, version])
   return <SetupContext value={store}>{children}</SetupContext>
 }

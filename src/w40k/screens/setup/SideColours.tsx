@@ -15,7 +15,7 @@ export function SideColoursProvider({ children }: { children: ReactNode }) {
   const opponent = useDeferredValue(
     useSetup(({ choices: { opponentFactionId, opponentArmy } }) => ({ opponentFactionId, opponentArmy })),
   )
-  // biome-ignore lint/correctness/useExhaustiveDependencies: colours are raised for the mode of the page
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the colours are adjusted to light or dark mode
   const colours = useMemo(() => {
     const me = { accent, bright }
     return { me, opponent: sideAccentOnPage(opponentAccentRaw(opponent, accent) ?? me) }

@@ -91,7 +91,7 @@ export function SharedListScreen() {
   const pointer = useListPointer()
   const [opened, setOpened] = useState<Opened>()
   const [attempts, tryAgain] = useReducer((made: number) => made + 1, 0)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each attempt asks again
+  // biome-ignore lint/correctness/useExhaustiveDependencies: load the list again at each attempt
   usePageEffect(() => {
     let wanted = true
     setOpened(undefined)
@@ -128,7 +128,7 @@ function SharedList({ roster, leftOut }: { roster: Roster; leftOut: string[] }) 
   const edition = rosterEdition(roster)
   const faction = tg(roster.factionName)
   const version = useDatasheetsOf(edition)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: names may come late in the reader's language
+  // biome-ignore lint/correctness/useExhaustiveDependencies: names change once their translations have loaded
   const write = useCallback(
     () => runWithDatasheetsOf(roster, edition, () => prettySheetDocument(roster)),
     [roster, edition, version],

@@ -34,7 +34,7 @@ const exportText = (roster: Roster, player?: string) =>
 export function ArchivedListSheet({ list, player, onClose }: ArchivedListOfPlayer & { onClose: () => void }) {
   const copyList = useCopyList()
   const version = useDatasheetsOf(list.edition)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the prices are read from the data
+  // biome-ignore lint/correctness/useExhaustiveDependencies: prices are read from the datasheets, which change with `version`
   const [roster, loadouts] = useMemo(
     () => [
       archivedListToRoster(list, { id: `arc:${list.id}`, name: archivedListLabel(list) }),

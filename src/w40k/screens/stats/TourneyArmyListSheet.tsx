@@ -47,7 +47,7 @@ export function TourneyArmyListSheet({
   const [shown, setShown] = useState<Shown>()
   const open = useRef(true)
   const copyList = useCopyList()
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each placing has a sheet of its own
+  // biome-ignore lint/correctness/useExhaustiveDependencies: run once: each placing gets a new sheet
   usePageEffect(() => {
     open.current = true
     void read({ event, placing }).then((list) => {

@@ -39,7 +39,7 @@ export function useBattleArchive(shown: boolean) {
     setState({ games, busy: false, done: data !== null && data.length < PAGE, error })
   }
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it begins anew with each showing and each source
+  // biome-ignore lint/correctness/useExhaustiveDependencies: start over whenever it is shown or the source changes
   usePageEffect(() => {
     if (!shown) return
     void load([])

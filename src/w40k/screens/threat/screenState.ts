@@ -76,7 +76,7 @@ export function useThreatState(params: ThreatParams): [ThreatState, ChangeThreat
   const navigation = useNavigation<{ setParams(params: ThreatParams): void }>()
   const asked = JSON.stringify(params)
   const openedWith = useRef(asked)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the text says all of the parameters
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `asked` contains all parameters as text
   usePageEffect(() => {
     const isApplied = openedWith.current === asked
     openedWith.current = asked

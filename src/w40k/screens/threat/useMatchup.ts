@@ -52,7 +52,7 @@ const sameSide = (a: ResolvedSide | null, b: ResolvedSide | null): boolean =>
 
 /** Returns the same record until the side's name, units or switches change. */
 function useSide(setup: SideSetup, lists: readonly Roster[], edition: EditionId, version: number) {
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the data that is read changes with its version
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the datasheets change with `version`
   const resolved = useMemo(() => resolveSide(setup, lists, edition), [setup, lists, edition, version])
   const kept = useRef(resolved)
   if (!sameSide(kept.current, resolved)) kept.current = resolved

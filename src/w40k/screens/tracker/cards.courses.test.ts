@@ -129,7 +129,7 @@ async function answer(
   const key = keyOf(sheet)
   const close = async () => {
     await tapAndUpdateExpected(table, () => flow.close())
-    return `${key} is put away`
+    return `${key} is dismissed`
   }
   // This turn's ticks and the card's other points in the round must add up to its score.
   if (asked && form && entry.turns) expect(form.base + pointsOfForm(form, form.ticked)).toBe(entry.vp)
@@ -168,7 +168,7 @@ async function answer(
       engine.noteAnswer(cardTurnKey(sheet, asked.ended))
       flow.close()
     })
-    return `${key} is kept`
+    return `${key} keeps its points`
   }
   const ticks = effectiveTicks(form, tapForm(form, form.ticked, chance))
   if (!pointsOfForm(form, ticks)) return close()
@@ -244,7 +244,7 @@ function setup(chance: RandomSource): Partial<BattleSession> {
 }
 
 playRandomCourses(
-  'secondary cards give what was entered for them, however the battle is tracked',
+  'secondary cards give the points that were entered for them, in both trackers',
   scoringCourses({
     times: 20,
     setup,

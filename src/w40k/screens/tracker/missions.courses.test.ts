@@ -77,7 +77,7 @@ async function answer(
   }
   if (chance.oneIn(8)) {
     await tapAndUpdateExpected(table, ({ flow }) => flow.close())
-    return `${key} ${window} is put away`
+    return `${key} ${window} is dismissed`
   }
   if (adjust || !form.blocks.length) {
     const vp = chance.oneIn(2) ? counted(table, side)[round - 1]! : chance.below(form.roundCap + 1)
@@ -88,7 +88,7 @@ async function answer(
       flow.change((now) => withoutDueScore(now, due))
       flow.close()
     })
-    return `${key} is full`
+    return `${key} has reached its limit`
   }
   const shown = scoringLineNamesOf(form)
   const others = Object.entries(entry.lines).filter(([name]) => !shown.includes(name))
@@ -142,7 +142,7 @@ const names = missions.map(({ name }) => name)
 const boxes = patrolBoxes().map(({ mission }) => mission.name)
 
 playRandomCourses(
-  'a primary mission gives what was entered for it, however the battle is tracked',
+  'a primary mission gives the points that were entered for it, in both trackers',
   scoringCourses({
     times: 20,
     setup(chance) {

@@ -169,7 +169,7 @@ const goBack: CourseMove<ScoreTable> = async (table, chance) => {
 const changeTracker: CourseMove<ScoreTable> = async (table, chance) => {
   const next = hasManualTracker(table) ? 'automatic' : 'manual'
   await tapAndUpdateExpected(table, ({ engine }) => engine.setTracking(next))
-  return answerOpenSheets(table, chance, `${next} tracker`)
+  return answerOpenSheets(table, chance, `switch to the ${next} tracker`)
 }
 
 /** Expects the scores that the battle had when it was last in this state. Fails if it never was. */
@@ -217,7 +217,7 @@ const otherWindow: CourseMove<ScoreTable> = async (table, chance) => {
   await vi.advanceTimersByTimeAsync(100)
   const [left, other = await openings[1](table.device)] = table.windows
   table.windows = [other, left!]
-  return answerOpenSheets(table, chance, 'the other window')
+  return answerOpenSheets(table, chance, 'switch to the other window')
 }
 
 const endBattle: CourseMove<ScoreTable> = async (table, chance) => {

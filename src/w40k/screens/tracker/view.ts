@@ -61,7 +61,7 @@ export function useTrackerView(viewed: number, { showRound, askEnd, onDragging }
   const fallback = Palette.textSecondary
   const round = useBattleSession((session) => session.round)
   const battle = useBattleSessionFields(...PLAYER_NAME_FIELDS, 'opponentArmy')
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the live palette gives another colour in another mode
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `fallback` differs between light and dark mode
   const players = useMemo(() => {
     const names = sideNames(battle)
     const theirs = opponentAccentOnPage(battle, accent, fallback)

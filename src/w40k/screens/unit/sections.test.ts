@@ -39,7 +39,12 @@ test.each<[string, ShownDatasheet, string[], string[]]>([
   ["another player's unit", { ...sheet('captain', 'd'), own: false }, ['lead'], ['notes']],
   ["the opponent's unit", { ...sheet('captain', 'd'), own: false, play: THEIRS }, ['threat'], ['update']],
   ['a character with its squad', sheet('captain', 'a'), ['weaponsByModel'], ['lead', 'leading', 'points']],
-  ['what a battle adds', sheet('intercessor-squad', undefined, true), ['weapons'], ['points', 'options']],
+  [
+    'a unit that is added during a battle',
+    sheet('intercessor-squad', undefined, true),
+    ['weapons'],
+    ['points', 'options'],
+  ],
 ])('a datasheet shows the sections that apply to %s', (_, shown, present, absent) => {
   const keys = sectionsWithContent(shown, SHEET_SECTIONS_40K).map(({ key }) => key)
   expect(keys).toEqual(expect.arrayContaining(['profile', 'weapons', 'abilities', 'keywords', ...present]))

@@ -11,7 +11,7 @@ import { forceRuleRows, isRuleUsedByArmy, ruleRefs, type ShownDatasheet } from '
 import { datasheetLink } from './sheetLinks'
 
 test.each([
-  ['fits', '24"', 60, 19, undefined],
+  ['it fits already', '24"', 60, 19, undefined],
   ['before its cell is measured', 'D6+3', 0, 19, undefined],
   ['the largest size that fits', 'D6+3', 42, 19, 16],
   ['never too small to read', 'D6+3', 10, 19, 10],

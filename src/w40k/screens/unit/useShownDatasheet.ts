@@ -71,7 +71,7 @@ export function useShownDatasheet(params: SheetParams): Opened {
     [side, markList, reads, writes, ownBattle],
   )
   const { round, twist, destroyed, choices } = battle
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the data that is read changes with its version
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the datasheets change with `version`
   const sheet = useMemo(() => {
     const unit = id && faction ? getUnit(edition, faction, id) : undefined
     if (!unit || !faction) return undefined

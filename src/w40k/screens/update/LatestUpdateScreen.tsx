@@ -27,7 +27,7 @@ export function LatestUpdateScreen() {
   const own = useRosters((state) => state.activeRoster?.factionId)
   const { isOpen, toggle } = useCollapsedGroups()
   const version = dataVersion()
-  // biome-ignore lint/correctness/useExhaustiveDependencies: translations can come late, which counts as newer data
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `version` also changes when translations have loaded
   const view = useMemo(() => latestUpdateView(own), [own, version])
   const { date, missionsChanged, layoutsChanged, sections } = view
   return (

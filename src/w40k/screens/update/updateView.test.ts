@@ -14,9 +14,9 @@ const row = (models: number, points: number, first = 1, last: number | null = nu
 
 test.each<[string, PriceRow[], PriceRow[], string[]]>([
   ['one size', [row(5, 70), row(10, 140)], [row(5, 65), row(10, 140)], ['5 models: 70 → 65 pts']],
-  ['nothing', [row(1, 70)], [row(1, 70)], []],
+  ['no change', [row(1, 70)], [row(1, 70)], []],
   [
-    'a size in two make-ups',
+    'one size with two different compositions',
     [row(6, 115), row(6, 170)],
     [row(6, 120), row(6, 180)],
     ['6 models: 115 → 120 pts', '6 models: 170 → 180 pts'],

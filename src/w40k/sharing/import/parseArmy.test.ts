@@ -153,9 +153,9 @@ test.each([
 test.each([
   ['quoted in a chat', GW.replace(/^/gm, '> ')],
   ['in a block of code', `\`\`\`\n${GW.replace(/^/gm, '    ')}\n\`\`\``],
-  ['with line ends of Windows and invisible letters', GW.replace(/$/gm, '\u200b\r')],
-  ['with blanks that never break', GW.replace(/ /g, '\u00a0')],
-  ['with wide blanks', GW.replace(/ /g, '  ')],
+  ['with Windows line ends and invisible characters', GW.replace(/$/gm, '\u200b\r')],
+  ['with non-breaking spaces', GW.replace(/ /g, '\u00a0')],
+  ['with wide spaces', GW.replace(/ /g, '  ')],
   ['with bold names', GW.replace(/^([A-Z].*?) \(/gm, '**$1** (')],
   ['in the bold type of a chat', GW.replace(/^([A-Z].*?) \(/gm, '*$1* (').replace(/^Orks$/m, '*Orks*')],
   ['with dashes for bullets', GW.replace(/•/g, '-').replace(/◦/g, '--')],

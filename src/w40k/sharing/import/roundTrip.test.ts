@@ -67,7 +67,7 @@ const guard = list(
   },
 )
 
-test.each<Lang>(['en', 'de', 'fr'])('a list comes back from the app’s own text in %s', (lang) => {
+test.each<Lang>(['en', 'de', 'fr'])('a list can be imported again from the app’s own text in %s', (lang) => {
   const names = guard.units.flatMap((unit) => [unit.name, ...wargearNames(unitData(guard, unit)!)])
   speak(lang, lang === 'en' ? [] : [...names, 'Astra Militarum', 'Abhuman Auxiliaries', 'Exemplar of Duty'])
   expect(seen(exportAndReimport(guard))).toEqual(seen(guard))
@@ -86,7 +86,7 @@ test.each<[Lang, string]>([
 test.each<[changes: string, change: (text: string) => string]>([
   ['doubled blank lines', (text) => text.replace(/\n/g, '\n\n')],
   ['no blank lines', (text) => text.replace(/\n+/g, '\n')],
-  ['the line ends of notes', (text) => text.replaceAll('\n', '\u2028')],
+  ['the line separators of a notes app', (text) => text.replaceAll('\n', '\u2028')],
   ['dashes for dots', (text) => text.replaceAll('·', '-')],
   ['no points', (text) => text.replace(/ \((?!2000)\d+ pts\)/g, '')],
   ['a remark above wargear', (text) => text.replace('(30 pts)', '(30 pts)\nnot painted')],
@@ -265,33 +265,36 @@ test.each<ExportFormat>(['quorvel', 'gw', 'wtc', 'listforge'])(
 )
 
 const [box] = patrolBoxes()
-test.each<Lang>(['en', 'de', 'fr'])('a boxed force comes back in %s', (lang) => {
-  let made = 0
-  const empty = list([], {
-    name: 'Patrol',
-    factionId: box!.factionId,
-    factionName: getFactionData('11e', box!.factionId)!.name,
-  })
-  const boxed = patrolRosterTx(empty, box!, () => `u${made++}`)
-  const { name: enhancementName } = box!.detachment.enhancements!.at(-1)!
-  const [other, leader] = [
-    boxed.units.find((unit) => !unit.warlord)!,
-    boxed.units.find((unit) => unit.warlord)!,
-  ]
-  const roster = {
-    ...boxed,
-    units: boxed.units.map((unit) => {
-      const { warlord: _, ...plain } = unit
-      return {
-        ...plain,
-        ...(unit === other && { warlord: true }),
-        ...(unit === leader && { enhancementName }),
-      }
-    }),
-  }
-  speak(lang, lang === 'en' ? [] : [box!.name, enhancementName, ...box!.units.map((sheet) => sheet.name)])
-  expect(seen(exportAndReimport(roster))).toEqual(seen(roster))
-})
+test.each<Lang>(['en', 'de', 'fr'])(
+  'a Combat Patrol can be imported again from the app’s own text in %s',
+  (lang) => {
+    let made = 0
+    const empty = list([], {
+      name: 'Patrol',
+      factionId: box!.factionId,
+      factionName: getFactionData('11e', box!.factionId)!.name,
+    })
+    const boxed = patrolRosterTx(empty, box!, () => `u${made++}`)
+    const { name: enhancementName } = box!.detachment.enhancements!.at(-1)!
+    const [other, leader] = [
+      boxed.units.find((unit) => !unit.warlord)!,
+      boxed.units.find((unit) => unit.warlord)!,
+    ]
+    const roster = {
+      ...boxed,
+      units: boxed.units.map((unit) => {
+        const { warlord: _, ...plain } = unit
+        return {
+          ...plain,
+          ...(unit === other && { warlord: true }),
+          ...(unit === leader && { enhancementName }),
+        }
+      }),
+    }
+    speak(lang, lang === 'en' ? [] : [box!.name, enhancementName, ...box!.units.map((sheet) => sheet.name)])
+    expect(seen(exportAndReimport(roster))).toEqual(seen(roster))
+  },
+)
 
 /** The unit as a player might arm it: every second model takes the last option of each group. */
 function rearmed(roster: Roster, unit: RosterUnit): RosterUnit {

@@ -238,68 +238,71 @@ function read(text: string) {
   }
 }
 
-playRandomCourses<Typed>('a typed list comes in as it was written, or the player is told what is missing', {
-  times: 500,
-  length: 12,
-  begin(chance) {
-    const faction = chance.oneOf(getEditionFactions('11e'))
-    const { name } = faction
-    const units = faction.units.filter(hasClearPrice)
-    const detachment = chance.oneIn(2) ? chance.oneOf(offeredDetachments(faction, {})).name : undefined
-    const head = detachment
-      ? chance.oneOf([`${name} - ${detachment}`, `${name}\n${detachment}`, `${name} (${detachment})`])
-      : chance.oneOf([name, `${name} 2000 points`])
-    const withGear = chance.oneOf(GEAR)
-    return {
-      army: detachment ? [name, detachment] : [name],
-      sheets: Array.from({ length: 5 }, () => chance.below(units.length)).flatMap((at) =>
-        units.slice(at, at + 2),
-      ),
-      count: chance.oneOf(COUNTS),
-      price: chance.oneOf(PRICES),
-      withGear,
-      countGear: chance.oneOf(countsOf(withGear)),
-      inShort: chance.oneIn(3),
-      bullet: chance.oneOf(['', '', '- ']),
-      lines: [head],
-      units: [],
-    }
+playRandomCourses<Typed>(
+  'a typed list is imported as it was written, or the player is told what is missing',
+  {
+    times: 500,
+    length: 12,
+    begin(chance) {
+      const faction = chance.oneOf(getEditionFactions('11e'))
+      const { name } = faction
+      const units = faction.units.filter(hasClearPrice)
+      const detachment = chance.oneIn(2) ? chance.oneOf(offeredDetachments(faction, {})).name : undefined
+      const head = detachment
+        ? chance.oneOf([`${name} - ${detachment}`, `${name}\n${detachment}`, `${name} (${detachment})`])
+        : chance.oneOf([name, `${name} 2000 points`])
+      const withGear = chance.oneOf(GEAR)
+      return {
+        army: detachment ? [name, detachment] : [name],
+        sheets: Array.from({ length: 5 }, () => chance.below(units.length)).flatMap((at) =>
+          units.slice(at, at + 2),
+        ),
+        count: chance.oneOf(COUNTS),
+        price: chance.oneOf(PRICES),
+        withGear,
+        countGear: chance.oneOf(countsOf(withGear)),
+        inShort: chance.oneIn(3),
+        bullet: chance.oneOf(['', '', '- ']),
+        lines: [head],
+        units: [],
+      }
+    },
+    moves: [
+      [5, writesSquad],
+      [2, writesSquads],
+      [5, writesOne],
+      [2, writesSome],
+      [2, writesLeader],
+      [1, writesHeading],
+    ],
+    end({ army, lines, units }, chance) {
+      if (!units.length) return
+      const whole = lines.join('\n')
+      const text = chance.oneIn(4) ? whole.toLowerCase() : whole
+      const found = read(text)
+      const added = found.units.map(({ name }) => name)
+      const lost = units.filter(({ sheet, models, name }) => {
+        const at = added.indexOf(`${models} ${sheet.name}`)
+        if (at >= 0) added.splice(at, 1)
+        return at < 0 && !found.leftOut.includes(name.toLowerCase())
+      })
+      const isTold = ({ called }: Weapon) => `${found.leftOut}\n${found.surplus}`.includes(called)
+      const unarmed = units.filter(({ sheet, models, gear = [] }) => {
+        const alike = found.units.filter(({ name }) => name === `${models} ${sheet.name}`)
+        const isWrong = ({ weapons }: (typeof alike)[0]) =>
+          gear.some((one) => weapons.get(one.name) !== one.n && !isTold(one))
+        return alike.length > 0 && alike.every(isWrong)
+      })
+      const namesOf = (missing: Told[]) =>
+        missing.map(({ models, name, gear = [] }) =>
+          [`${models} ${name}`, ...gear.map(({ n, called }) => `${n} ${called}`)].join(', '),
+        )
+      expect({ army: found.army, added, lost: namesOf(lost), unarmed: namesOf(unarmed) }, text).toEqual({
+        army,
+        added: [],
+        lost: [],
+        unarmed: [],
+      })
+    },
   },
-  moves: [
-    [5, writesSquad],
-    [2, writesSquads],
-    [5, writesOne],
-    [2, writesSome],
-    [2, writesLeader],
-    [1, writesHeading],
-  ],
-  end({ army, lines, units }, chance) {
-    if (!units.length) return
-    const whole = lines.join('\n')
-    const text = chance.oneIn(4) ? whole.toLowerCase() : whole
-    const found = read(text)
-    const added = found.units.map(({ name }) => name)
-    const lost = units.filter(({ sheet, models, name }) => {
-      const at = added.indexOf(`${models} ${sheet.name}`)
-      if (at >= 0) added.splice(at, 1)
-      return at < 0 && !found.leftOut.includes(name.toLowerCase())
-    })
-    const isTold = ({ called }: Weapon) => `${found.leftOut}\n${found.surplus}`.includes(called)
-    const unarmed = units.filter(({ sheet, models, gear = [] }) => {
-      const alike = found.units.filter(({ name }) => name === `${models} ${sheet.name}`)
-      const isWrong = ({ weapons }: (typeof alike)[0]) =>
-        gear.some((one) => weapons.get(one.name) !== one.n && !isTold(one))
-      return alike.length > 0 && alike.every(isWrong)
-    })
-    const namesOf = (missing: Told[]) =>
-      missing.map(({ models, name, gear = [] }) =>
-        [`${models} ${name}`, ...gear.map(({ n, called }) => `${n} ${called}`)].join(', '),
-      )
-    expect({ army: found.army, added, lost: namesOf(lost), unarmed: namesOf(unarmed) }, text).toEqual({
-      army,
-      added: [],
-      lost: [],
-      unarmed: [],
-    })
-  },
-})
+)

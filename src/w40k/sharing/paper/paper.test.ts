@@ -82,9 +82,14 @@ test('the card of an attached unit shows the same figures as its datasheet', () 
 })
 
 test.each([
-  ['equal ones once', {}, true, ['Chimera ×2']],
-  ['each of them', {}, false, ['Chimera', 'Chimera']],
-  ['with a nickname they differ', { nickname: 'Rex' }, true, ['Chimera', 'Chimera']],
+  ['two identical units as one card', {}, true, ['Chimera ×2']],
+  ['two identical units as two cards', {}, false, ['Chimera', 'Chimera']],
+  [
+    'a unit with a nickname isn’t identical to one without',
+    { nickname: 'Rex' },
+    true,
+    ['Chimera', 'Chimera'],
+  ],
 ])('identical cards are printed once if the player wants that: %s', (_, more, sameOnce, titles) => {
   const pair = guard([unit('Chimera', { uid: 'a' }), unit('Chimera', { uid: 'b', ...more })])
   const heads = [...reference(pair, { sameOnce }).matchAll(/class="sname">([^<]*)/g)]

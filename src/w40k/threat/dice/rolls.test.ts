@@ -79,7 +79,7 @@ test.each<[string, Partial<WeaponInput>, Partial<DefenderInput>, number]>([
   ['a 1 always fails', {}, { save: 2, saveMod: 1 }, 5 / 6],
   ['AP is worsened up to 0', { ap: -2 }, { apWorsen: 1 }, 1 / 2],
   ['the better save counts', { ap: -3 }, { invuln: 4 }, 1 / 2],
-  ['only for models that have the change', { ap: -1, defSaveMod: [0, 1] }, {}, 1 / 2],
+  ['a change counts only for models that have it', { ap: -1, defSaveMod: [0, 1] }, {}, 1 / 2],
 ])('a model’s chance to save an attack follows the rules: %s', (_, weapon, target, expected) => {
   const defender = { ...unit, ...target }
   const chance = savedChance({ ...gun, ...weapon }, defender, 0, savesOfModel(defender, 0))

@@ -61,7 +61,7 @@ test.each<[string, string, number, ...Parameters<typeof run>]>([
     'fight',
   ],
   [
-    'a Save of 3+ is that, whatever it was',
+    'a rule that sets the Save to 3+ replaces the printed Save',
     'Gauss flayer',
     10 * (1 / 3 / 2 + 1 / 6) * (1 / 3),
     side('necrons', 'Necron Warriors'),
@@ -71,7 +71,7 @@ test.each<[string, string, number, ...Parameters<typeof run>]>([
     }),
   ],
   [
-    "the bearer's Damage is not its squad's",
+    'the Damage that an Enhancement gives its bearer doesn’t apply to the squad',
     'Chainsword',
     5 * 4 * (2 / 3) * (1 / 2) * (1 / 2),
     led(
@@ -100,7 +100,7 @@ test.each<[string, string, number, ...Parameters<typeof run>]>([
     rhino,
   ],
   [
-    'a re-roll of 1s stands where a wider one has a condition',
+    'a re-roll of 1s applies if the condition of a wider re-roll isn’t met',
     'Adrasite spear',
     3 * 2 * (5 / 6) * (7 / 9) * (2 / 3) * 3,
     side('adeptus-custodes', 'Custodian Guard Sodality with Adrasite Spears'),
@@ -146,7 +146,7 @@ test.each<[string, string, number, ...Parameters<typeof run>]>([
     marines,
   ],
   [
-    'a Ritual counts by its better result alone',
+    'only the better result of a Ritual counts',
     'Inferno boltgun',
     4 * 2 * (2 / 3) * (7 / 36) * (5 / 6),
     side('thousand-sons', 'Rubric Marines', {
@@ -155,7 +155,7 @@ test.each<[string, string, number, ...Parameters<typeof run>]>([
     side('space-marines', 'Land Raider'),
   ],
   [
-    'two fives of models are worth 2 Strength to their psyker',
+    'ten models in the unit give its psyker 2 Strength',
     'Power Vomit (Weirdboy)',
     3 * (1 / 2) * (5 / 6) * 2,
     led('orks', ['Boyz', 'Weirdboy'], { detachmentNames: ['Wurrband'] }),
@@ -167,7 +167,7 @@ test.each<[string, string, number, ...Parameters<typeof run>]>([
       ['Lethal Hits against a vehicle', 2 * (2 / 3 / 3 + 1 / 6) * (1 / 2), rhino],
     ] as const
   ).map(([name, average, target]): [string, string, number, Side, Side] => [
-    `of both choices together, ${name}`,
+    `a choice of both keywords gives ${name}`,
     'Storm bolter',
     average,
     side('space-marines', 'Caanok Var', {

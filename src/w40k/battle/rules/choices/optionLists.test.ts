@@ -7,7 +7,7 @@ const told = (text: string, numberedOnly?: boolean) =>
 const SECOND = '\n\nSECOND: b'
 
 test.each<[string, string, string[]]>([
-  ['an aura belongs to the name', `1. WAR CRY (aura) - a${SECOND}`, ['War Cry (Aura)|a|', 'Second|b|']],
+  ['“(aura)” is part of the name', `1. WAR CRY (aura) - a${SECOND}`, ['War Cry (Aura)|a|', 'Second|b|']],
   ['a note on dice is a cost', `WAR CRY (double 4+) – a${SECOND}`, ['War Cry|a|double 4+', 'Second|b|']],
   ['a hyphen within a name', `BLOOD-MAD OF THE END: a${SECOND}`, ['Blood-mad of the End|a|', 'Second|b|']],
   [
@@ -25,7 +25,7 @@ test.each<[string, string, string[]]>([
     'DEED: SLAY\na\n\nDEED: HOLD\nb\n\nQUALITY: FAST\nc',
     ['Deed: Slay|a|', 'Deed: Hold|b|', 'Quality: Fast|c|'],
   ],
-  ['sentences are no names', 'This unit is: a\nRoll 2D6: b\nPick one: c', []],
+  ['sentences aren’t names', 'This unit is: a\nRoll 2D6: b\nPick one: c', []],
   ['a single option is no list', 'ONLY: a', []],
 ])('the options that a rules text lists are found: %s', (_, text, options) => {
   expect(told(text)).toEqual(options)

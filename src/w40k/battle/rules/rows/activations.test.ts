@@ -76,9 +76,9 @@ const use = (fields: Partial<CpLogEntry> = {}): CpLogEntry => ({
 
 test.each([
   ['by the same unit', use(), 'Once per battle.', true],
-  ['by its namesake', use({ uid: 'u2' }), 'Once per battle.', false],
-  ['taken back', use({ undone: true }), 'Once per battle.', false],
-  ['written otherwise', use({ reason: 'Used: finest-hour' }), 'Once per battle.', true],
+  ['by another unit with the same name', use({ uid: 'u2' }), 'Once per battle.', false],
+  ['undone', use({ undone: true }), 'Once per battle.', false],
+  ['logged with another spelling', use({ reason: 'Used: finest-hour' }), 'Once per battle.', true],
   ['in the round before', use({ round: 1 }), 'Once per battle round.', false],
   [
     'by another unit in this turn',
@@ -119,8 +119,20 @@ test.each([
   ['twice', 'Twice per battle, roar.', [], [1, 1], true],
   ['once in this round', 'Twice per battle, but not twice in one battle round, roar.', [], [2], true],
   ['once in this turn', 'Twice per battle, but once per turn, roar.', [], [2], true],
-  ['once, and its detachment allows it twice', 'Once per battle, roar.', TWICE_BY_DETACHMENT, [1], false],
-  ['in this round, and its detachment', 'Once per battle, roar.', TWICE_BY_DETACHMENT, [2], true],
+  [
+    'once in an earlier round, and its detachment allows it twice',
+    'Once per battle, roar.',
+    TWICE_BY_DETACHMENT,
+    [1],
+    false,
+  ],
+  [
+    'once in this round, though its detachment allows it twice',
+    'Once per battle, roar.',
+    TWICE_BY_DETACHMENT,
+    [2],
+    true,
+  ],
   ['twice, as its detachment allows', 'Once per battle, roar.', TWICE_BY_DETACHMENT, [0, 1], true],
 ])(
   'an ability with several uses is spent only if none is left: used %s',

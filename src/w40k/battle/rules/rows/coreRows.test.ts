@@ -20,8 +20,13 @@ test.each([
   ['10 models, 6 lost', [boyz], 6, ['Boyz 4/10', 'Boyz 4/10']],
   ['a leader and 10 models, 5 lost', [boyz, boss], 5, [undefined, undefined]],
   ['a leader and 10 models, 6 lost', [boyz, boss], 6, ['Warboss + Boyz 5/11', 'Warboss + Boyz 5/11']],
-  ['also a guard of the leader', [boyz, boss, guard], 6, ['Warboss + Nob + Boyz 6/12', undefined]],
-  ['all lost', [boyz], 10, [undefined, undefined]],
+  [
+    'a leader, its guard and 10 models, 6 lost',
+    [boyz, boss, guard],
+    6,
+    ['Warboss + Nob + Boyz 6/12', undefined],
+  ],
+  ['10 models, all lost', [boyz], 10, [undefined, undefined]],
   ['a leader whose squad is gone', [boyz, boss], 10, [undefined, undefined]],
 ])('each edition decides which units must take a Battle-shock test: %s', (_, units, lost, shown) => {
   const losses = { [lossKey(boyz, '')]: lost }
@@ -46,10 +51,25 @@ test.each<[string, ForceUnit[], string[], string[]]>([
     [],
     ['Boyz ×2'],
   ],
-  ['a leader that gives it', [boyz, { ...boss, givesFightsFirst: true }], [], ['Warboss + Boyz']],
-  ['a leader that gave it is dead', [boyz, { ...boss, givesFightsFirst: true }], ['Warboss'], []],
-  ['a leader that has it for itself alone', [boyz, { ...boss, ...first }], [], []],
-  ['the same leader without its squad', [boyz, { ...boss, ...first }], ['Boyz'], ['Warboss']],
+  [
+    'a leader that gives Fights First to its squad',
+    [boyz, { ...boss, givesFightsFirst: true }],
+    [],
+    ['Warboss + Boyz'],
+  ],
+  [
+    'a squad without the leader that gave it Fights First',
+    [boyz, { ...boss, givesFightsFirst: true }],
+    ['Warboss'],
+    [],
+  ],
+  ['a leader that has Fights First only for itself', [boyz, { ...boss, ...first }], [], []],
+  [
+    'a leader that has Fights First only for itself, without its squad',
+    [boyz, { ...boss, ...first }],
+    ['Boyz'],
+    ['Warboss'],
+  ],
 ])('the units that fight first are listed: %s', (_, units, dead, labels) => {
   expect(fightsFirstUnits(units, dead)).toEqual(labels)
 })

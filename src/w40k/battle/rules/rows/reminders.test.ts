@@ -43,15 +43,15 @@ const faction = {
 } as Partial<Faction> as Faction
 
 test.each([
-  ['the card', datasheet('Scout', { abilities: [scouts] }), [], 'Scouts 6"'],
+  ['the datasheet', datasheet('Scout', { abilities: [scouts] }), [], 'Scouts 6"'],
   [
-    'a name that only begins so',
+    'an ability whose name only begins with “Scout”',
     datasheet('Rider', { abilities: [{ ...scouts, name: 'Scouting Party' }] }),
     [],
     undefined,
   ],
-  ['a detachment that reaches it', datasheet('Bike'), ['Vanguard'], 'Scouts 6"'],
-  ['a detachment that does not', datasheet('Tank'), ['Vanguard'], undefined],
+  ['a detachment whose rule applies to the unit', datasheet('Bike'), ['Vanguard'], 'Scouts 6"'],
+  ['a detachment whose rule doesn’t apply to the unit', datasheet('Tank'), ['Vanguard'], undefined],
 ])('a unit has Scouts if its datasheet or its detachment gives it: %s', (_, sheet, chosen, name) => {
   expect(scoutAbilityFor(sheet, faction, chosen)).toBe(name)
 })

@@ -98,10 +98,10 @@ test('a row order set for battles against one faction doesn’t change the order
 })
 
 test.each<[string, unknown, object]>([
-  ['no JSON', '{', NO_PRIORITIES],
+  ['invalid JSON', '{', NO_PRIORITIES],
   ['nothing stored', null, NO_PRIORITIES],
   [
-    'a 0 is a hidden row, and what is malformed goes',
+    'a 0 hides a row, and malformed values are dropped',
     {
       on: 1,
       core: { x: 0, y: 5, z: '1' },

@@ -66,8 +66,12 @@ test.each([
 )
 
 test.each([
-  ['two rounds', 3, { restrictions: 'Cannot be used during the first battle round, nor during the second.' }],
-  ['its first round', 2, { when: "End of your opponent's Movement phase, from the second battle round on." }],
+  [
+    'the first two rounds',
+    3,
+    { restrictions: 'Cannot be used during the first battle round, nor during the second.' },
+  ],
+  ['the first round', 2, { when: "End of your opponent's Movement phase, from the second battle round on." }],
 ])(
   'the first round in which a stratagem can be used is read from its text: barred from %s',
   (_, first, texts) => {
@@ -83,7 +87,7 @@ test.each([
   ['once per battle round', 'Once per battle round.', 'round'],
   ['a limit for each unit', 'Once per battle round for each unit.', 'phase'],
   ['a limit on the same unit', 'The same unit cannot have it more than once per battle.', 'phase'],
-  ['a limit of something else', 'Use its ability (once per battle).', 'phase'],
+  ['a limit on another ability', 'Use its ability (once per battle).', 'phase'],
   [
     'apostrophes are no quotation marks',
     "In your opponent's turn, once per turn, your unit's models.",

@@ -50,7 +50,7 @@ const findings = (factionId: string, entries: Partial<RosterUnit>[], more: Parti
 test.each<[string, string, Partial<RosterUnit>[], Partial<Roster>, string[]]>([
   ['three small Knights', 'space-marines', units('imperial-knights', ['Squire', 'Squire', 'Squire']), {}, []],
   [
-    'a Titanic one with a small one',
+    'a Titanic Knight with a small one',
     'space-marines',
     units('imperial-knights', ['Knight', 'Squire']),
     {},
@@ -92,21 +92,21 @@ test.each<[string, string, Partial<RosterUnit>[], Partial<Roster>, string[]]>([
     ['borrowed-units-cap'],
   ],
   [
-    'own daemons without their detachment',
+    'the army’s own daemons without their detachment',
     'death-guard',
     units(undefined, ['Nurglings']),
     {},
     ['summoned-detachment'],
   ],
   [
-    'too many of them with it',
+    'too many of the army’s own daemons with their detachment',
     'death-guard',
     units(undefined, ['Nurglings', 'Nurglings']),
     { detachmentNames: ['Tallyband Summoners'] },
     ['summoned-cap'],
   ],
   [
-    'an army rule’s allies: strangers, a Warlord, an Enhancement',
+    'an army rule’s allies: a unit of another kind, a Warlord, an Enhancement',
     'drukhari',
     [
       ...units('aeldari', ['Guardians']),
@@ -130,7 +130,7 @@ test.each<[string, string, Partial<RosterUnit>[], Partial<Roster>, string[]]>([
     ['det-ally-not-listed'],
   ],
   [
-    'units that a detachment’s allies bar',
+    'the army’s own unit, banned by a detachment that brings allies',
     'chaos-daemons',
     units(undefined, ['Prince']),
     { detachmentNames: ['Shadow Legion'] },

@@ -68,17 +68,42 @@ test('a squad that already has a Leader is among the Captain’s possible bodygu
 
 test.each<[string, string, string[], boolean]>([
   ['a Captain with a Lieutenant', 'Champions', ['Captain', 'Lieutenant'], true],
-  ['two Lieutenants where one must be a Captain', 'Champions', ['Lieutenant', 'Techmarine'], false],
+  [
+    'two leaders without a Captain, though one must be a Captain',
+    'Champions',
+    ['Lieutenant', 'Techmarine'],
+    false,
+  ],
   ['one Lieutenant alone', 'Champions', ['Lieutenant'], true],
-  ['two leaders on a small unit that takes them at 10 models', 'Veterans', ['Captain', 'Lieutenant'], false],
+  [
+    'two leaders on a small unit that can have two only at 10 models',
+    'Veterans',
+    ['Captain', 'Lieutenant'],
+    false,
+  ],
   ['a Leader with a Support', 'Intercessor Squad', ['Captain', 'Medic'], true],
-  ['two Supports, one of which names its own kind', 'Intercessor Squad', ['Medic', 'Banner'], true],
-  ['one who stands beside a Captain', 'Intercessor Squad', ['Captain', 'Herald'], true],
-  ['the same beside a Lieutenant', 'Intercessor Squad', ['Lieutenant', 'Herald'], false],
-  ['the same beside two others', 'Intercessor Squad', ['Captain', 'Lieutenant', 'Herald'], false],
-  ['one who may do so on this unit alone', 'Intercessor Squad', ['Captain', 'Chronicler'], true],
-  ['the same on another unit', 'Veterans', ['Captain', 'Chronicler'], false],
-  ['a joiner beside a Leader', 'Intercessor Squad', ['Techmarine', 'Servitors'], true],
+  ['two Supports, one of which allows the other', 'Intercessor Squad', ['Medic', 'Banner'], true],
+  ['a leader who may join a Captain, with a Captain', 'Intercessor Squad', ['Captain', 'Herald'], true],
+  [
+    'a leader who may join a Captain, with a Lieutenant',
+    'Intercessor Squad',
+    ['Lieutenant', 'Herald'],
+    false,
+  ],
+  [
+    'a leader who may join a Captain, with two others',
+    'Intercessor Squad',
+    ['Captain', 'Lieutenant', 'Herald'],
+    false,
+  ],
+  ['a leader who may join a Captain only on this unit', 'Intercessor Squad', ['Captain', 'Chronicler'], true],
+  ['a leader who may join a Captain only on another unit', 'Veterans', ['Captain', 'Chronicler'], false],
+  [
+    'a unit that may join a squad led by a Techmarine',
+    'Intercessor Squad',
+    ['Techmarine', 'Servitors'],
+    true,
+  ],
 ])('only legal combinations can be attached to one unit: %s', (_, bodyguard, attachers, legal) => {
   const list = army([bodyguard, ...attachers])
   expect(canAttachTogether(list, list.units[0]!, list.units.slice(1))).toBe(legal)

@@ -36,13 +36,13 @@ const given = (datasheet: Parameters<typeof leaderStatGrants>[0]) =>
 
 test.each<[string, string, string, string | undefined]>([
   [
-    'a named unit is taken out',
+    'the name of the led unit is taken out',
     'While this unit is leading an Ember-Guard Veteran’s Squad unit, it has X.',
     `${lead}it has X.`,
     "Ember-Guard Veteran's Squad",
   ],
   [
-    'a name in small letters is none',
+    'lower-case words aren’t taken for the name of a unit',
     'While this model leads an ember guard unit, X.',
     'While this model leads an ember guard unit, X.',
     undefined,
@@ -54,7 +54,7 @@ test.each<[string, string, string, string | undefined]>([
     undefined,
   ],
   [
-    'a unit with more of something is left to its own form',
+    'a sentence about “more Move” keeps its wording',
     'Models in the unit this model leads have 2" more Move.',
     'Models in the unit this model leads have 2" more Move.',
     undefined,

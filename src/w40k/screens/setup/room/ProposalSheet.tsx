@@ -32,7 +32,7 @@ const NOTHING = () => {}
 export function ProposalSheet() {
   const { beginnings } = useLinkedSetup()
   const { incoming, aside } = useBattleProposalState((beginning) => beginning)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a newer proposal may come from another phone
+  // biome-ignore lint/correctness/useExhaustiveDependencies: run again for a newer proposal, which may come from another phone
   usePageEffect(() => beginnings.holdIncoming(), [beginnings, incoming])
   return (
     <Dialog visible={incoming !== undefined && aside === undefined} onClose={NOTHING} testID="proposal">

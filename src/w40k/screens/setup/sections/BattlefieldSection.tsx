@@ -189,7 +189,7 @@ function Layouts({ layouts, said, onChoose }: LayoutsProps) {
   const { accent } = useSideColours().me
   const letter = useSetup(({ choices }) => choices.terrainLayout)
   const ids = idsOf(layouts)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the same layouts may come in a new list
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `layouts` can be a new array with the same layouts
   usePageEffect(() => warmLayoutSvg(layouts), [ids])
   const layout = layoutShown(layouts, letter)
   const board = useMemo(() => layout && layoutBoard(layout), [layout])

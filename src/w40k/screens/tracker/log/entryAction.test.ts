@@ -21,9 +21,9 @@ const undoOf = (reason: string, kind: CpLogEntryKind) => {
 }
 
 test.each<[string, readonly CpLogEntry[], Side, string | undefined]>([
-  ['a spend', [entry('stratagem')], 'me', 'undo'],
-  ['a spend of the other phone', [entry('stratagem')], 'opponent', undefined],
-  ['an undone one', [entry('manual', { undone: true })], 'me', undefined],
+  ['a Stratagem', [entry('stratagem')], 'me', 'undo'],
+  ['a Stratagem used on the other phone', [entry('stratagem')], 'opponent', undefined],
+  ['an entry that was undone', [entry('manual', { undone: true })], 'me', undefined],
   ['a Command phase', [entry('turn')], 'me', undefined],
   ['a score', [entry('secondary')], 'me', undefined],
   ['an undo', undoOf('Adjusted +', 'manual'), 'me', 'redo'],

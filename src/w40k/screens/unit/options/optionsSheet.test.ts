@@ -82,7 +82,7 @@ test.each<[string, OptionModel[], Partial<WargearOptionsView>, string]>([
     'Any model can swap Boltgun for',
   ],
   [
-    'as many as a common allowance admits',
+    'choices that share one limit',
     [
       squad([
         slot([held('Boltgun'), choice('Melta'), choice('Plasma')], {
@@ -112,7 +112,7 @@ test.each<[string, OptionModel[], Partial<WargearOptionsView>, string]>([
     'Each model can add up to 2 of (starts with Missile)',
   ],
   [
-    'a slot that holds several, in a unit that may have one',
+    'a slot that holds several, in a unit whose size allows only one',
     [
       model('Sergeant', {
         slots: [slot([choice('Token')], { pick: 'upTo', min: 0, max: 2, tighter: [{ models: 5, max: 1 }] })],
@@ -122,7 +122,7 @@ test.each<[string, OptionModel[], Partial<WargearOptionsView>, string]>([
     'Can add',
   ],
   [
-    'a choice that leaves half of what was held',
+    'a choice that replaces only one of two weapons',
     [
       squad([
         slot([

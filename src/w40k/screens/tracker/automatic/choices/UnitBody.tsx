@@ -101,7 +101,7 @@ export function UnitNameField({
     latest.current.stored = text
     onStore(text)
   })
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each letter starts the pause anew
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each typed letter restarts the timer
   usePageEffect(() => {
     const timer = setTimeout(store, TYPING_PAUSE_MS)
     return () => clearTimeout(timer)
