@@ -26,7 +26,7 @@ config.transformer.babelTransformerPath = babelTransformer
 
 // Dependencies of the router's drawer, which this app doesn't use. Code that looks for them works without them.
 const UNUSED = /^react-native-(reanimated|worklets)(\/|$)/
-// Without a key, leave out the whole purchases package; with a key, only its part for browsers.
+// Without a key, leave out the purchases package. With a key, leave out only its code for browsers.
 const PURCHASES = process.env.PURCHASES_KEY ? /purchases-js-hybrid-mappings$/ : /^react-native-purchases$/
 // The web build leaves out this package, except for the feature flags that the router reads. It also leaves out
 // animated lists, which the app doesn't use.
@@ -65,8 +65,7 @@ if (MODULES_FILE) {
   process.on('exit', () => writeFileSync(MODULES_FILE, JSON.stringify([...packages].sort())))
 }
 
-// Add the settings and the app's configuration to the cache key: they are compiled into the cached code, so a build
-// would otherwise use those of the last one.
+// The compiled code contains the settings and app.json, so compile it again when they change.
 const settings = Object.entries(process.env).filter(([name]) => name.startsWith('EXPO_PUBLIC_'))
 config.cacheVersion = createHash('sha256')
   .update(JSON.stringify(settings.sort()))

@@ -74,7 +74,7 @@ test('after a forgotten password, nothing of the account is shown until a new on
   await fill(page, 'Email', email)
   await page.keyboard.press('Enter')
   await page.getByText('We emailed a sign-in code').waitFor()
-  // The phone may unload the page while the player is reading the mail.
+  // Restart the app, since a phone may close it while the player is reading the email.
   await restart(page)
   await page.evaluate(() => {
     const seen = () => document.body.textContent?.includes('Save Profile')

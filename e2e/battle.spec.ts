@@ -74,7 +74,7 @@ test('a whole battle can be played, from the HQ to the battle log', { timeout: 1
   await me.getByText('4 VP this round').waitFor()
   await look(device, 'round')
 
-  // Look up a stratagem, then enter a gained CP and the one spent on it.
+  // Look up a Stratagem, then gain a CP and spend it.
   await button(page, /^Stratagems/).click()
   await page.getByText('Fungus-fuel Injection').scrollIntoViewIfNeeded()
   await look(device, 'stratagems')

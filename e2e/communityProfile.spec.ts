@@ -10,7 +10,7 @@ const SAVE = 'Save Community Settings'
 const canSave = (page: Page) => button(page, SAVE).isEnabled()
 const saved = (page: Page) => page.getByText('Saved.', { exact: true }).waitFor()
 
-/** A client signed in to the account, for changes made on other pages of the app. */
+/** Signs in without the app, so that a test can read and change the account's data directly. */
 async function clientOf(email: string) {
   const client = connect(product as unknown as Parameters<typeof connect>[0])
   const { data } = await client.auth.signInWithPassword({ email, password: 'secret-1' })

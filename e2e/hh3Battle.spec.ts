@@ -52,7 +52,7 @@ async function playTurn(page: Page, last: string | RegExp) {
   await press(page, last)
 }
 
-/** Also waits for the address: the page is built ahead, and can be shown before the browser has navigated. */
+/** Opens the datasheet. It can appear before the URL changes, so wait for both. */
 async function openDatasheet(page: Page) {
   await press(page, 'View Full Datasheet')
   await page.waitForURL(/\/hh3\/unit\//)
@@ -386,8 +386,8 @@ test('Side Two’s phone offers its chosen force as a QR code until the force is
   await button(one.page, 'Back').last().click()
   await button(one.page, /^Machines, .*, Chosen, Side Two$/).waitFor()
   await button(two.page, 'Quorvel QR code: Machines').waitFor({ state: 'detached' })
-  // Side Two chooses “Fourth” instead of “Machines”. It isn't chosen on Side One's phone yet, so Side Two's phone
-  // offers its QR code.
+  // Side Two changes its force to “Fourth”. Side One's phone doesn't have that force, so Side Two's phone offers a QR
+  // code again.
   await button(two.page, /^Machines, .*, Chosen, Side Two$/).click()
   await button(two.page, /^Fourth, .*, Side Two$/).click()
   await button(two.page, 'Quorvel QR code: Fourth').waitFor()

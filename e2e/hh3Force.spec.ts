@@ -162,7 +162,7 @@ test('a traitor force can take the corrupted rite and drop it again, but not whi
   const corrupted = page.getByRole('radio', { name: /^Legiones Hereticus Space Wolves/ })
   await corrupted.click()
   await expect.poll(async () => (await stored(page))[0]!.ritePackage).toBe('hereticus')
-  // With the rite, the player can switch between the Warlord Detachment and the Wolf Court.
+  // Only the corrupted rite allows the Wolf Court.
   await button(page, 'Fight under Wolf Court').click()
   await button(page, 'Fight under Warlord Detachment').waitFor()
   await page.getByRole('radio', { name: /^Legiones Astartes Space Wolves/ }).click()

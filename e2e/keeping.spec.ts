@@ -192,8 +192,8 @@ test('without an account, players on iPhones are warned that their browser delet
   await specialist.open('/killteam')
   await warning(specialist.page).waitFor()
 
-  // Without https, for example in a home network, the app can't be installed. Players there are warned of the deletion,
-  // too.
+  // Without https, for example in a home network, the app can't be installed. Players are still warned that the browser
+  // deletes their data.
   const guest = await onIphone()
   await guest.context.addInitScript(() => Object.defineProperty(window, 'isSecureContext', { value: false }))
   await guest.seed(deviceStorageWithLists([LIST]))

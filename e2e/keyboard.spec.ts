@@ -179,7 +179,7 @@ test('after the opponent’s army is picked, the focus moves to the next control
     .focus()
   await page.keyboard.press('Enter')
   await page.getByTestId('picker').waitFor({ state: 'hidden' })
-  // The rest of this step has disappeared along with the button, so the next control is the one that leads back.
+  // “Choose From My Lists” has disappeared, and this is the next control.
   await expect.poll(() => focused(page)).toBe('Back to Game Size')
 })
 

@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
 
-// Pictures that a player picks, drawn by the browser itself.
+// Test pictures in place of a player's own photos. The browser draws them.
 
 export interface Drawing {
   width: number

@@ -101,7 +101,7 @@ async function look({ page, shot }: Device, name: string) {
   await shot(`room/${name}`)
 }
 
-/** Joins the room with this code, on one of its sides if given. */
+/** Joins the room with this code. `seat` is the button that chooses a side, such as “I’m their teammate”. */
 async function typeCode(device: Device, code: string, seat?: string) {
   await press(device.page, 'Scan QR')
   await device.page.getByLabel('ROOM CODE').fill(` ${code.toLowerCase()} `)
@@ -386,7 +386,7 @@ test.each([
 )
 
 test('three phones in doubles: two track, and the third watches and plays its stratagems', async () => {
-  // The camera sees no code of this app, so the room's code is typed.
+  // The fake camera shows a QR code that isn't a room's, so the players type the code.
   writeFileSync(film, qrCodeFilm('https://example.org'))
   const ana = await atSetup('green', true)
   await press(ana.page, 'Auto Sync')

@@ -191,7 +191,7 @@ test('in the Colosseum the clock runs on while the app is closed, and a player w
   await press(page, 'Set a time limit for each player')
   await page.getByText('60 minutes each').click()
   await page.getByText(/^(50:00|49:\d\d)$/).waitFor()
-  // The dialog returns the focus to the button that opened it, and the page scrolls there.
+  // When the dialog closes, the page scrolls to the button that opened it. Wait for that before scrolling elsewhere.
   await page.getByTestId('clock-limit').waitFor({ state: 'hidden' })
   await page.waitForTimeout(500)
   await page.getByText('Layout Key').scrollIntoViewIfNeeded()
@@ -281,8 +281,8 @@ test('a screen reader hears both players’ names, totals and command points', a
   expect(await row(page, 1).getAttribute('aria-label')).toMatch(/^Round 1\. Ana, Primary .+ Bo, Primary /)
   for (const name of ['Ana', 'Bo']) await button(page, `${name}, CP Gained up`).waitFor()
   const heard = await page.getByTestId('score-me').elementHandle()
-  // The undo button that appears after the first click must not move this one. Ana then has 2 CP: the 3 from the start
-  // aren't in the log.
+  // An undo button appears after the first click, and must not move this one. The new total counts only the log: these
+  // 2 CP, not the 3 from the start.
   await button(page, 'Ana, CP Gained up').dblclick()
   await button(page, 'Ana, 17 VP, Primary 12, Secondary 5, CP 2').waitFor()
   expect(await heard?.textContent()).toBe('Ana, 17 VP, CP 2')

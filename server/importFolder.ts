@@ -13,10 +13,7 @@ import {
 
 /** Characters that are copied at a time. Most rows hold a few words, and some a picture of 5 MB. */
 const PIECE = 1 << 20
-/**
- * The most rows that are copied at a time. Thousands of short rows may be followed by as many long ones: copying those
- * at once would take minutes, and the other database would give up.
- */
+/** The most rows that are copied at a time. The next rows may be long, and thousands of long ones would time out. */
 const MOST_ROWS = 500
 
 async function copyTable(from: Transaction, to: Transaction, name: string): Promise<number> {

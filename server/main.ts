@@ -116,7 +116,7 @@ if (given.host === '0.0.0.0')
     if (family === 'IPv4' && !internal) console.log(`Phones   http://${address}:${new URL(server.url).port}`)
 if (!mailer) console.log(`Codes    ${server.url}/outbox`)
 console.log(`Reports  ${server.url}/reports`)
-// Only report a failure: a mail server that is down for a while mustn't end anybody's battle.
+// Don't stop the server if it can't send emails: battles don't need them.
 mailer?.check().then(
   () => console.log(`Codes    by email from ${env.MAIL_FROM}`),
   (error) => console.error(`Codes can’t be emailed with this SMTP_URL: ${errorMessageOf(error)}`),

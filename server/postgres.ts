@@ -225,8 +225,8 @@ export async function openPostgres(
   let opened: OpenedDatabase | undefined
   try {
     opened = await connect(url)
-    // Set up the players' database roles first. If this fails, players go on using the data folder, so it must not have
-    // been copied yet.
+    // Set up the players' database roles first, since this can fail: once the folder has been copied, the server no
+    // longer opens it.
     await migrate(opened.db, new Set(['hosted.sql']))
     await joinPlayers(opened.db)
     const secret = await importFolder(opened.db, folder)

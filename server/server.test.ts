@@ -151,7 +151,7 @@ describe('rows', () => {
       expect((await ann.from(table).upsert(row)).error, table).toBeNull()
       for (const other of [bob, nobody]) {
         const read = await other.from(table).select()
-        // For a signed-out caller, an empty answer would look like an account without data.
+        // Signed-out callers get an error: an empty answer would look like an account without data.
         expect(read.error?.code ?? read.data, table).toEqual(other === nobody ? '42501' : [])
         expect((await other.from(table).upsert(row)).error?.code, table).toBe('42501')
         await other.from(table).delete().not(Object.keys(row)[0]!, 'is', null)

@@ -348,10 +348,7 @@ export async function startServer(options: ServerOptions = {}) {
     return { status: 200, body: JSON.stringify(answer) }
   }
 
-  /**
-   * Stores a bug report. If its sender has already sent too many, the body is discarded unread, since the pictures can
-   * make it larger than any other.
-   */
+  /** Stores a bug report, or discards it unread if the sender has already sent too many. */
   async function answerBugReport(response: ServerResponse, claims: TokenClaims): Promise<QueryAnswer> {
     const told = (answer: object) => ({ status: 200, body: JSON.stringify(answer) })
     try {

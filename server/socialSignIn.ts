@@ -43,7 +43,7 @@ interface Attempt {
 }
 
 const ATTEMPT_MS = 600_000
-/** Sign-ins that a network address may begin in 15 minutes: each is kept until the browser comes back. */
+/** Sign-ins that a network address may begin in 15 minutes. Each unfinished one takes up memory. */
 const MOST_ATTEMPTS = 300
 
 /**

@@ -19,7 +19,10 @@ async function fingerprint(): Promise<string> {
   return hash.digest('hex')
 }
 
-/** Runs before all tests: creates the new database that their servers copy, since creating one takes seconds. */
+/**
+ * Runs once, before all tests. Creates a new database for the test servers to copy, since creating one for each would
+ * take seconds.
+ */
 export default async function setUp(): Promise<(() => Promise<void>) | undefined> {
   const folder = join(KEPT, await fingerprint())
   if (!existsSync(folder)) {

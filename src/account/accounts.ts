@@ -63,8 +63,8 @@ export async function signUpWithPassword(
 export const sendEmailCode = (email: string) => settle(backend.auth.signInWithOtp({ email: clean(email) }))
 
 /**
- * Sends a new sign-up code. On another network it signs up again, since the service recognises a sign-up by its
- * network.
+ * Sends a new sign-up code. If the service doesn't know the sign-up, for example because the phone has changed
+ * networks, signs up again with `password`.
  */
 export async function resendSignupCode(email: string, password?: string): Promise<AccountOutcome> {
   const { error } = await answerOf(backend.auth.resend({ type: 'signup', email: clean(email) }))

@@ -59,7 +59,7 @@ export async function moveDataToSignedOut(userId: string, signInKeys: readonly s
     changes.set(target, joined(account, anon))
     if (anon) both.push([target, anon])
   })
-  // If both users have a running battle, the account's continues, and the signed-out one is stored as a waiting battle.
+  // If the signed-out user already has a running battle, store it as a waiting battle. The account's battle continues.
   for (const [target, battle] of both) {
     if (target === `${BATTLE}.v1:${ANON}`) changes.set(newWaitingBattleKey(BATTLE, ANON), battle)
     const waiting = waitingBattlesKeyOf(target)

@@ -87,7 +87,7 @@ export async function isAccountDeleted(id: string): Promise<boolean> {
   return data === false
 }
 
-/** Asks whether the account that was signed out here still exists; true if it was deleted on another device. */
+/** Whether the account last signed out here has been deleted on another device. */
 export async function isSignedOutAccountDeleted(): Promise<boolean> {
   const id = await storage.get(signedOutAccountKey)
   if (!id) return false

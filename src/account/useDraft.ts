@@ -63,7 +63,7 @@ export function useDraft<T extends object>(
       setTyped(next)
       // Delete the copy from before the player signed in.
       if (from !== own) forgetDraft(from)
-      // Include the saved record. In a form that holds only changes, an emptied field would otherwise look unchanged.
+      // Compare the whole records. In a form that holds only changes, an emptied field would otherwise look unchanged.
       if (entered({ ...over, ...next }) === entered({ ...over, ...first })) forgetDraft(own)
       else if (!isForgotten.current) keepDraft(own, stored(next), over)
     },

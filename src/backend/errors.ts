@@ -78,7 +78,7 @@ const REFUSALS = new Map([
     trk('Too many codes requested from this network today. Use another network, or try again tomorrow.'),
   ],
   ['email_not_sent', trk('The code couldn’t be emailed. Check the address, or try again later.')],
-  // The username is the only unique field of a profile, and the only one whose characters are checked.
+  // The database's codes for a duplicate and an invalid value. In a profile, they mean the username.
   ['23505', trk('This username is taken.')],
   ['23514', trk('A username has 3 to 24 letters, digits or underscores.')],
 ])

@@ -22,7 +22,7 @@ export const recordsOf = <T>(rows: readonly object[] | null): T[] => (rows ?? []
 
 const UUID = /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i
 
-/** Whether a value has the form of an id; the service answers any other with an error. */
+/** Whether a value has the form of an id. Queries with other values fail. */
 export const isId = (value: unknown): value is string => typeof value === 'string' && UUID.test(value)
 
 /** Whether the service has a table. Only a yes is remembered; after a no, the next call asks again. */

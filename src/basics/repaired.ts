@@ -10,7 +10,7 @@ export interface FieldRule {
 }
 
 /**
- * A rule for each field of a record, except those that are read in another way. The compiler reports a forgotten one.
+ * One rule for each field, so that the compiler reports a forgotten one. `Otherwise` names the fields that need none.
  */
 export type FieldRulesOf<T, Otherwise extends keyof T = never> = {
   readonly [K in Exclude<keyof T, Otherwise>]-?: FieldRule
@@ -33,7 +33,10 @@ export function repairedRecord(record: UnknownRecord, rules: Record<string, Fiel
     : record
 }
 
-/** The record with these fields, without undefined ones; returns the same object if nothing changes. */
+/**
+ * Returns a copy with these fields set, and those that are undefined removed. If nothing changes, returns the same
+ * object.
+ */
 export const withChangedFields = <T extends object>(record: T, fields: Partial<T>): T =>
   Object.entries(fields).every(([name, value]) => record[name as keyof T] === value)
     ? record

@@ -141,7 +141,7 @@ export function TrackerSections<Key extends string, View>(props: TrackerSections
 
 interface SectionsSheetProps
   extends Pick<ArrangeSheetProps, 'open' | 'onClose' | 'rows' | 'keys' | 'switches' | 'accent'> {
-  /** The turn whose order of sections the sheet shows first: the player's own or the opponent's. */
+  /** The layout that the sheet shows first: the one for the player's own turn, or for the opponent's. */
   page: Layout
   layoutOf: (layout: Layout) => { arrangement: Arrangement; save: (next: Arrangement) => void }
   turns?: { split: boolean; onSplit: (split: boolean) => void }

@@ -30,8 +30,8 @@ export const theirReadyCount = (battle: Activations, theirs: number): number =>
   theirs - theirActivatedCount(battle, theirs)
 
 /**
- * `ready`: our models that can still activate. `theirs`: how many activations the enemy has this round. For
- * `currentTurn`, it is how many are left.
+ * `ready`: our models that can still activate. `theirs`: all enemy activations in this round; for `currentTurn`, only
+ * those that are left.
  */
 interface Models {
   ready: readonly unknown[]
@@ -92,8 +92,8 @@ export const canUndo = (battle: Activations, theirs: number): boolean =>
   lastActed(battle, theirs) !== undefined
 
 /**
- * Undoes the last activation of either side, and gives the turn back to the side that had it. If it was one of our
- * models, `resume` makes it the activating model again.
+ * Undoes the last activation of either side, and gives back the turn. If one of our models had activated, `resume`
+ * makes it the active one again.
  */
 export function undoLast<T extends Activations>(
   battle: T,
@@ -126,8 +126,8 @@ export const theirActivationsInRound = ({ theirFallen = [] }: Activations, stand
 export function hadActivated(battle: Activations, standing: number, turn: ActingSide): boolean | undefined {
   const ready = theirReadyCount(battle, theirActivationsInRound(battle, standing))
   if (!ready) return true
-  // If all enemies on the table can still activate, so could the fallen one. But in the enemy's turn, it may have
-  // fallen during its activation.
+  // If `ready` equals `standing`, no enemy on the table has activated. But in its own turn, an enemy may fall while it
+  // activates.
   return turn === 'us' && ready === standing ? false : undefined
 }
 
@@ -145,7 +145,7 @@ export const withLastFallenActivated = <T extends Activations>(
   activated: boolean | number = true,
 ): T => withFallenEnemy(withoutLastFallen(battle), activated)
 
-/** For going back to the previous round. Enemies that fell since then stay fallen, and count as activated. */
+/** When a round is undone, adds the enemies that fell in it to the previous round, as already activated. */
 export const withLaterFallenEnemies = <T extends Activations>(
   battle: T,
   { theirFallen = [] }: Activations,

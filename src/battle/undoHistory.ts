@@ -140,7 +140,7 @@ const isFields = (value: unknown): value is Fields =>
 const isPlace = (value: unknown, end: number): value is number =>
   Number.isInteger(value) && (value as number) >= 0 && (value as number) < end
 
-/** Undoes a step. Returns the earlier record, or undefined if the step doesn't fit this one. */
+/** The record as it was before the step; undefined if the step doesn't fit the record. */
 function stepBack(record: Fields, step: unknown): Fields | undefined {
   if (!isFields(step)) return undefined
   const { set = {}, cut = {}, at = {}, drop = [] } = step

@@ -37,7 +37,7 @@ interface FieldableBlockProps {
   wayToStart: PressHandlers
 }
 
-/** Tells how many points a shelf can field, and with which units. */
+/** Shows which units a player can field with the models on a shelf, and their points. */
 export const FieldableBlock = memo(function FieldsBlock(props: FieldableBlockProps) {
   const { lines, points, count, accent, open, onToggle, paintedOnly, onPaintedOnly, start, wayToStart } =
     props

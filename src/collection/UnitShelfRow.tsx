@@ -42,7 +42,7 @@ export const UnitShelfRow = memo(function UnitShelfRow(props: UnitShelfRowProps)
   const target: CollectionTarget = { factionId: shelf, unitId, name: unit.name, edition, formerIds }
   const entry = useCollection(({ collection }) => entryFor(collection, target))
   const isOwned = Boolean(entry?.models)
-  // Exclude units of named models, which are counted model by model.
+  // If the unit's models are counted by name, each of them has its own box size.
   const comesInBoxes = box > 1 && counted === 'models' && !soldByMakeup(unit)
   const name = tg(unit.name)
   return (

@@ -57,8 +57,8 @@ const counts = moveOnRandomDevice<Store, Counted>(({ store, device }, table, cha
   const target = { factionId: 'orks', unitId }
   const timeIn = (stored: unknown) => entryFor(readCollection(stored) ?? EMPTY_COLLECTION, target)?.updatedAt
   const ofAccount = JSON.parse(device.storage.texts.get('quorvel.collection.v1:ann') ?? 'null')
-  // While signed out, skip this move if the cloud lacks the account's last count. At the next sign-in, the greatest
-  // count wins, which may be the cloud's old one.
+  // While signed out, change nothing until the cloud has the account's last count. Otherwise, the next sign-in may
+  // bring back an older, greater count.
   const isUnsent = instantOf(timeIn(ofAccount)) > instantOf(timeIn(table.rows.get(ROW)?.data))
   if (device.identity === 'anon' && isUnsent) return
   const { collection } = store.data.getState()

@@ -30,7 +30,7 @@ export const collectionCloud: CollectionCloud = {
 
   async push(userId, collection, over) {
     const { updatedAt } = collection
-    // Each write needs a later time than the row has. A merged collection can have an older one.
+    // The row's time must increase with each write. A merged collection can have an earlier time.
     const isLater = instantOf(updatedAt) > instantOf(over)
     const row = {
       user_id: userId,

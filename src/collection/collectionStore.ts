@@ -27,9 +27,9 @@ const NAME = 'quorvel.collection'
 const PUSH_TRIES = 3
 
 const keyOf = (identity: string) => `${NAME}.v1:${identity}`
-/** Storage key for a point in time. Signed-out entries last edited by then aren't offered to the account again. */
+/** Storage key for a time. What was entered while signed out, up to that time, isn't offered to the account again. */
 const declinedKeyOf = (identity: string) => `${NAME}.declined.v1:${identity}`
-/** Key for the signed-out entries that the account has taken over, kept until they have reached the cloud. */
+/** Key for the entries that the account has taken over from the signed-out collection, until they reach the cloud. */
 const takenKeyOf = (identity: string) => `${NAME}.taken.v1:${identity}`
 
 const takenText = (entries: readonly CollectionEntry[]): string | null =>
@@ -57,7 +57,7 @@ export interface CloudRow {
 export interface CollectionCloud {
   /** Reads the user's row. Null if the cloud can't be read, and only then. */
   pull(userId: string): Promise<CloudRow | null>
-  /** The present version of the row, or null when it is not known. */
+  /** The current version of the user's row; null if there is no row, or if it can't be read. */
   version(userId: string): Promise<string | null>
   /** Writes only if the row still has the version `over`. Returns the new version, or null if nothing was written. */
   push(userId: string, collection: Collection, over: string | null): Promise<string | null>
@@ -152,7 +152,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     const theirs = readCollection({ entries: changed })
     const put = accountMayHaveAdoptedItems(identity, at) ? queue.renew : queue.put
     if (identity === own && theirs) change(mergeCollections(collection, theirs), true, put)
-    // The collection that is being read may not have the change yet, so read it again.
+    // Another window has changed the collection while this one is reading it, so read it again.
     else if (identity && identity === wanted) void load(identity)
   })
 
@@ -201,8 +201,8 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     changes.push(...anon.changes)
     const { all, news, rest } = joinedWith(collection, anon.collection, textAt.get(declinedKeyOf(identity)))
     const offer = ownedModelCount(all) - ownedModelCount(collection)
-    // If the account already has all models that were entered while signed out, mark them as declined, so that they
-    // aren't offered once it has fewer.
+    // If the account already has all models that were entered while signed out, decline them. Otherwise, they would be
+    // offered once the player removes some.
     if (!offer && ownedModelCount(anon.collection))
       changes.push([declinedKeyOf(identity), anon.collection.updatedAt])
     // Don't merge if this would add no models, or if the player has to be asked first.
@@ -233,7 +233,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     queue.put(takenKeyOf(identity), takenText(entries))
   }
 
-  /** Adds the entries made while signed out to the account, or leaves them where they are. */
+  /** Takes over the models entered while signed out, or declines them. */
   async function answerOffer(yes: boolean): Promise<void> {
     const { identity } = data.getState()
     data.setState({ offer: 0 })

@@ -25,7 +25,7 @@ const sizesOf = ({ pricing = [] }: CountableUnit) => pricing
 
 export const soldByMakeup = (unit: CountableUnit): boolean => sizesOf(unit).some(({ counts }) => counts)
 
-/** Names of the unit's models, beginning with the unit size that has the most different ones. */
+/** Names of the unit's models. Those of the unit size with the most kinds of models come first. */
 export function makeupRowsOf(unit: CountableUnit | undefined): string[] {
   const sizes = unit ? sizesOf(unit).map((size) => tierMakeupParts(unit, size)) : []
   const ordered = sizes.sort((a, b) => b.length - a.length)
@@ -43,7 +43,7 @@ export const tierNeeds = (unit: CountableUnit, size: UnitSize | undefined): Unit
 
 const bigger = (a: UnitSize, b: UnitSize): number => (b.models ?? 0) - (a.models ?? 0) || b.points - a.points
 
-/** Guesses which models a plain total stands for: the largest units that fit into it, and part of another one. */
+/** Guesses which models a total stands for: the largest whole units that fit, then part of a small one. */
 export function readBareCount(unit: CountableUnit, models: number): UnitMakeup {
   const counts = new Map(makeupRowsOf(unit).map((model) => [model, 0]))
   const sizes = [...sizesOf(unit)]

@@ -38,7 +38,7 @@ export interface Venue {
   website?: string
   visibility: 'public' | 'private'
   createdBy?: string
-  /** The club that keeps the venue, and whose admins edit it. */
+  /** The club that has claimed the venue, so that its admins can edit it. */
   claimedByClub?: string
   createdAt: string
 }

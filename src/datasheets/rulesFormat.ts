@@ -37,7 +37,7 @@ export interface FormatOptions {
 export interface TranslatedNames {
   /** Rule names that introduce a paragraph: "Touches fatales". */
   labels: readonly string[]
-  /** Unit keywords in the capitals of the translation: "FAHRZEUG" is a keyword, but "Fahrzeug" a plain word. */
+  /** Unit keywords in capitals: "FAHRZEUG" is a keyword, but "Fahrzeug" a plain word. */
   capitals: readonly string[]
 }
 

@@ -17,7 +17,7 @@ export interface RoundPlan {
   round: number
   /** Teams meet instead of players. */
   teams?: true
-  /** Tables for each match: one for each player of a team, or a single one for pairs. */
+  /** Tables for each match between teams: one in doubles, otherwise one for each player of a team. */
   tables?: number
   stage: NonNullable<Pairing['stage']>
   pairs: ProposedPairing[]

@@ -268,7 +268,7 @@ export function toPlayer(row: Row): EventPlayer {
   const userId = asText(row.user_id) ?? null
   return withFields(player, {
     userId,
-    // Don't translate the name of somebody with an account: their games are stored and sent with it unchanged.
+    // Don't translate the name of a player with an account: it is stored and sent with their games.
     name: userId === null && player.name ? playerName(player.name) : player.name,
     detachments: asTexts(row.detachments) ?? [],
     joinedAt: createdAt,

@@ -156,7 +156,10 @@ export function ritualState({ teamSize, teams, members, bids, round }: Ritual): 
   return state(modules.length, { complete: true })
 }
 
-/** Why a team can't commit a choice; null when it can. `offered`: the Attackers of the other team. */
+/**
+ * Why a team can't make this choice in the pairing ritual; null if it can. `offered`: the two players whom the other
+ * team offers as Attackers.
+ */
 export function validateBid(
   state: RitualState,
   side: 't1' | 't2',

@@ -308,8 +308,8 @@ describe('leagues', () => {
     ])
     expect(pickEventOpponent('B', open)).toEqual({ eventOpponentId: 'B', eventPairingId: rounds[0]!.id })
     expect(pickEventOpponent('X', open).eventPairingId).toBeUndefined()
-    // Once either player has reported a game, it is no longer selected for new battles. It still takes a result from
-    // the player who hasn't reported it, and from both after a dispute.
+    // Battle setup no longer offers a game that one player has reported. The other player can still report it, and both
+    // can after a dispute.
     const reported: Pairing = { ...rounds[2]!, p2Report: { p1: 1, p2: 2 }, result: 'p2' }
     const disputed: Pairing = { ...reported, result: undefined, disputed: true }
     for (const game of [reported, disputed])

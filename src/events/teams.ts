@@ -157,8 +157,9 @@ function note(row: TeamStanding, outcome: GameResult, points = POINTS_BY_RESULT[
 type Team = Pick<EventTeam, 'id' | 'dropped'>
 
 /**
- * Returns the standings, best team first. Until all games of a match have results, its battle points are taken from the
- * match's own score. `ofPairs`: for doubles, calculate them from that score.
+ * Returns the standings, best team first. A score entered for a match itself gives its battle points until all its
+ * games have results.
+ * `ofPairs`: for doubles, whose match scores have to be converted into battle points.
  */
 export function computeTeamStandings(
   teams: readonly Team[],
@@ -247,7 +248,7 @@ export const bySeat = (a: Seated, b: Seated): number =>
   (a.seat ?? LAST_SEAT) - (b.seat ?? LAST_SEAT) || a.name.localeCompare(b.name)
 type Seated = Pick<EventPlayer, 'name' | 'seat'>
 
-/** The most members of a team that may share a disposition. `minPerDisposition`: the fewest that each one needs. */
+/** The most members that may share a disposition, such as 2 for 5 members and 4 dispositions. */
 export const maxPerDisposition = (members: number, dispositions: number): number =>
   Math.max(1, Math.ceil(Math.max(0, members) / Math.max(1, dispositions)))
 export const minPerDisposition = (members: number, dispositions: number): number =>

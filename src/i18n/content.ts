@@ -10,7 +10,10 @@ export interface ContentPack {
   t?: Readonly<Record<string, string>>
   /** Finds names written in another case: hash of the name in lower case → hash of the name as printed. */
   f?: Readonly<Record<string, string>>
-  /** Keys of unit and model names in lower case. These names may stay in English. */
+  /**
+   * Content keys of unit and model names, made from the names in lower case. Players can choose to see these names in
+   * English.
+   */
   n?: readonly string[]
   /** Content keys of texts that stay in English. */
   u?: readonly string[]
@@ -325,7 +328,7 @@ export function installRuleTexts(pack: ContentPack | null): void {
 }
 
 const textsChanged = createSignal()
-/** Notifies code that shows or caches texts when some of them have arrived late in the reader's language. */
+/** Subscribes to translations that arrive after their texts have been shown. */
 export const onTextsChanged = textsChanged.on
 
 /** Installs texts that arrive after the start. Listeners are notified only if a text that was already shown changes. */
@@ -359,7 +362,7 @@ export function shownName(name: string): string | null {
   return languageState.dataLanguage === 'en' ? null : nameInPack(content.pack, name, languageState.catalog)
 }
 
-/** The English form of a keyword as printed in the language of the game data. */
+/** Turns a keyword of the game data's language back into English: "Trefferhagel W3" becomes "Sustained Hits D3". */
 export function keywordEnglish(keyword: string): string {
   const printed = keyword.trim().toLowerCase()
   const whole = content.keywords.get(printed)

@@ -216,7 +216,7 @@ export const lookupKeywordOrAbility = (
   abilities?: readonly Ability[] | null,
 ): GlossaryEntry | null => lookupKeyword(printed) ?? lookupAbility(printed, abilities)
 
-/** Explains a keyword with the abilities on the unit's datasheet. */
+/** Looks up a keyword among the abilities on the unit's datasheet. */
 export function lookupAbility(
   printed: string | null | undefined,
   abilities: readonly Ability[] | null | undefined,

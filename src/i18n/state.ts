@@ -8,6 +8,6 @@ export const languageState = {
   dataCatalog: new Map() as TranslationCatalog,
   /** Cached results of `tg`, by English text. */
   gameTexts: new Map<string, string>(),
-  /** For English data in a translated app: whether an English text belongs to the game. */
+  /** Recognises game texts. Only set if the app is translated, but the game data stays in English. */
   isGameText: null as ((english: string) => boolean) | null,
 }

@@ -51,7 +51,7 @@ export function installCatalog(language: Lang, catalog: TranslationCatalog): voi
   languageState.gameTexts.clear()
 }
 
-/** Installs another language for the game data; called after `installCatalog`. */
+/** Gives the game data a language of its own. Call this after `installCatalog`, which sets both languages. */
 export function installDataLanguage(language: Lang, catalog: TranslationCatalog): void {
   languageState.dataLanguage = language
   languageState.dataCatalog = language === 'en' ? new Map() : catalog

@@ -17,8 +17,8 @@ export const madeBeforeSignInText = () =>
 interface SignedOutOfferPanelProps {
   offer: SignedOutItemsOffer | null
   /**
-   * Set beside a list of unfinished battles. The offer then only appears if it would add a battle, or if the account
-   * has no items on this device yet.
+   * Set if the panel belongs to a list of unfinished battles. It then stays hidden if there is no battle to add, unless
+   * the account has nothing on this device yet.
    */
   forBattle?: boolean
   title: string

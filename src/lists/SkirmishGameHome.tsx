@@ -62,9 +62,7 @@ export function SkirmishGameHome({ system, simulator, tiles, loaded, notices, ..
   return (
     <Screen>
       <HQBrandRow accent={accent} isNarrow={useLayout().isNarrow} signedIn={signedIn} />
-      {/*
-       * Wait until the stored items have been read: until then, all of this would be wrong for a moment and then shift.
-       */}
+      {/* Wait for the stored rosters or gangs: otherwise, the page would first say that there are none. */}
       {loaded && (
         <>
           {notices}

@@ -62,7 +62,7 @@ function movesWith<T extends SkirmishGameItem, B extends SkirmishGameBattle & { 
       known.push(...(game.games?.(store.get(id)!) ?? []))
       for (const [one, item] of played)
         if (known.includes(one) || (item === originOf(id) && deleted.has(item))) played.delete(one)
-      // Games that were removed as mistakes may come back: another device can restore the deleted roster with them.
+      // From now on, removed games may reappear: another device can restore the deleted roster in an older version.
       mistaken.clear()
       deleted.add(originOf(id))
       store.remove(id)

@@ -24,12 +24,9 @@ export interface SkirmishGameItem extends SyncedItem {
   name: string
   createdAt: string
   updatedAt: string
-  /** When the item itself was last edited, if something else has been added to it since. */
+  /** Time of the player's last edit. Absent if it is the same as `updatedAt`. */
   editedAt?: string
-  /**
-   * When this roster or gang last survived being deleted on another device. Battles begun earlier don't protect it from
-   * another deletion.
-   */
+  /** When this roster or gang was last kept although another device had deleted it. */
   returnedAt?: string
 }
 
@@ -247,8 +244,7 @@ export function createSkirmishGameStore<T extends SkirmishGameItem, B extends Sk
   async function readBattles(): Promise<void> {
     await whenLoaded(data)
     const { identity, extras, trouble } = data.getState()
-    // If the stored items can't be read yet, a later retry loads them together with their battles. Reading the battles
-    // now would duplicate them.
+    // If reading has failed (`unread`), a retry loads the battles too. Battles read now could then appear twice.
     if (!identity || follows === identity || trouble === 'unread') return
     const keys = kind.keys(identity).extras
     const [battle = null, waiting = null] = await store.queue.read([keys.battle, keys.waiting])
@@ -260,13 +256,11 @@ export function createSkirmishGameStore<T extends SkirmishGameItem, B extends Sk
     const { store: from, identity, battle, waiting = null } = message as BattleMessage
     if (from !== battleStore) return
     const { identity: own, loaded, trouble } = data.getState()
-    // If the message has no battles, read them from storage. Do the same while this window is loading: otherwise,
-    // loading would overwrite the message's battles.
+    // Read the battles from storage if the other window hasn't sent them, or if loading would overwrite the sent ones.
     if (battle === undefined || !loaded || trouble === 'unread') void readBattles().catch(() => {})
     else if (identity === own) {
       follows = identity
-      // Store the received battle from this window too. Otherwise, an older battle that this window is still writing
-      // could replace it.
+      // Store the other window's battle here too. Otherwise, this window might still write an older one over it.
       change(extrasWith({ battle, waiting }), true)
     }
   })

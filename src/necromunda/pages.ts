@@ -1,5 +1,5 @@
 // The pages of Necromunda, by the names that their routes use. They are bundled as a separate script.
-// Gangs sync with the account even if no page is opened: otherwise, a phone might be given away with the only copy.
+// Importing the gangs starts their sync with the account, even if no page is opened.
 import './lists/gangs'
 
 export { BattleScreen } from './screens/battle/BattleScreen'

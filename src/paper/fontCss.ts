@@ -8,7 +8,7 @@ import Rajdhani_500Medium from '../../assets/fonts/Rajdhani_500Medium.ttf'
 import Rajdhani_600SemiBold from '../../assets/fonts/Rajdhani_600SemiBold.ttf'
 import Rajdhani_700Bold from '../../assets/fonts/Rajdhani_700Bold.ttf'
 
-/** The faces of printed documents, under the names that their style sheets use. */
+/** Fonts of printed documents: family, weight and file. */
 const FACES = [
   ['Chakra Petch', 400, ChakraPetch_400Regular],
   ['Chakra Petch', 500, ChakraPetch_500Medium],

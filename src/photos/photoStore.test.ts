@@ -76,7 +76,7 @@ test('a unit shows its own picture, or else its datasheet’s, even if that is s
   expect(photos.shown(copy('u2'))).toBe(10)
 })
 
-test('the picture of a single copy of a unit is duplicated and deleted with its list', async () => {
+test('a unit’s own picture is copied when its list is duplicated, and deleted with the list', async () => {
   const { start } = device()
   const photos = await start()
   await photos.put(BOYZ, 'a')

@@ -100,7 +100,7 @@ interface Press {
   wasLong?: boolean
   /** Set if a sheet has taken over the gesture, or the mouse is selecting text. */
   isTaken?: boolean
-  /** Set once the finger has left, and only the click is still to come. */
+  /** Set once the finger has been lifted. The click event follows. */
   hasLeft?: boolean
   end?: () => void
 }
@@ -191,8 +191,8 @@ document.addEventListener('selectstart', (event) => {
 const pointOf = ({ clientX: x, clientY: y }: Pick<MouseEvent, 'clientX' | 'clientY'>) => ({ x, y })
 
 /**
- * `came` is when the finger last touched the screen, `tapped` when it did so for its last completed tap. Both are the
- * events' own times, since a busy page handles events late.
+ * `came`: when the latest touch began. `tapped`: when the last click's touch began. These are event times, since a busy
+ * page handles events late.
  */
 const finger = { came: 0, tapped: 0, isMouse: false }
 addEventListener(

@@ -3,7 +3,7 @@ import { onAppActivity } from './appState'
 /** The longest wait for a frame: a hidden page gets none. */
 const LONGEST_MS = 100
 
-/** Runs something as soon as possible. Browsers hold back timers while a finger rests, but not messages. */
+/** Like `setTimeout(run)`, but not delayed by browsers while a finger rests on the screen. */
 function soon(run: () => void) {
   if (typeof MessageChannel === 'undefined') return void setTimeout(run)
   const { port1, port2 } = new MessageChannel()

@@ -7,7 +7,7 @@ const ARROW_DIRECTIONS: ReadonlyMap<string, readonly [right: number, up: number]
   ['ArrowUp', [0, 1]],
 ])
 
-/** Props that make a slider of something a finger can drag: each press of an arrow key moves it by a step. */
+/** Props that let arrow keys move what a finger can drag, one step for each press. */
 export const arrowKeys = (move: (right: number, up: number) => void) => ({
   role: 'slider' as const,
   tabIndex: 0 as const,

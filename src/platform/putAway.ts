@@ -1,2 +1,2 @@
-/** Does nothing here: only browsers are slow to remove a window. */
+/** In browsers, this hides a modal at once, since removing it takes long. Elsewhere, it does nothing. */
 export const putAway = (_content: unknown): (() => void) | undefined => undefined

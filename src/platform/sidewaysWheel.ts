@@ -1,2 +1,2 @@
-/** Lets the mouse wheel scroll a row sideways; only browsers have one. */
+/** Lets the mouse wheel scroll a row sideways. Only needed in browsers. */
 export const sidewaysWheel = undefined

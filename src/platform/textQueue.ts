@@ -56,8 +56,7 @@ export function createTextQueue(
     })
   }
 
-  // A page that is being closed runs no more timers, so write at once. This includes texts that other listeners save in
-  // response to the same event.
+  // Write at once when the player leaves the app: a page that is being closed runs no more timers.
   onAppActivity((activity) => {
     if (activity !== 'active') void flush()
   })

@@ -77,7 +77,7 @@ const TRACKER_PANELS = [
   'hh3Statuses',
   'hh3Armies',
   'hh3Log',
-  // For this panel, a stored `true` means open: Kill Team's ploys start collapsed in automatic tracking.
+  // This panel starts collapsed, so `true` means that it is open. For other panels, `true` means collapsed.
   'ktPloys',
   'ktPloysByHand',
 ] as const

@@ -12,7 +12,7 @@ vi.mock('@/platform/environment', () => ({
   pageLanguage: () => null,
   setPageLanguage: () => {},
 }))
-/** The device has no pack, and the service answers at once or never. */
+/** Answers at once with translated game texts, or never if `device.stalled` is set. */
 const fetchFromService = vi.hoisted(() => async (_: string, onAsking: () => void) => {
   onAsking()
   return device.stalled ? new Promise(() => {}) : pack

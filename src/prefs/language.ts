@@ -115,8 +115,8 @@ async function patiently<T>(get: (onAsking: () => void) => Promise<T>): Promise<
 let missingNamesLanguage: Lang | null = null
 
 /**
- * Installs a pack of translated game names. If the game data stays in English, the pack only shows which texts not to
- * translate.
+ * Installs translated game names. If the game data stays in English, `names` only serves to recognise names that
+ * mustn't be translated.
  */
 function installNames(names: ContentPack | null): void {
   const english = dataLanguage() === 'en'

@@ -139,7 +139,7 @@ const NO_UNIT = {
   detachmentNames: undefined,
 }
 
-/** A patch that replaces one side by another, leaving nothing of the previous unit. */
+/** Sets missing unit fields to `undefined`, so that merging `side` into another one replaces the whole unit. */
 export const wholeSide = (side: SideSetup) => ({ ...NO_UNIT, ...side })
 
 const isLoadout = (value: unknown): value is Loadout => {

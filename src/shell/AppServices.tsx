@@ -8,10 +8,7 @@ const LATER_MS = 3000
 
 const LateServices = lazyWhenIdle(() => import('./lateServices'))
 
-/**
- * Marks the news as read for players who create or import their first list, maybe from a link: the present release has
- * changed nothing that they knew.
- */
+/** Marks the app's news as read when new players create or import their first list: for them, nothing has changed. */
 function usePassOverNews(): void {
   const isNewcomer = useRosters(({ loaded, allRosters }) => loaded && !allRosters.length)
   useEffect(() => {
@@ -23,7 +20,7 @@ function usePassOverNews(): void {
   }, [isNewcomer])
 }
 
-/** Background services of the app: it looks for new versions, and tells the service that it is in use. */
+/** Starts background services, such as the check for new versions, a few seconds after the app. */
 export function AppServices() {
   const [due, setDue] = useState(false)
   usePassOverNews()

@@ -34,7 +34,7 @@ function explain({ name, kind, reason, unlock, events }: EditRefusal, onEnd: () 
         {
           text: tr('Unlock'),
           onPress: () => {
-            // End this dialog first: if unlocking is refused, too, another dialog has to open.
+            // End this dialog first: `unlock` opens another one if the list has been submitted in the meantime.
             onEnd()
             unlock()
           },

@@ -19,7 +19,7 @@ function useLookQuestion(): [open: boolean, close: () => void] {
   const [chosen, setChosen] = usePref(lookChosen)
   const [due, setDue] = useState(false)
   useEffect(() => {
-    // Listen first: the player may choose a system while `systemQuestionOpen` is still reading.
+    // Subscribe before calling `systemQuestionOpen`: the player may choose a game system while it runs.
     const stopWaiting = onSystemChosen(() => setDue(true))
     void systemQuestionOpen().then((waiting) => {
       if (!waiting) setDue(true)

@@ -80,8 +80,7 @@ const readDatasheets = async () => {
 /** Reads the stores of the first tab before it renders: otherwise it would re-render for each of them. */
 async function readStoresAtStart(): Promise<void> {
   await Promise.all([loadCachedAccount(), whenPrefsLoaded()])
-  // Browsers have no splash screen to cover the wait. They only wait for the battles if there is an unfinished one
-  // besides the running one.
+  // Browsers have no splash screen to cover the wait, so they only wait for the battles if one has been set aside.
   await Promise.all([whenListsLoaded(), isWebApp ? whenWaitingBattlesLoaded() : whenLoaded(battles.data)])
 }
 

@@ -28,7 +28,7 @@ export function GameSystemGate() {
   const isStepBack = useLaunchDecided() && isWebApp
   // Also fetch the datasheets here, in case the app was opened with a page that covers the tabs.
   useDatasheetsOf(useEditionId())
-  // The running battle may be of another edition than the one that the app shows.
+  // Fetch the running battle's datasheets too: they may be of another edition.
   useDatasheetsOf(useBattles(({ session }) => session?.edition))
   // biome-ignore lint/correctness/useExhaustiveDependencies: a launch is decided once
   useEffect(() => {

@@ -39,7 +39,7 @@ export interface LazyPart<P extends Pages = Pages> {
   page<Name extends keyof P>(name: Name): ComponentType<ComponentProps<P[Name]>>
 }
 
-/** Creates a part with the pages that `load` imports. `Frame` wraps each page. */
+/** Creates a group of pages that `load` fetches together. `Frame` wraps each page. */
 export function lazyPart<P extends Pages>(load: () => Promise<P>, Frame: Frame = Fragment): LazyPart<P> {
   let pages: P | undefined
   let coming: Promise<void> | undefined

@@ -7,10 +7,7 @@ import { fetchEffects } from '@/w40k/data/packedEffects'
 import type { LazyPart } from './lazyPart'
 import { parts } from './parts'
 
-/**
- * Returns the part of the app to load first, if any: the one with the opened page or, on the home page and the tabs
- * beside it, the last game's.
- */
+/** The group of pages with the opened page. For the home page and its tabs, it is the last used game's group. */
 export function partToFetchFirst([section]: readonly string[], system: GameSystemId | null) {
   const named = (name: string | null | undefined) =>
     Object.entries(parts).find(([part]) => part === name)?.[1]

@@ -130,8 +130,8 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
   }
 
   /**
-   * Returns the items merged with changes from other devices and windows. An item is replaced by a newer version or, if
-   * the item is in `lost`, also by one with the same time.
+   * The items, merged with changes from other devices and windows. Of two versions with the same time, this window's
+   * wins, except for items in `lost`.
    */
   function merged(rows: readonly PulledRow[], lost?: readonly T[]): T[] {
     const before = data.getState()
@@ -286,9 +286,7 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
     remove,
     merged,
     answerOffer,
-    /**
-     * Writes items and texts to the device. Whatever is put into it during one event is stored together or not at all.
-     */
+    /** Texts waiting to be written to the device. Those added during one event are stored together or not at all. */
     queue,
     /** Switches to this user's items. */
     follow(identity: string | null): void {

@@ -33,8 +33,8 @@ export interface SignedOutItemsOffer {
   /** True if the account had no items on this device when the player was asked whether to add the signed-out ones. */
   isFirst?: boolean
   /**
-   * Texts stored beside the items, such as the running battle. Missing if the player has already refused to add some of
-   * the items.
+   * Texts stored beside the items, such as the running battle. Absent if the offer doesn't include all signed-out
+   * items.
    */
   extras?: Readonly<Record<string, string | null>>
 }
@@ -63,7 +63,9 @@ export function anonDecision<T extends SyncedItem>(
   return { kind: 'offer', offer: { count: open.length, names } }
 }
 
-/** Sorts signed-out items by the player's answer to the offer: `take` moves to the account, `stay` doesn't. */
+/**
+ * Splits the items made while signed out: the account takes over `take`, but not `stay`. `yes` is the player's answer.
+ */
 export function answerAnon<T extends SyncedItem>(
   yes: boolean,
   anonItems: readonly T[],

@@ -42,8 +42,8 @@ export interface ItemCloud<T> {
   /** The time of the item's present version, or null when it is not known. */
   version(userId: string, id: string): Promise<string | null>
   /**
-   * Uploads items, but overwrites no version newer than `seen`. If the cloud refuses all of them, `accepted` is sent as
-   * a test: an item that it has accepted before.
+   * Uploads items, but overwrites no version newer than `seen`. If all are refused, resends one that was `accepted`
+   * before, to find out whether the items are at fault.
    */
   push(userId: string, items: readonly T[], seen?: SeenVersions, accepted?: T): Promise<PushAnswer>
   /** Marks the item's row as deleted, unless the row is newer than `upTo`. Resolves to whether it was marked. */
@@ -247,7 +247,7 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
         change()
         return
       }
-      // During a pull, don't return early: an earlier change that is still waiting may give `next` something to do.
+      // If a pull is running or due, wait for it. Otherwise start one, but only if `next` changes something.
       if (runner.isSynced(own)) {
         const { items } = data.getState()
         if (next(items) === items) return

@@ -19,7 +19,10 @@ function timeAfter(version: string | undefined, now: number, by: number): string
 export const editTimeAfter = (version: string | undefined): string =>
   timeAfter(version, Date.now(), 2 + Math.floor(Math.random() * 1000))
 
-/** The earliest time after a version, for whatever should lose to players' changes: deletions and automatic changes. */
+/**
+ * 1 ms after an item's last change (`version`), or `now` if later. For deletions and automatic changes: players' edits
+ * should win.
+ */
 export const earliestTimeAfter = (version: string | undefined, now = 0): string => timeAfter(version, now, 1)
 
 export function syncRetryDelay(attempt: number): number {

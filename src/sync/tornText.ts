@@ -54,6 +54,6 @@ function trailing(text: string, from: number): unknown[] {
 export function intactEntries(text: string): unknown[] {
   if (!text.startsWith('[')) return []
   const { entries, end } = leading(text)
-  // The comma right after the last intact entry begins the damaged one, so skip it.
+  // Start after the comma at `end`: it belongs to the damaged entry.
   return [...entries, ...trailing(text, end + 1)]
 }

@@ -185,8 +185,8 @@ export async function readUserItemData<T extends SyncedItem, Extra extends strin
   }
 
   /**
-   * Adds the extra texts that were saved under temporary keys while the user's stored ones couldn't be read, and
-   * removes those keys.
+   * Adds texts such as the active item's id that were saved while `stored` couldn't be read. Removes their temporary
+   * keys.
    */
   function withLateExtras(owner: string, stored: ExtraTexts<Extra>): ExtraTexts<Extra> {
     return late.reduce((extras, key) => {
@@ -209,7 +209,7 @@ export async function readUserItemData<T extends SyncedItem, Extra extends strin
     }
   }
 
-  /** Returns the user's items from the temporary keys, and removes those keys. */
+  /** Returns the items that the user made while the stored ones couldn't be read, and removes their temporary keys. */
   async function takeLate(owner: string): Promise<T[]> {
     const taken: T[] = []
     for (const key of late) {

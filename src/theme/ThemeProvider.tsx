@@ -229,10 +229,7 @@ const setters = {
   setArtOn: (on: boolean) => choose(prefs.art, on ? 'on' : 'off'),
 }
 
-/**
- * Sets the theme of a page while another page covers it. Once the page is in front, it sets the theme of the whole app
- * instead.
- */
+/** Sets the theme of a page that is covered by another one. Does nothing for the page in front. */
 const WearAhead = createContext((_faction: FactionTheme) => {})
 export const useSetCoveredPageTheme = () => use(WearAhead)
 
@@ -311,8 +308,7 @@ export function AccentScope({
 }
 
 /**
- * Gives the subtree a theme that isn't one of 40k's factions, such as a Legion of the Horus Heresy. It is used as it is
- * given.
+ * Gives the subtree its own theme, such as a Horus Heresy Legion's. The theme must already suit the light or dark mode.
  */
 export function ThemeScope({ theme, children }: { theme: FactionTheme; children: ReactNode }) {
   const outer = themeIfAny()

@@ -43,7 +43,7 @@ export const textScale = pref({
   read: validatedBy(isTextScale),
   synced: false,
 })
-/** Whether the player has answered the question about the look, which comes with the first start. */
+/** Whether the player has closed the "Choose Your Look" dialog, which then never opens again. */
 export const lookChosen = pref({ key: 'lookChosen', first: false, read: onOrOff, synced: true })
 
 /** Convert colour modes that only older versions had, such as the true-black one. */

@@ -15,8 +15,7 @@ export interface AttachOption {
   name: string
   upgrade?: string
   /**
-   * Texts below the unit's name that tell it apart from other units of that name: its nickname, the units attached to
-   * it, and its wargear, such as "5× Bolt rifle".
+   * Shown below the name to tell units apart: wargear such as "5× Bolt rifle", but also nicknames and attached units.
    */
   weapons?: readonly string[]
 }

@@ -183,7 +183,7 @@ function wedge(degrees: number): string {
   return `<path d="M0 0L${edge}Z" fill="${hsvToHex(degrees, 1, 1)}"/>`
 }
 
-/** All hues, whiter towards the middle. One SVG text, since a phone takes long to draw so many components. */
+/** SVG picture of all hues, whiter towards the middle. Separate components for them would be slow on phones. */
 const HUES = [
   '<svg xmlns="http://www.w3.org/2000/svg" viewBox="-100 -100 200 200"><defs><radialGradient id="whiteness">',
   '<stop offset="0" stop-color="#FFFFFF"/><stop offset="1" stop-color="#FFFFFF" stop-opacity="0"/>',

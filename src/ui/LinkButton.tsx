@@ -14,7 +14,7 @@ interface LinkButtonProps extends PressHandlers {
   danger?: boolean
   /** Small text in capitals, for a button at the end of a heading or field. */
   small?: boolean
-  /** Makes the button itself as large as a fingertip, if other targets are close by. */
+  /** For a button close to others: enlarges the button itself instead of its invisible touch area. */
   roomy?: boolean
   /** For a button in a column, which it would otherwise fill from side to side. */
   align?: 'flex-start' | 'center'

@@ -39,7 +39,7 @@ const slots = createModalSlots({
 
 type SetLayer = (layer: ReactNode) => void
 
-/** Inside a `Modal`: sets the layer above its content, for an overlay that would otherwise open a second window. */
+/** Shows an overlay, such as a keyword's card, inside the open `Modal`: only one `Modal` can be on screen at a time. */
 export const ModalLayerContext = createContext<SetLayer | undefined>(undefined)
 
 const ORIENTATIONS: NativeModalProps['supportedOrientations'] = [

@@ -4,8 +4,7 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import type { ThemedGradientProps } from './ThemedGradient'
 
 /**
- * A horizontal or vertical gradient is a plain CSS background; a slanted one depends on its size, which the library
- * measures.
+ * Draws horizontal and vertical gradients in plain CSS. Slanted ones need `LinearGradient`, which measures their size.
  */
 export function ThemedGradient(props: ThemedGradientProps) {
   useThemeRepaint()

@@ -59,6 +59,6 @@ export function needsBand(width: number, height: number): boolean {
   return fit.overflow / (fit.axis === 'x' ? fit.width : fit.height) > UNSEEN_SHARE
 }
 
-/** The picture follows the finger: a drag to the right or down shows more of its left or top. */
+/** The new `band` (visible part) after the picture has been dragged right or down by `distance`. */
 export const bandAfterDrag = (start: number, distance: number, overflow: number): number =>
   clampBand(overflow > 0 ? clampBand(start) - distance / overflow : start)

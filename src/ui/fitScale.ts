@@ -30,7 +30,7 @@ export function nextFitScale(measured: {
 }
 
 export interface AndroidFit {
-  /** Identifies the text that is drawn, by its font and its plain words. */
+  /** The text, preceded by its font. When either changes, the text is measured again. */
   words: string
   /** Width of the window. When it changes, the text is measured again. */
   window: number

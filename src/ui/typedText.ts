@@ -20,7 +20,7 @@ export function useTypedText(stored = '') {
   }
   return {
     typed,
-    // Skip a change to the same text: React may apply it late, and would then undo an update from the store.
+    // Ignore calls that change nothing. React may apply them late, and would then undo an update from the store.
     setTyped(next: string): void {
       if (next !== latest.current) show(next)
     },

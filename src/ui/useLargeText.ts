@@ -3,7 +3,7 @@ import { textZoom } from '@/platform/textZoom'
 import { TextScales } from '@/theme/appearance'
 import { useTextScale } from '@/theme/ThemeProvider'
 
-/** How much larger texts are by the app's setting and the device's together. */
+/** Text size as a factor: the app's setting times the device's. */
 function useTextSize(): number {
   const textScale = useTextScale()
   const { fontScale } = useWindowDimensions()

@@ -17,7 +17,7 @@ const radio = (page: Page, name: string) => page.getByRole('radio', { name, exac
 const checked = (name: string) =>
   `count(//*[@role="radio" and @aria-checked="true"][.//*[text()="${name}"]]) > 0`
 const SHEET = `count(//*[@role="dialog"][${IS_VISIBLE_XPATH}]) > 0`
-/** XPath condition: the picker, which still contains the list that was tapped, is closing. */
+/** XPath condition: the picker has begun to close. */
 const LEAVING = `not(//*[@data-testid="picker"][contains(@style, "translateY(0px)")])`
 
 async function way({ page, note }: BenchmarkRun) {

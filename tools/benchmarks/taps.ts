@@ -94,7 +94,7 @@ interface TraceEvent {
   tdur?: number
 }
 
-/** The thread's work in milliseconds between two moments, by the browser's name for it. */
+/** Milliseconds that the page worked between two moments, by kind of work: "Layout" or "click", for example. */
 function workOf(events: TraceEvent[], from: number, to: number): Record<string, number> {
   const work: Record<string, number> = {}
   const around: { name: string; end: number }[] = []
@@ -115,7 +115,7 @@ function workOf(events: TraceEvent[], from: number, to: number): Record<string, 
   return work
 }
 
-/** The work of the latest tap, and the sums for all taps of the same name. */
+/** The result of `workOf` for the latest tap. `allWork` has the sums by the tap's name. */
 let latestWork: Record<string, number> = {}
 const allWork: Record<string, Record<string, number>> = {}
 
@@ -227,7 +227,7 @@ interface Surroundings {
   path?: string
   /** Texts to store on the device before the app opens, by key. */
   texts?: Record<string, string>
-  /** Prepares the device further, from a page of the same origin that isn't the app. */
+  /** Stores other data before the app opens, such as pictures. */
   prepare?: (page: Page) => Promise<void>
   /** Adds rows to the server's database. */
   fill?: (server: Awaited<ReturnType<typeof startServer>>) => Promise<void>

@@ -80,9 +80,7 @@ function zones(defender: Deployment['defender'], edges: readonly ['N' | 'E', 'S'
 const at = (x: number, y: number, rotation = 0): Placement => ({ x, y, rotation })
 
 interface Half {
-  /**
-   * The large plate with ruins. It is followed by the plates of the home and expansion objectives, and two narrow ones.
-   */
+  /** The large terrain plate with ruins. The home objective is on `home`, the expansion objective on `light`. */
   ruin: Placement
   home: Placement
   light: Placement

@@ -202,7 +202,7 @@ export function unacceptedDifferences(
     })
     open.set(id, left)
   }
-  // Some accepted differences only show in a codex. If the cards lack one, report none as needless.
+  // If a codex is missing, its accepted differences seem to be gone, so don't report any.
   const lacksCodex = factions.some(
     ({ id, units }) => units.every(({ codexOf }) => codexOf) && !cards.get(id)?.codex,
   )

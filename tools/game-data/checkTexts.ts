@@ -289,7 +289,7 @@ export function checkTextFormats(texts: RulesTexts): TextFinding[] {
       for (const owner of entry.owners.length ? entry.owners : ['']) {
         const key = `${entry.file}|${name}|${owner}`.toLowerCase()
         const twin = keys.get(key)
-        // If both texts have several names, they may not be duplicates: an owner may have only some of the names.
+        // Don't report two texts with several names each: a datasheet may have only some of these rules.
         if (twin && twin !== entry && (twin.names.length === 1 || entry.names.length === 1))
           findings.push({ where: place(entry), fault: `stands already at line ${twin.line}` })
         keys.set(key, entry)

@@ -115,7 +115,7 @@ export const readCrucibles = (): CrucibleSources => ({
 
 // ---- Texts ----
 
-/** The heading in the text files for texts that only these characters have. They share other texts with datasheets. */
+/** The heading above the texts for build-your-own characters, in the `crucible.txt` files. */
 const OWNER = 'Crucible of Champions'
 
 export interface CrucibleData {
@@ -137,7 +137,7 @@ export function joinCrucibleTexts({ books }: CrucibleSources, texts: RulesTexts)
       const found = textFor(leaderNote ? `${node.name}: Leader` : profile.name)
       if (found && !found.fields.omit) told[(key ?? leaderNote)!] = found.text
       else if (!found && !(profile.name === node.name && changesTheCharacter(node))) missing.add(profile.name)
-      // Leave out abilities without a text. A Leader ability stays, but without its note.
+      // Leave out abilities without a text. Leader stays, since it has a list of units.
       return found && !found.fields.omit
         ? [profile]
         : leaderNote

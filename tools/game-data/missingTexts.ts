@@ -1,7 +1,7 @@
 // Prints the source wordings for which we have no text yet, under the headings that the text files need.
-// Usage: `npx tsx tools/game-data/missingTexts.ts SOURCES FACTION[,FACTION] [KIND[,KIND]]`
-// FACTION can also be a shared folder of `texts/` ("astartes", "all"). Without it, prints how many texts each file
-// lacks.
+// Usage: `npx tsx tools/game-data/missingTexts.ts SOURCES [FACTION[,FACTION]] [KIND[,KIND]]`
+// FACTION can also be a shared folder of `texts/` ("astartes", "all"). Without a FACTION, only counts the missing
+// texts.
 import path from 'node:path'
 import { hasText, readSourceTexts, wantedTexts } from './textSources'
 import { readRulesTexts } from './texts'

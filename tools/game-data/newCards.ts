@@ -20,9 +20,8 @@ import { readPoints } from './source/points'
 import { indexTables } from './source/tables'
 
 /**
- * Updates the stored datasheets and detachments from newer cards, without any catalogue. Units of a codex and new units
- * are converted from their cards. All others get today's characteristics, weapons, abilities and keywords, but keep
- * which models can take what.
+ * Updates the stored datasheets and detachments from newer cards. Until a faction has a codex, its stored units keep
+ * their models and wargear options.
  */
 export function readNewCards(dir: string, former: FactionFacts[]): FactionFactsUpdate {
   const cards = readCards(dir)

@@ -148,7 +148,7 @@ function sheetWithPoints(
     now.attachTo = leads
     now.support = priced.support || undefined
   } else if (was.attachTo) {
-    // Keep the stored list of units to lead: for some Legends, the points document has none, although their cards do.
+    // For some Legends, the points document leaves out whom they can lead, so keep the stored list.
     tell.left(`${was.name} leads nobody there: ours are still ${was.attachTo.join(', ')}`)
   }
   if (priced.legends !== Boolean(was.legends)) markLegends(now, priced.legends)

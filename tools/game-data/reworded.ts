@@ -72,7 +72,7 @@ export function textsWordedAlike(
         .addedRulesFor({ faction, detachment: owner })
         .filter(({ name }) => !own.textFor({ kind: 'detachment', faction, owner, name })?.fields.omit),
     armyRulesFor(faction) {
-      // Don't take over the army rules of a codex: the older edition never had them.
+      // If the other edition has a codex, its army rules are new: use only this edition's texts.
       const hasCodex = toldFacts.find(({ id }) => id === faction)?.units.every((unit) => unit.codexOf)
       if (hasCodex) return own.armyRulesFor(faction)
       const written = new Map(own.armyRulesFor(faction).map((rule) => [rule.name, rule.description]))

@@ -187,7 +187,7 @@ function unmatchedFields(row: RuleTableRowNames, factions: Faction[]): (keyof Ru
   )
 }
 
-/** Rows of the app's tables whose names match nothing in the data, and known gaps that have been closed. */
+/** Names in the app's tables that the game data doesn't have, and outdated entries of `KNOWN_GAPS`. */
 export function checkTables(
   factions: Faction[],
   tables: Record<string, readonly RuleTableRowNames[]> = TABLES,

@@ -36,7 +36,7 @@ const fieldsOf = (kind: 'detachment' | 'enhancement', text: string) =>
   indexTexts(entries(kind, text)).textFor({ faction: 'orks', kind, owner: 'Host', name: 'Card' })?.fields ??
   {}
 
-/** What the app parses from a text of each kind. Empty if the text has none of the fixed forms. */
+/** What the app reads from a text of each kind. */
 const READERS: Record<string, (text: string) => unknown[]> = {
   leader: (text) => [
     ...leaderWeaponGrants(unit(text)),

@@ -17,7 +17,7 @@ export interface SourceText {
   places: TextPlace[]
 }
 
-/** Rules in the catalogues that are on datasheets but aren't army rules: their texts are written as abilities. */
+/** Rules whose texts belong to the abilities of datasheets, not to the army rules. */
 const SHEET_RULES =
   /^(?:Hover|Titanic Walker|Super-Heavy Walker|Kill Team|Supreme Commander|Grot Crew|Curse of the Wulfen|Assigned Agents|Independent Power)$/i
 
@@ -212,7 +212,7 @@ export function wantedTexts(sources: SourceText[]): WantedText[] {
     source.places.flatMap((place) => [
       `${place.faction}|${place.kind}|${foldName(place.name)}`,
       `${fileFor(source)}|${foldName(place.name)}`,
-      // A text in a shared file could be taken for any faction's rule of the same name.
+      // Compare names in a shared file with the rules of every faction.
       ...(SHARED.test(fileFor(source)) ? [`${place.kind}|${foldName(place.name)}`] : []),
     ])
   for (const source of perKind) {

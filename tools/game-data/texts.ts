@@ -348,7 +348,10 @@ function ruleScope(text: string, faction: string): UnitScope | undefined {
   return { keywords: [...new Set(scopes.flatMap((scope) => scope?.keywords ?? []))] }
 }
 
-/** The rule's scope, and the core abilities that it gives if all its sentences are about the same units. */
+/**
+ * The rule's scope, and the core abilities that it gives. Abilities are only read if the text is about one kind of
+ * unit.
+ */
 function ruleFields(text: string, faction: string): RecordFieldsFromText {
   const appliesTo = ruleScope(text, faction)
   const subjects = new Set(

@@ -114,7 +114,7 @@ const effectsOf = (folder: string): unknown[] =>
     .flatMap((name) => JSON.parse(readFileSync(join(folder, name), 'utf8')) as string[])
     .map((line) => JSON.parse(line))
 
-test.each(TRANSLATED)('the assumptions on the simulator’s switches are translated: %s', (language) => {
+test.each(TRANSLATED)('the conditions on the simulator’s switches are translated: %s', (language) => {
   installCatalog(language, new Map())
   install(language)
   const effects = [

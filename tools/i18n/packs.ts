@@ -22,7 +22,7 @@ import { ruleNameMatcher, ruleSentences } from './rulesTexts'
 interface Names {
   factions: Record<string, string>
   keywords: Record<string, string>
-  /** Abilities of weapons and units; most can be printed with a value. */
+  /** Abilities of weapons and units. Those with a value are listed without it: "Deadly Demise". */
   rules: Record<string, string>
 }
 
@@ -45,7 +45,7 @@ export function readTranslations(root: string, language: Lang): Record<string, s
   return Object.fromEntries(texts)
 }
 
-/** Every phase of a battle shows core stratagems, so none of them may keep its English name. */
+/** Core stratagems without a translated name. */
 export const untranslatedStratagems = (texts: Readonly<Record<string, string>>): string[] =>
   [...new Set([...CORE_STRATAGEMS, ...CORE_STRATAGEMS_10E].map(({ name }) => name))].filter(
     (name) => !texts[name],
@@ -79,7 +79,7 @@ function fieldedNames(): string[] {
       ...(composition?.models ?? []).map((model) => model.name),
     ]),
   )
-  // "Serberys Sulphurhound (Twin phosphor pistols)" is translated by its first part.
+  // Also list "Serberys Sulphurhound (Twin phosphor pistols)" as "Serberys Sulphurhound".
   return names.flatMap((name) => [name, name.replace(/ \([^()]*\)$/, '')])
 }
 

@@ -1,7 +1,7 @@
 import { WebSocket } from 'ws'
 import { Emitter } from './emitter'
 
-/** Where the app looks for its server (tools/workshop/android.mjs). */
+/** The server address that the app is built with (tools/workshop/android.mjs). */
 const BUILT_FOR = /^(http|ws):\/\/localhost:4300/
 
 interface Request {

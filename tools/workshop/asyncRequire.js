@@ -13,7 +13,7 @@ const addressOf = (path) => (path && pages ? `${path}?${pages}` : path)
 /** The modules and shared scripts that have loaded: they need no network any more. */
 const here = new Set()
 
-/** The shared scripts that have to load before a module. Without a `path`, the module itself is in one of them. */
+/** The shared scripts that a module needs. A module without a `path` is in a shared script itself. */
 function sharedBy(path) {
   const needed = JSON.parse(globalThis.document?.documentElement.dataset.shared ?? '{}')
   const [, script = 'start'] = /([^/]+)\.js$/.exec(path) ?? []

@@ -102,6 +102,6 @@ self.addEventListener('fetch', (event) => {
     event.respondWith(answer(request, keyOf(PAGE)))
     event.waitUntil(tidyUp())
   }
-  // An older page requests a file of the version that it still runs.
+  // Serve files of an earlier version to pages that still run it.
   else if (/^\/(_expo|assets)\//.test(pathname)) event.respondWith(answer(request, pathname))
 })

@@ -42,7 +42,7 @@ async function suite(title, name, args, env) {
     ? JSON.parse(readFileSync(file, 'utf8'))
     : { numPassedTests: 0, numFailedTests: 0 }
   passed += report.numPassedTests
-  // If a file can't be loaded or the runner crashes, no test is reported as failed.
+  // If no test failed but the run did, count one failure: a file may not have loaded.
   failed += report.numFailedTests || (ok ? 0 : 1)
 }
 

@@ -5,7 +5,7 @@ import { isWebApp } from '@/platform/webApp'
 import { webService } from '@/platform/webService'
 import { onForeground } from '@/sync/times'
 
-/** Something that a player can give the developer through the store. */
+/** A single or monthly tip that players can buy in the app store. */
 export interface TipProduct {
   id: string
   kind: 'tip' | 'monthly'

@@ -20,7 +20,7 @@ interface Clock {
   ahead: number
 }
 
-/** The delays after which a message arrives, one for each copy. */
+/** When a message arrives, in milliseconds: `[]` if it is lost, `[1, 30]` if it arrives twice. */
 export type DeliveryDelays = () => readonly number[]
 
 export const RELIABLE_DELIVERY: DeliveryDelays = () => [1]

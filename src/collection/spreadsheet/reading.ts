@@ -9,7 +9,7 @@ const HEADERS = {
   faction: 'faction army',
   unit: 'unit datasheet name',
   models: 'owned models count qty quantity',
-  // These headers may also mean row numbers or prices. They are read as `models` only if no other header is.
+  // These headers may also mean row numbers or prices. They count as `models` only if the sheet has no `models` header.
   number: 'number amount anzahl modelle menge quantite nombre cantidad quantita modelli liczba ilosc',
   built: 'built assembled gebaut montees montadas montati zlozone',
   painted: 'painted bemalt peintes peint pintadas pintado dipinti pomalowane',

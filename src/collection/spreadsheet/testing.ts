@@ -55,7 +55,8 @@ const countsOf = (models: number): string[] => [
 ]
 
 /**
- * Writes the sheet as text. Programs put quotes around cells with special characters, but not when cells are copied.
+ * Writes the sheet like a spreadsheet program: with quotes around cells with special characters, except in
+ * tab-separated text.
  */
 function textOf({ above, columns, separator, lines }: Sheet): string {
   const cellText = (cell: string) =>

@@ -136,7 +136,7 @@ const Rows = ({ none, children }: { none: string; children: ReactNode[] }) =>
 interface RowProps {
   title: string
   caption?: string
-  /** Whether the reader has the same club or home base, or plays in the same event. */
+  /** Whether the user also belongs to this club, has this home base or plays in this event. */
   shared: boolean
   href?: Href
 }

@@ -154,7 +154,7 @@ export async function getSharedGame(id: string, { scanFeed = false } = {}): Prom
 export const resolveSharedGame = async (id: string, known?: FeedItem): Promise<SharedGameState> =>
   settleSharedGame(known, await getSharedGame(id, { scanFeed: !known }))
 
-/** The author's battle, as far as others may see it. The game's own code has to read and check it. */
+/** The record of a shared battle, without what others may not see. The caller has to check its format. */
 export async function getSharedGameRecord(id: string): Promise<CommunityResult<unknown>> {
   return resultOrError(
     async () => (isId(id) ? (await optional<unknown>('community_game_record', id))?.data : null) ?? null,

@@ -54,8 +54,8 @@ function useRunners(event: Event | undefined): readonly EventRunner[] {
     async () => {
       if (!(await eventAdminsAvailable())) return { data: NO_RUNNERS, error: null }
       const { data, error } = await listEventRunners(event!.id, event!.organizerId)
-      // Don't use a list that lacks the co-organizers: they would lose the organizer's panel, and what they are typing
-      // there.
+      // After an error, don't use `data`: it lacks the co-organizers, who would lose the organizer's panel and the text
+      // they are typing there.
       return error === null ? { data, error } : { data: null, error }
     },
   )

@@ -264,8 +264,8 @@ function ListSheet({ of: sheet, me, visible, onChoose }: ListSheetProps) {
   const { kind } = useEvent().event
   const lists = useOwnLists((state) => state.rosters)
   const elsewhere = useEventGameAdapter().useListsElsewhere()
-  // Don't enter a newly made list at once, but open this sheet again: the organizer will see the list, so the player
-  // should decide.
+  // After creating a list, the player comes back to this sheet. Don't pick the list for them, since the organizer will
+  // see it.
   const make = useCreateFirstItem(lists, sheet.way('lists').onPress)
   return (
     <CrusadeSheet

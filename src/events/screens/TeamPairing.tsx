@@ -69,8 +69,7 @@ function OpenPairing({ match: { id, round, t1, t2, result }, match }: PairingPro
     const captain = captainOf(team(side), players)
     return captain?.userId ? captain.userId === userId : runs
   }
-  // One team has already reported the match, perhaps because its games were paired elsewhere. So show only a button
-  // that starts the pairing.
+  // The match already has a result, so the pairing may not be needed. Show only a button to start it.
   if (result && !goesOn && !bids?.length)
     return bids && SIDES.some(mayChoose) ? (
       <AccentButton

@@ -183,7 +183,8 @@ export function eventFormOf(event: Event, venue?: Venue): EventForm {
 
 /** The organizer's changes. Other fields aren't sent, since somebody else may have changed them in the meantime. */
 export function eventPatchOf({ startsOn }: Event, before: EventForm, form: EventForm): EventPatch {
-  // A league from an earlier version has no start day stored. It gets the first day of its season with this change.
+  // Compare with the stored start day. Leagues from an earlier version have none, and get the first day of their
+  // season.
   const [old, now] = [{ ...newEventOf(before), startsOn }, newEventOf(form)]
   const fields = Object.keys({ ...old, ...now }) as (keyof EventPatch & keyof NewEvent)[]
   const changed = fields.filter((field) => JSON.stringify(old[field]) !== JSON.stringify(now[field]))

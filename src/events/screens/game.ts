@@ -20,8 +20,7 @@ interface OwnLists {
   rosters: readonly EventList[]
   activeRoster: EventList | null
   /**
-   * Locks the lists that the player has entered in events whose organizers don't allow changes, and unlocks them
-   * afterwards. `events` limits this to the events with these ids.
+   * Locks and unlocks the player's lists to match their event registrations. `events`: only for these events, by id.
    */
   syncSubmissions(registrations: readonly Registration[], events?: readonly string[]): void
 }

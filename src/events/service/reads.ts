@@ -108,7 +108,7 @@ async function readBundle(eventId: string): Promise<EventBundle> {
   }
 }
 
-/** With the event's code, this takes a single request. Without the code, strangers can't read a private event. */
+/** The players, games and teams of an event. Strangers need the code to read a private event. */
 export const getEventBundle = (eventId: string, code?: string): Promise<EventServiceResult<EventBundle>> =>
   resultOrError(async () => {
     const page = code ? await readPage(code) : null

@@ -302,7 +302,7 @@ test.each([3, 4, 5, 6, 7, 8])(
 test('if two teams each lose a player while pairing, they choose again, and everybody who is left gets a game', async () => {
   const { id, members, ...teams } = await newMatch(5)
   await choose({ members, ...teams }, 5)
-  // When a player leaves, the choices of both teams are deleted, since the number of steps depends on the teams' size.
+  // When a player leaves, both teams begin the pairing again, since its steps depend on their size.
   for (const [leaver] of [members.t1, members.t2])
     await got(host, () => updatePlayer(leaver!, { dropped: true }))
   await choose({ members: { t1: members.t1.slice(1), t2: members.t2.slice(1) }, ...teams })
@@ -353,7 +353,7 @@ test('a captain makes the team’s choices in the pairing ritual, or the organiz
   const defend = (teamId: string, value: string[]) => () =>
     placeRitualBid(match, { teamId, moduleIndex: 0, step: 'defender', value })
   const own = defend(teams.t1, [annEntry])
-  // Bob can't choose for a team, neither as a stranger nor as one of its members.
+  // Bob isn't the captain, so he can't pick the team's Defender, not even after joining the team.
   expect(await refused(bob, own)).toBe(STALE_WRITE)
   await got(host, () => assignPlayerToTeam(bobEntry, teams.t1, 5))
   expect(await refused(bob, own)).not.toBeNull()
@@ -365,7 +365,7 @@ test('a captain makes the team’s choices in the pairing ritual, or the organiz
   await got(host, defend(teams.t2, [members.t2[0]!]))
   expect(await got(bob, () => fetchRitualBids(match))).toHaveLength(2)
   expect((await bundle(id)).pairings).toEqual([])
-  // Ann drops out, so the organizer chooses for her team and any member can report.
+  // Ann, the captain, drops out. Now the organizer chooses for her team, and any other member can report the result.
   await got(host, () => updatePlayer(annEntry, { dropped: true }))
   expect(await refused(ann, defend(teams.t1, [bobEntry]))).toBe(STALE_WRITE)
   await got(host, defend(teams.t1, [bobEntry]))

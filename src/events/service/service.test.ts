@@ -154,7 +154,7 @@ test('a locked list can’t be swapped for another army, but the player’s name
   const entry = await got(ann, join(ann, event))
   await got(ann, () => updatePlayer(entry.id, { armyName: 'Horde', factionId: 'orks' }))
   expect(await refused(ann, () => updatePlayer(entry.id, { armyName: 'Other' }))).toBe(LOCKED)
-  // The player can't get around the lock by leaving and joining again.
+  // Leaving is refused, too: the player could join again with another army.
   expect(await refused(ann, () => removePlayer(entry.id))).toBe(STALE_WRITE)
   expect(await got(ann, () => renameMyEntries(ann.id, 'Annie'))).toBeGreaterThan(0)
   expect(await got(ann, () => renameMyEntries(ann.id, 'Annie'))).toBe(0)

@@ -47,7 +47,7 @@ interface Table {
   /** Log lines of the losses that nobody has undone, each with the player who noted it. */
   losses: Map<string, string>
   noted: number
-  /** For each player: the marks that only they change, as all phones should show them. */
+  /** What `ownMarks` should return for each side, on all phones. */
   own: [unknown, unknown]
 }
 
@@ -103,7 +103,7 @@ async function begin(chance: RandomSource): Promise<Table> {
   return table
 }
 
-/** The marks that only the player of this side changes in these tests. */
+/** The state of the unit and the objective that only this side's player changes in these tests. */
 const ownMarks = (session: HH3BattleSession, side: HH3Side) => {
   const { statuses: _, ...marks } = unitConditionOf(session, `${side}:own`)
   const { sorties = {}, psychicUsed = {}, mission } = session

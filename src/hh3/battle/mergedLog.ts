@@ -9,7 +9,7 @@ import {
   hh3LogLine,
 } from './records'
 
-// Corrects the numbers in log lines after both phones have changed the battle.
+// Merges the battle logs of two phones, and corrects the victory points and hull points in their lines.
 
 export const containsScore = ({ said }: HH3LogEntry): boolean => said?.vars?.vp !== undefined
 
@@ -29,8 +29,7 @@ export const linesOnlyIn = (log: readonly HH3LogEntry[], other: readonly HH3LogE
   log.filter((line) => !other.some(isSameLineAs(line)))
 
 /**
- * For a step that undoes a change: whether the other player has since made that change again. Its log line then has
- * another time.
+ * Whether the change that this step undoes has been made again since. The log then has the same line with another time.
  */
 export const isUndoneChangeRepeated = (
   { before, after }: HH3RecordedStep,

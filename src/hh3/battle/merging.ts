@@ -35,7 +35,7 @@ export interface StepMergeContext {
   now: HH3BattleSession
   /** Whether the step leads to another player turn. */
   passes: boolean
-  /** Whether each side's reaction points are still from the player turn of `step`. */
+  /** For each side, whether the step can still change its reaction points. They only last for one player turn. */
   isInTurn: BothSides<boolean>
   side?: HH3Side
 }
@@ -141,7 +141,7 @@ export function isStepObsolete(how: HH3MergeRule, field: Field, redoing: StepMer
 /** Lists the values within a field that a step has changed, each with its merge rule. */
 export function changedFields(how: HH3MergeRule, field: Field): (readonly [Rule, Field])[] {
   const [was, became] = field
-  // The first mark on a unit also adds its empty list of statuses, which is no change.
+  // Treat a missing list like an empty one: a unit's first change also adds its empty `statuses`.
   if (isSameJson(was ?? [], became ?? [])) return []
   if (typeof how === 'string') return [[how, field]]
   if ('inTurn' in how) return changedFields(how.inTurn, field)

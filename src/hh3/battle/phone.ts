@@ -20,10 +20,7 @@ export interface HH3Phone {
   sync: HH3Sync
   /** `seat` and `sync` as they were last stored. */
   kept?: { seat: HH3Seat | undefined; sync: HH3Sync }
-  /**
-   * The state of the battle up to which `sync` has counted each side's changes. If the battle has changed since, the
-   * newer changes still have to be counted.
-   */
+  /** The state of the battle that `sync` describes. Newer changes aren't in `sync` yet. */
   known: HH3BattleSession | null
   /**
    * The last step that was added to `sync`. Further changes made by the same tap become part of this step, as in the
@@ -127,7 +124,7 @@ export function withRoomEntered(
 }
 
 /**
- * Counts the battle's latest change, if it was made in this window.
+ * Adds the battle's latest change to `phone.sync`, if it was made in this window.
  * `past`: the undo history.
  * `linked`: this phone's role in its room.
  */

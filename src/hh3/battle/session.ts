@@ -165,7 +165,7 @@ const withLedgerOf = (
   return { ...session, ledgers: setSide(session.ledgers, side, change(session.ledgers[side])) }
 }
 
-/** Declares a reaction. The caller has to check with `refusalFor` first whether the ledger allows it. */
+/** Declares a reaction without checking whether it is allowed: call `refusalFor` first. */
 export const declare =
   (reaction: HH3Reaction, key: string, unitLabel: PhraseValue): Change =>
   (session) =>

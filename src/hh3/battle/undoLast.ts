@@ -2,7 +2,7 @@ import { isSameJson, withFields } from '@/basics/fields'
 import type { HH3BattleSession, HH3PastBattleState } from './records'
 import { FIELD_MERGE_RULES, type HH3ReappliedStep, stepBetween, undoStep } from './steps'
 
-/** A battle with this phone's earlier states, oldest first. */
+/** A battle, and its earlier states on this phone, oldest first. */
 export interface HH3UndoHistory {
   session: HH3BattleSession
   past: readonly HH3PastBattleState[]

@@ -38,8 +38,8 @@ export interface ModelStat {
 }
 
 /**
- * Each model's value of a characteristic such as Leadership, for checks on 2D6. Guns are left out, since their value of
- * 1 can't be rolled.
+ * Each model's value of a characteristic such as Leadership. Gun carriages are left out: 2D6 can't roll their value of
+ * 1.
  */
 export const statOfEachModel = (unit: HH3Unit, stat: string): ModelStat[] =>
   modelsOf(unit).flatMap((model) => {

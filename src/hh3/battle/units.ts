@@ -55,7 +55,7 @@ export interface HH3BattleUnitRow {
   legion?: string
   /** The rite under which the unit's legion fights. */
   rite: HH3RitePackage
-  /** The unit's own rules, and those that its legion has under `rite`. */
+  /** Names of the unit's rules, including those from its legion's rite. */
   rules: readonly string[]
   /** The oaths of the unit's detachment. */
   oaths: readonly string[]

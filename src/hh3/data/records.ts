@@ -163,7 +163,7 @@ export interface HH3ModelPool {
   models: string[]
   min?: number
   max?: number
-  /** The pool can have one model for each model of this name in the unit. Replaces `max`. */
+  /** The pool can have one model for each model of this name, such as one beast for each handler. Replaces `max`. */
   perModelOf?: string
   sizeCaps?: HH3SizeCap[]
 }
@@ -377,7 +377,7 @@ export interface HH3DetachmentDef {
   ownAdvantage?: true
   /** The kind of missions in which the detachment can be used, such as "Leviathan". */
   missions?: string
-  /** Rules for the whole army if it chooses this detachment as its primary one, instead of the usual one. */
+  /** Rules for the whole army if this is its primary detachment. */
   terms?: HH3ArmyWideRules
 }
 
@@ -394,8 +394,9 @@ export interface HH3ArmyWideRules {
   /** A rule that at least one unit of the army must have. */
   needs?: string
   /**
-   * Units with one of the `subTypes` need this rule. Without `subTypes`, all units need it, except those of
-   * `unlessType`.
+   * A rule that units need to be allowed in the army.
+   * `subTypes`: only units with one of these sub-types need it.
+   * `unlessType`: units of this type don't need it.
    */
   onlyWith?: { rule: string; subTypes?: string[]; unlessType?: string }
   /** The army can't have units that never move. */
@@ -434,7 +435,7 @@ export interface HH3SlotDef {
   role: string
   max: number
   prime?: true
-  /** The detachment doesn't offer these slots, whatever `max` says. */
+  /** Treat `max` as 0: the detachment doesn't offer these slots. */
   gated?: true
   /** Which units may fill the slot, such as "Predator or Vindicator Only". Used instead of a restriction in `role`. */
   restriction?: string
@@ -528,7 +529,10 @@ export interface HH3SlotChoice {
   fillFactions?: string[]
   /** Names of the only units that may fill the slots that the advantage adds. */
   units?: string[]
-  /** Only units of Legions whose survivors fight in the force. */
+  /**
+   * In a force of the Shattered Legions, only units of the same Legion as the unit with the advantage may fill the
+   * slots.
+   */
   ofSurvivors?: true
   noUnique?: true
 }

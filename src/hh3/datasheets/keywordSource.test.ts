@@ -73,7 +73,7 @@ test('a rule that the English text marks as a "Special Rule" is also found in a 
   expect(marked('Die Sonderregel Fear zählt, A aber nicht.', english)).toEqual(['Fear'])
 })
 
-test('a keyword’s card is titled as in the text, and shows the first rules text under that name', () => {
+test('looking up "Rending (5+)" finds the text of the rule "Rending", and keeps the value in the title', () => {
   expect(source.lookup(' Rending (5+)')).toMatchObject({ title: 'Rending (5+)', text: 'Rending is a rule.' })
   expect(source.lookup('constructor')).toBeNull()
   expect(hh3KeywordSource(DATA)).toBe(source)

@@ -45,7 +45,7 @@ function* rulesOf(data: HH3Data): Generator<{ name: string; text?: string }> {
   yield* statesOf(data)
 }
 
-/** Rules by the base form of their names. If several rules share it, the first one is used. */
+/** Maps a name such as "fear" to its rule, "Fear (X)". If several rules share the name, the first one counts. */
 function rulesByBase(data: HH3Data): ReadonlyMap<string, Rule> {
   const index = new Map<string, Rule>()
   // Names that were already read, to be skipped: units repeat the same few hundred.
@@ -131,7 +131,7 @@ function runsOf(
   return runs
 }
 
-/** The index and regexes of a source, built on first use, or ahead of that by `prepareKeywords`. */
+/** Rules by name, and regexes that find these names in a text. */
 const keywordIndexOf = memoize((data: HH3Data) => {
   const index = rulesByBase(data)
   return { index, finderAt: findersOf(data, index) }

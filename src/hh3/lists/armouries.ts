@@ -14,8 +14,7 @@ import {
 import { SHATTERED_LEGIONS } from './pack'
 import type { HH3FillConfig } from './records'
 
-// The Shattered Legions combine survivors of several Legions, but each model may only have wargear from one Legion's
-// armoury.
+// Checks the wargear of the Shattered Legions: each model may only use the armoury of one Legion.
 
 type Config = HH3FillConfig | undefined
 type Owner = Pick<OptionGroupInUnit, 'model' | 'sub'>

@@ -46,7 +46,7 @@ export const tankDetachmentsBrought = ({ rules }: HH3Unit): number =>
 export const isTankDetachment = ({ auxCost, slots }: HH3DetachmentDef): boolean =>
   !!auxCost && slots.every(({ role }) => /^Armour\b/.test(role))
 
-/** The price of a detachment in auxiliary credits: half if a doctrine unlocks two instead of one. */
+/** The detachment's price in auxiliary credits. If the force gets two for the price of one, each costs half. */
 export const auxCostOf = (
   data: HH3Data,
   force: HH3Roster,

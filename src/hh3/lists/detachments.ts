@@ -160,7 +160,7 @@ export interface DetachmentChoiceOptions {
 /** Not translated, since the plural is made by adding "s". */
 const shortfall = (count: number, kind: string) => `needs ${count} ${kind}${count === 1 ? '' : 's'}`
 
-/** The detachments that a contingent may take, now or later, in the pack's order. */
+/** The detachments to choose from, including some that are `blocked` for now. */
 export function detachmentChoices(
   data: HH3Data,
   force: HH3Roster,

@@ -146,8 +146,8 @@ const ofUnit = (choose: (place: Place, chance: RandomSource) => Change | undefin
   })
 
 const clears = ofUnit(({ force, detachment: { key }, fill: { slotKey }, unit }) =>
-  // Without this unit, an added detachment may only be unlocked by a unit inside it. Reading the force's text then
-  // reports an issue.
+  // Skip forces with added detachments. Removing a unit could leave one that only its own units unlock, and reading the
+  // force's text then reports an issue.
   force.detachments.length > 2 ? undefined : [`removes ${unit.name}`, (now) => clearSlot(now, key, slotKey)],
 )
 

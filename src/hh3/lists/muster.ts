@@ -32,7 +32,7 @@ import {
 // Choices that an army or a contingent makes once: a sub-faction, Oaths of Moment, a designation, a rite of war.
 // Setting one doesn't validate it: the checks of the whole force do.
 
-/** Why forces of the other allegiance can't have something. */
+/** For example "loyalist forces only". */
 export const allegianceOnlyText = (allegiance: HH3Allegiance): string =>
   allegiance === 'loyalist' ? tr('loyalist forces only') : tr('traitor forces only')
 
@@ -69,7 +69,7 @@ export function detSubFaction(
   return { system, subFactions: system ? subFactionsOf(subFactionChooserFor(data, force, detachment)) : [] }
 }
 
-/** The detachment whose sub-factions apply: the hired Lords of War to which this one is linked, or else itself. */
+/** The detachment whose sub-factions count for this one: itself, or the hired Lords of War that it accompanies. */
 export const subFactionChooserFor = (
   data: HH3Data,
   force: HH3Roster,

@@ -222,8 +222,8 @@ const listBeside = (
   )
 
 /**
- * Finds the free option that completes an exchange: swapping a rifle for "a pistol and a blade" used to be one choice,
- * and is now two. Without it, the model would keep the rifle, which breaks a rule.
+ * Exchanging a rifle for "a pistol and a blade" used to be one pick, and is now two. Returns the second one, which
+ * replaces the rifle and costs nothing.
  */
 function otherHalf({ group: from }: Group, { group: to }: Group): string | undefined {
   const { zeroedBy = [], capFromPicks } = to

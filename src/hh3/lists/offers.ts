@@ -226,9 +226,6 @@ export const drawsOneOf = (
 ): boolean =>
   !group.capFromPicks && perBearerCap(group, choosable) * Math.max(bearers, 1) <= 1 && picksTotal(picks) <= 1
 
-/**
- * Whether the group has a single bearer, which can take the option at most once, whatever else it takes from the group.
- */
 export const isTakenOnceAtMost = (
   { group, bearers }: Pick<GroupOffer, 'group' | 'bearers'>,
   option: HH3Option,

@@ -274,7 +274,7 @@ export const cappedOptions = (group: HH3OptionGroup): readonly HH3Option[] =>
     ? group.options
     : group.options.filter((option) => option.name !== group.default)
 
-/** The cap of a whole group if only these options may be taken. */
+/** How many picks the group allows in total if only these `options` can be taken. */
 export function groupCapOf(
   group: HH3OptionGroup,
   options: readonly HH3Option[],

@@ -102,7 +102,7 @@ export interface PrimarchSireRule {
    * group, must start with this text.
    */
   picked?: string
-  /** Units that may fill Transport slots. Without this list, the rule makes all Troops slots prime. */
+  /** Units that the rule lets fill Transport slots. Rules without this list make all Troops slots prime instead. */
   inTransports?: readonly string[]
 }
 

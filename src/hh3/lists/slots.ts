@@ -94,7 +94,7 @@ const LOGISTICAL_CHOICE: HH3SlotChoice = {
   excludeRoles: ['High Command', 'Command', 'Warlord', 'Lord of War'],
 }
 
-/** Which slots an advantage adds, if the player chooses their role. */
+/** The slots whose role the player can choose, if the advantage adds any. */
 export const slotChoiceOf = (advantage: HH3PrimeAdvantage): HH3SlotChoice | undefined =>
   advantage.grantsSlotChoice ?? (advantage.name === LOGISTICAL_BENEFIT ? LOGISTICAL_CHOICE : undefined)
 

@@ -20,7 +20,7 @@ import { armyHasUnit } from './rulesInEffect'
 
 const nameOf = (data: HH3Data, { defId }: HH3Detachment) => detachmentDef(data, defId)?.name ?? defId
 
-/** How many sub-factions the force, or a detachment of another list, may choose. */
+/** How many sub-factions can be chosen: 2 if the army has the unit that allows a second one, otherwise 1. */
 export const maxSubFactions = (
   data: HH3Data,
   force: HH3Roster,

@@ -431,7 +431,7 @@ interface Move {
   from: string
   to: string
   name: string
-  /** Name of the same item in the option group `to`. */
+  /** The item's name in the option group `to`, which may be spelled differently. */
   newName: string
   count: number
   /** How much the unit's price changes if the item comes from the option group `to` instead of `from`. */

@@ -207,7 +207,7 @@ test('a unit’s Impact rule is added to its melee weapons’ own rules, but not
     collectHH3Weapons(chargers(name)).map(({ mode }) => specialCharacteristics(mode, 'Impact').join())
   expect(words('Impact (S)')).toEqual(['S', 'IM,S', '', 'S', ''])
   expect(words('Impact (A)')).toEqual(['A', 'IM,A', '', 'A', 'A'])
-  // Impact (I) adds nothing, since the calculation doesn't use Initiative. "IM" is the hammer's own.
+  // The calculation doesn't use Initiative, so the unit's Impact (I) adds nothing. The hammer has its own Impact (IM).
   expect(words('Impact (I)')).toEqual(['', 'IM', '', '', ''])
 })
 

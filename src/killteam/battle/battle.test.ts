@@ -308,7 +308,8 @@ test('mounted Dragon Masters activate twice in a turning point, on both sides', 
   // Enemies with a single activation are assumed to fall first.
   const fallen = [1, 2, 3].map((enemyDown) => theirReady({ ...begun, enemyDown }))
   expect(fallen).toEqual([7, 6, 4])
-  // The enemy's remaining activations, if the first or third casualty had 0, 1 or 2 left.
+  // The enemy's remaining activations after its first and its third casualty, if the fallen operative itself had 0, 1
+  // or 2 left.
   const leftAfter = [0, 2].map((enemyDown) => {
     const fallen = recordEnemyFall(
       theyActivated(startFirefight(setInitiative({ ...begun, enemyDown }, 'them'))),

@@ -231,7 +231,7 @@ export const recordEnemyFall = (battle: KTBattle): KTBattle =>
     ? { ...withFallenEnemy(battle, fallingEnemyHadActivated(battle)), enemyDown: battle.enemyDown + 1 }
     : battle
 
-/** Takes away the activations that the last fallen enemy had left. */
+/** Takes `left` activations from the enemy: those that its last fallen operative can no longer use. */
 export const withLostActivations =
   (left: number) =>
   (battle: KTBattle): KTBattle => {

@@ -32,10 +32,7 @@ const CARD_FOR_TP: ReadonlyMap<number, KTCard> = new Map([
   [3, 'mod3'],
 ])
 
-/**
- * Whether the card was only dealt in this turning point. It can't be played yet, only for the initiative of a later
- * turning point.
- */
+/** Whether the card was dealt in this turning point. It can only be played from the next one on. */
 export const isCardForLater = ({ tp }: KTBattle, card: KTCard): boolean => card === CARD_FOR_TP.get(tp)
 
 /** Readies an operative. If a rule can revive a fallen one, also stores the wounds that it then returns with. */
@@ -57,8 +54,8 @@ function readied({ teamId }: KTBattle): (op: KTBattleOp) => KTBattleOp {
 }
 
 /**
- * Gives a side the initiative, both sides their command points and the other side a card, and readies our operatives.
- * Choosing again in the same turning point moves the card and the points instead of adding more.
+ * Gives a side the initiative, and readies our operatives. Both sides get command points, and the other side gets a
+ * card for later roll-offs. A second call in the same turning point corrects the first.
  */
 export function setInitiative(battle: KTBattle, side: KTSideName): KTBattle {
   const { tp } = battle

@@ -65,7 +65,7 @@ export interface KTReminder {
   later?: true
   /** A ploy that was used this turning point and still works. */
   inEffect?: true
-  /** The standing operatives that have the ability or action. */
+  /** Names of our operatives in play that have the ability or action. */
   who?: string[]
 }
 

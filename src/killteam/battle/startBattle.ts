@@ -12,7 +12,7 @@ import { leftOutOfKillOp } from './scoring'
 export function usualEnemyCounts(teamId: string | undefined, ours: number) {
   const team = ktTeam(teamId)
   const enemyOthers = leftOutOfKillOp(teamId)
-    // Leave out requisitioned operatives, since they take the place of others.
+    // Requisitioned operatives aren't in this category. Leave them out, since they only replace others.
     .filter(({ cats }) => cats.includes('Operative'))
     .reduce((sum, { max = 0 }) => sum + max, 0)
   const counted = team ? teamFieldedCount(team) - enemyOthers : ours

@@ -164,7 +164,7 @@ export interface KTRule {
   more?: string
   fx?: KTEffect[]
   options?: KTRuleOption[]
-  /** How many of its options the player picks; one if absent, 0 if there is nothing to pick. */
+  /** How many of the `options` the player picks: 1 if absent, 0 if there is nothing to pick. */
   picks?: number
   limit?: 'tp' | 'battle'
   ap?: number
@@ -184,7 +184,7 @@ export interface KTRule {
   free?: string[]
   /** The rule only makes ploys free for a team with fewer operatives than this. */
   below?: number
-  /** A strategy ploy that changes what was picked before the battle, until the turning point ends. */
+  /** A strategy ploy that swaps an option picked before the battle for another, until the turning point ends. */
   swaps?: true
   /** The rule lets the team take one more piece of equipment. */
   gear?: true

@@ -107,7 +107,9 @@ function adjusted({ min, max }: Range, rules: readonly KTAdjustRule[] = [], coun
   return range
 }
 
-/** If operatives in the team change the limit's maximum: the usual limit, and the categories of these operatives. */
+/**
+ * If operatives in the team have changed the limit's maximum, returns the usual limit and these operatives' categories.
+ */
 function limitChangeOf({ category, rules = [], ...usual }: KTLimit, max: number | undefined, count: Count) {
   if (max === usual.max) return {}
   const counted = rules

@@ -75,7 +75,7 @@ export interface KTBattle extends Record<KTSideName, KTSide> {
   tacArchetype?: string
   choices?: Record<string, string[]>
   equipment: string[]
-  /** Missing for automatic tracking, the only kind with a `step`. */
+  /** Absent if the battle is tracked automatically. Only then is there a `step`. */
   tracking?: 'manual'
   step?: KTBattleStep
   /** The turning point. */

@@ -5,7 +5,7 @@ import { storage } from '@/platform/storage'
 import type { KTBattle, KTRoster } from './records'
 import { ROSTER_STORE_CONFIG } from './savedRosters'
 
-/** The player's rosters, the one in use and the running battle. Nothing else writes them. */
+/** Stores the player's rosters, which of them is in use, and unfinished battles. */
 export const rosters = createSkirmishGameStore(storage, ROSTER_STORE_CONFIG)
 subscribeToAccount(rosters.follow)
 

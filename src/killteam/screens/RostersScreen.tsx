@@ -22,7 +22,7 @@ import { useKillTeam } from '../lists/rosters'
 import { SignedOutRostersOffer } from './SignedOutRostersOffer'
 import { rosterCaption } from './words'
 
-/** The player's rosters, and every kill team to begin a new one with. */
+/** Lists the player's rosters, and the kill teams to start a new roster with. */
 export function RostersScreen() {
   const { pick } = useLocalSearchParams<{ pick?: string }>()
   const navigation = useNavigation<{ setParams(params: { pick?: string }): void }>()

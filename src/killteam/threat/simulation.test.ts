@@ -60,7 +60,7 @@ test.each<[string, Parameters<typeof bestBlocks>, number]>([
   expect(bestBlocks(...args)).toBe(damage)
 })
 
-test('the simulation handles attacks without dice, attacks that can’t miss, and fights in which both operatives fall', () => {
+test('a shot without dice does no damage, a shot that can’t miss does full damage, and both operatives can fall in one fight', () => {
   expect(shot({ atk: 0 })).toMatchObject({ avgDamage: 0, pDown: 0 })
   const sure = shot({ rules: parseWeaponRules('Accurate 9, Piercing 3'), cover: true })
   expect(sure.avgDamage).toBe(12)

@@ -3,7 +3,7 @@ import type { CourseMove, RandomSource } from '@/platform/testing/courses'
 /** A link longer than any line of an e-mail. It has no spaces, so wrapping the text leaves it whole. */
 const LINK = `https://example.org/${'unsubscribe/'.repeat(8)}`
 
-/** What chats, mails and their readers do to a text, in the order in which they do it. */
+/** What can happen to a list's text when it is sent by chat or e-mail, in this order. */
 const WAY: Readonly<Record<string, (text: string, chance: RandomSource) => string>> = {
   'is copied from a screen': (text) =>
     text

@@ -264,7 +264,7 @@ const leave: NecroMove = ({ shelf, battle, truth, note }, chance) => {
     expect(pricePaidFor(gang, id)).toBe(truth.fighters[id]!.paid)
     return (isUndone ? undoRecruit : removeFighter)(gang, id)
   })
-  // Undo doesn't bring back a fighter that has left the gang. After `note`, the test no longer expects it to.
+  // Undo doesn't bring this fighter back. `note` keeps the test from expecting the battle to look as before.
   note((stored) => stored)
   truth.credits += isUndone ? truth.fighters[id]!.paid : 0
   delete truth.fighters[id]

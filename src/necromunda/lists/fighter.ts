@@ -99,7 +99,7 @@ export function dropAdvance(fighter: NecroFighter, id: string): NecroFighter {
   }
 }
 
-/** Removes an injury. The fighter gets back its state from before, unless that has changed since. */
+/** Removes an injury, and ends its effect on the fighter's state, such as Recovery. */
 export function dropInjury(fighter: NecroFighter, id: string): NecroFighter {
   const at = fighter.injuries.findIndex((each) => each.id === id)
   const injury = fighter.injuries[at]
@@ -109,7 +109,8 @@ export function dropInjury(fighter: NecroFighter, id: string): NecroFighter {
   const isOf = (state?: FighterState) => was !== undefined && state === injuryState(band)
   const later = injuries.slice(at).find((each) => each.was)
   if (!later) return { ...fighter, injuries, state: isOf(fighter.state) ? was! : fighter.state }
-  // `later.was` is the state before the later injury. If the removed injury caused it, use the state before both.
+  // Example: ready, then in Recovery, then Captured. Without the first injury, removing the second must lead back to
+  // ready.
   const leadsBack = isOf(later.was) ? { ...later, was } : later
   return { ...fighter, injuries: injuries.map((each) => (each === later ? leadsBack : each)) }
 }

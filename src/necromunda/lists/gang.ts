@@ -21,7 +21,7 @@ import type {
   NecroOutcome,
 } from './records'
 
-// A gang and what happens to it. The store notes the time of every change.
+// Functions that change a gang or calculate something from it. The store sets `updatedAt` after each change.
 
 /** Maximum length of names that a player types. */
 export const NAME_MAX = 60

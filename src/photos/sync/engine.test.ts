@@ -377,7 +377,7 @@ test.each([
   await wait(100)
   expect(held()).toEqual(before)
   expect(store.tombstones().size).toBe(0)
-  // After these faulty messages, the device still accepts a valid picture, but not its invalid name and band.
+  // A valid picture is still accepted, but its invalid `name` and `band` are ignored.
   net.say({ ...part, at: START + 20, name: 'n'.repeat(1_000_000), band: 'wide' }, ONE)
   await wait(100)
   expect(store.resolve(BOYZ)).toMatchObject({ bytes: 1, width: 1 })

@@ -238,7 +238,7 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
     let remaining = pieces
     let failures = 0
     while (!closed && !queue[0]?.isOver) {
-      // The picture may have been replaced or reframed since the last piece.
+      // Look the picture up again for each piece, since the player may have replaced it in the meantime.
       const found = await sourceOf(of).catch(() => undefined)
       if (!found) return
       const { photo, bytes, sha } = found
@@ -336,8 +336,7 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
     }
 
     const photos = readPhotoVersions(header)
-    // Cancel pictures that the device has by now. On a slow connection, it may have requested them again while they
-    // were on their way.
+    // Stop sending pictures that the other device already has. On a slow connection, it may have requested them twice.
     for (const job of queue)
       if (job.to === from && photos.get(job.key)! >= versionOf(job.key)) job.isOver = true
 

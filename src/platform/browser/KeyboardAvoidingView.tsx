@@ -1,3 +1,2 @@
-// A plain view: browsers make room for their keyboard themselves, while the library's own version would measure each
-// sheet.
+// A plain view: browsers make room for the keyboard themselves.
 export { default } from './View'

@@ -11,7 +11,7 @@ interface Props extends ElementProps {
   onPress?: (event: never) => void
 }
 
-/** Replaces the library's `Text`, even inside the library's own components (metro.config.js). */
+/** Replaces the `Text` of react-native-web everywhere, even in libraries (see metro.config.js). */
 export default function Text(props: Props) {
   return textElement(props)
 }

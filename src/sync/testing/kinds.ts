@@ -20,7 +20,7 @@ const NOTES: ItemKind<Note, 'active'> = {
 
 type NoteFields = Pick<Note, 'id'> & Partial<Note>
 
-/** The common behaviour of all stores is tested with both of these. */
+/** The kinds of items with which the stores are tested: a real one and a minimal one. */
 export const ITEM_KINDS = [
   {
     title: 'army lists',

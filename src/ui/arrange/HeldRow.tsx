@@ -18,9 +18,7 @@ interface HeldRowProps {
   onToggle: () => void
 }
 
-/**
- * A row of a sheet in which things are rearranged: it can be held and moved, and its switch shows or hides the thing.
- */
+/** A row for one part of a screen, such as a panel. Holding the row moves that part; the switch shows or hides it. */
 export function HeldRow({ hold, title, note, icon, shown, accent, onToggle }: HeldRowProps) {
   return (
     <HoldSection hold={hold} style={[styles.row, !shown && styles.hidden]}>

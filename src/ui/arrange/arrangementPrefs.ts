@@ -4,10 +4,7 @@ import { usePref } from '@/prefs/usePref'
 import type { Arrangement } from './arrangement'
 import type { SheetLayout } from './sheetLayout'
 
-/**
- * How the player has arranged each screen. It may have been stored by another version of the app, so the screens repair
- * it.
- */
+/** The player's arrangements by screen. Check them before use: another version of the app may have stored them. */
 type ByScreen<T> = Readonly<Record<string, T | undefined>>
 
 const readLayouts = (text: string | null) => readObject(text) as ByScreen<SheetLayout>

@@ -70,7 +70,7 @@ export const DeferredPhaseProvider = ({ children }: { children: ReactNode }) => 
   <EngineContext value={phaseDeferred}>{children}</EngineContext>
 )
 
-/** Inside `DeferredPhaseProvider`, for content that only displays the battle: it follows every change a frame later. */
+/** Shows every change of the battle a frame later. For content that only displays the battle. */
 export const DeferredBattleProvider = ({ children }: { children: ReactNode }) => (
   <EngineContext value={deferred}>{children}</EngineContext>
 )

@@ -28,7 +28,8 @@ export interface ForceUnit {
   /** The uid of the unit that this one is attached to. */
   leads?: string
   /**
-   * True if the unit always fights first. Otherwise the ability that makes it fight first if the player picks that one.
+   * True if the unit always fights first. Otherwise the ability that gives this, one of several that the player picks
+   * from.
    */
   fightsFirst?: true | CardAbility
   givesFightsFirst?: true

@@ -47,7 +47,7 @@ export interface CpLogEntry {
   /** Round, turn and phase in which the player made the entry, if that was later than the moment it counts for. */
   recordedIn?: Moment
   vp?: number
-  /** Id of the entry that this one undoes or redoes, or of the swap that it records. */
+  /** Id of the entry that this one undoes or redoes. For a card swap, its `swapId`. */
   refId?: string
   said?: Phrase
 }
@@ -286,7 +286,9 @@ export interface BattleSession extends BattlePosition, EventTags {
   pickOrder?: string[]
   peerChoices?: PeerChoice[]
 
-  /** The furthest position that the battle has reached. If a field is absent, that of the current position applies. */
+  /**
+   * The latest round, turn and phase reached, even if the players have gone back since. If absent, the current ones.
+   */
   maxRound?: number
   maxTurn?: Side
   maxPhase?: PhaseId
@@ -302,8 +304,8 @@ export interface BattleSession extends BattlePosition, EventTags {
   /** Points of round 1 first. */
   primaryByRound: BySide<number[]>
   /**
-   * Primary points of each round as entered, if their total exceeds the battle's limit. Points above the limit count
-   * after all if the player lowers another round. Never sent to the other phone.
+   * Primary points of each round before the battle's limit cut them. Corrections start from these. They stay on this
+   * phone.
    */
   primaryEntered?: Partial<BySide<number[]>>
   cpLog: CpLogEntry[]

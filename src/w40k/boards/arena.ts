@@ -15,7 +15,7 @@ export const ARENA = {
   arcHalf: 30,
   /** Half the width of the gap in a home wall, measured along the wall. */
   homeGap: 1.2,
-  /** Radius of the half disc behind each wall, which is the footprint of an objective. */
+  /** Footprint of an objective at a wall: a half disc with this radius. */
   footprint: 3,
   markerOut: 1.8,
   centre: 3.5,
@@ -23,7 +23,7 @@ export const ARENA = {
   ruinCorner: [3.5, 4],
   ruinSize: [6, 4],
   ruinLeg: 6,
-  /** Ruins are L-shaped. This length at the end of `ruinLeg` is light terrain. */
+  /** How much of `ruinLeg` is light terrain. */
   ruinLight: 2,
   ruinThick: 0.5,
   cornerFromEdge: 3.2,

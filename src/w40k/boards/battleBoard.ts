@@ -60,7 +60,7 @@ interface BoardOptions {
 export const playsInArena = (battle: BoardSetup | null | undefined): boolean =>
   battle?.gameType === KOTC_TYPE && !battle.doubles && battle.kotcTable !== 'other'
 
-/** The board of a battle; undefined while a disposition is missing. */
+/** The board of a battle; undefined while a player still needs a Force Disposition. */
 export function battleBoardFor(
   battle: BoardSetup,
   sides: BoardSideInput,

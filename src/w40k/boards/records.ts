@@ -80,7 +80,7 @@ export interface LayoutMeasure {
   e?: BoardEdge
   x2?: number
   y2?: number
-  /** Preferred position of the number that shows the distance. */
+  /** Preferred position of this measurement's label. */
   tx: number
   ty: number
   /** The measured distance starts at a corner of a deployment zone. */

@@ -67,7 +67,7 @@ export interface PrimaryLine {
   cumulative?: boolean
   /** A stricter form of the line above: a player who fulfils this line has fulfilled that one too. */
   includesAbove?: boolean
-  /** Counts one item fewer than the mission's previous line: "Each of these other than your home objective". */
+  /** One of the items counted above doesn't score here: "Each of these other than your home objective". */
   butOne?: boolean
 }
 

@@ -13,7 +13,7 @@ export interface Edition {
   source: string
   factions: Faction[]
   schemaVersion?: number
-  /** Effects of rules texts in the simulator, by faction; the built-in edition has files for them. */
+  /** What rules do in the simulator, by faction id. Set only for downloaded editions. */
   effects?: Record<string, object>
 }
 
@@ -293,7 +293,7 @@ export interface Stratagem {
   effect: string
   restrictions?: string
   appliesTo?: UnitScope
-  /** A second unit that takes part and lists the stratagem too: "…, plus one friendly WAR DOG unit". */
+  /** Which unit can be the second target: "…, plus one friendly WAR DOG unit". */
   alongside?: UnitScope
 }
 
@@ -453,8 +453,8 @@ export interface ModelMigration {
   from: string
   to: string
   /**
-   * Moves only models with one of these options to the new type. Each value is the option's new key; if it is empty,
-   * the option is dropped.
+   * Only models with one of these options change their type. Maps each option's old key to its new one, or to "" if the
+   * option is dropped.
    */
   splitOption?: Record<string, string>
   asOption?: string | string[]

@@ -21,7 +21,7 @@ export interface CardSwap {
   /** Question shown when the card is drawn. If the answer is yes, the player may swap the card for another one. */
   condition: string
   firstRoundOnly?: true
-  /** The swap is offered only if the player also holds this card. */
+  /** The drawn card can be swapped only if the player also holds this one. */
   ifCardActive?: SecondaryMission
   /**
    * The card can't be swapped if any enemy model has at least this many Wounds, or any enemy unit at least this

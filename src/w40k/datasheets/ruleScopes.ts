@@ -58,7 +58,7 @@ export const ruleAppliesToAllModels = (
   unit: UnitWithKeywords,
 ): boolean => detachmentRuleApplies(rule, { ...unit, modelKeywords: [] })
 
-/** Whether the rule applies to the unit itself, or to the attached unit that it is part of. */
+/** True if the rule applies to the unit itself or to the attached unit that it is part of. */
 export function detachmentRuleReaches(
   rule: Pick<DetachmentRule, 'appliesTo'>,
   unit: UnitWithKeywords,

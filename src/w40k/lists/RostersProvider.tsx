@@ -167,7 +167,7 @@ export function useRosters<T>(select?: (state: RostersState) => T): RostersState
   return useSelected(useShownLists(), (state) => (select ? select(state) : state))
 }
 
-/** For parts of the screen that the player isn't touching: they all update together, in a later frame. */
+/** Like `useRosters`, but re-renders after the next paint, so that the control the player used updates first. */
 export function useDeferredRosters<T>(select: (state: RostersState) => T): T {
   return useSelected(deferredLists(useShownLists()), select)
 }

@@ -18,7 +18,7 @@ export function groupsByBestMatch<G extends Group>(groups: readonly G[], query: 
     groups.flatMap(({ units }) =>
       units.map((unit) => {
         const match = unitMatch(unit, query)
-        // A unit that `unitMatch` doesn't find was found by its name in the upcoming codex.
+        // If `unitMatch` finds nothing, the unit was found by its new name in the upcoming codex.
         return [unit, match ? closeness(unit, match, query) : Closeness.name] as const
       }),
     ),

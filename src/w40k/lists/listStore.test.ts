@@ -195,11 +195,11 @@ describe('changing lists', () => {
 
   test('a mustered army takes over the Crusade cards and losses of its force, but not during a battle', async () => {
     const unit = (xp: number) => entry('u', { crusade: crusadeCard({ xp }) })
-    // The army's other units. "new" has a Crusade card here, but not in the force.
+    // Other units of the mustered armies. Their force gets "new" and "bought" too, but without Crusade cards.
     const others = [
       entry('gone', { crusade: crusadeCard({ xp: 2 }) }),
       entry('new', { crusade: crusadeCard({ xp: 3 }) }),
-      // Bought after the last battle, so it must stay without a Crusade card.
+      // Has no Crusade card in the force either, and must not get one.
       entry('bought'),
       entry('fell', { crusade: crusadeCard({ xp: 4 }) }),
     ]

@@ -79,7 +79,10 @@ function whole({ units, ...roster }: Roster): unknown {
   return JSON.parse(units.reduce((now, { uid }, place) => now.replaceAll(uid, `${place}`), text))
 }
 
-/** Adds up the points from datasheets and cards, independently of the app; only loadouts keep their stored price. */
+/**
+ * Adds up a list's points from datasheets and cards, to check the app's total. Wargear prices come from the list
+ * itself.
+ */
 function reckoned(roster: Roster): number {
   const chosen = detachmentsOfferedTo(roster).filter(({ name }) => roster.detachmentNames.includes(name))
   const cards = chosen.flatMap(({ name: from, enhancements = [], upgrades = [] }) => [

@@ -112,7 +112,7 @@ test('models above a type’s new maximum are replaced by models of other types,
   const launcher = 'Kill Team Intercessor w/ superfrag missile launcher'
   expect(fortis({ ...Object.fromEntries(counts), [launcher]: 1 })).toBeUndefined()
 
-  // The new book gives 20 Boyz a second Nob. An added leader alone causes no warning.
+  // The second Nob, which the new book gives to 20 Boyz, causes no warning.
   const boyz = entry('b', {
     unitId: 'boyz',
     name: 'Boyz',

@@ -148,7 +148,7 @@ export function createListOperations(store: ListStore) {
         applySubmissions(lists, registrations, { time: new Date().toISOString(), events }),
       )
     },
-    /** Stores the disposition that follows from the detachments. */
+    /** Updates the list's Force Disposition to match its detachments, without an undo step. */
     settleDisposition(id: string, settled: DispositionChange) {
       const before = get(id)
       if (before && !isLocked(before)) settle(before, withFields(before, settled))

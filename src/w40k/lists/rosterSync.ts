@@ -12,7 +12,7 @@ export const rosterCloud: typeof table = {
   async pull(userId, held) {
     const rows = await table.pull(userId, held)
     try {
-      // Reading a list updates it to its faction's current data, so that must be fetched first.
+      // Fetch the factions' data first, because reading a list updates it to that data.
       if (rows?.length) await fetchFactions()
       return rows
     } catch (error) {

@@ -59,7 +59,7 @@ function withoutSubmission(roster: Roster, eventId: string, time: string): Roste
 
 interface Reconciling {
   time: string
-  /** Ids of the events that the registrations cover; all events if absent. */
+  /** Ids of the events whose submissions are updated; all events if absent. */
   events?: readonly string[]
 }
 

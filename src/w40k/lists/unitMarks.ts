@@ -28,8 +28,8 @@ export function parseMark(mark: unknown): ParsedMark | undefined {
 }
 
 /**
- * Builds the mark of a unit. Drops colons from its name that could be taken for the separator, because players can use
- * them in names.
+ * The text that marks a unit as destroyed, such as "Boyz::u1::list1". Removes colons from the name that would look like
+ * the separator.
  */
 export const markToken = ({ name, uid, list }: MarkedUnit): UnitMark =>
   [name.replace(/:+(?=:|$)/g, ''), uid, list].filter(Boolean).join(SEPARATOR)

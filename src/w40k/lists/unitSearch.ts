@@ -120,7 +120,10 @@ export const matchesUnit = (datasheet: Datasheet, query: string): boolean =>
 export const matchHint = (match: UnitMatch | null): string =>
   !match || match.kind === 'name' || match.kind === 'role' ? '' : match.label
 
-/** The keys of the datasheets that match a query, with the hint for each. */
+/**
+ * Finds datasheets that match a query. Each key is mapped to what matches, such as a keyword, or to "" if it is the
+ * name or role.
+ */
 export function searchHints(
   datasheets: Iterable<readonly [key: string, datasheet: Datasheet | null | undefined]>,
   query: string,

@@ -6,7 +6,8 @@ import { webService } from '@/platform/webService'
 import type { Roster } from '@/w40k/lists/records'
 import { encodeRosterShare, LIST_LINK_BASE } from '@/w40k/lists/shareCode'
 
-// A list's share code is sent as it is, in a long link, or stored at the backend under a short id.
+// Links to shared lists. A long link contains the list's whole share code. A short one has an id under which the
+// backend stores the code.
 
 const LETTERS = 'A-HJ-NP-Z2-9'
 export const SHORT_ID_RE = new RegExp(`^[${LETTERS}]{10}$`)

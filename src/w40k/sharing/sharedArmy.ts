@@ -61,7 +61,7 @@ export function rosterToShared(
 
 // ---- QR payloads ----
 
-/** The army as text that is small enough for a QR code, without fields that only its own phone needs. */
+/** The army as text. Leaves out some details of its units, so that it fits into a QR code. */
 export function encodeArmy(army: SharedArmy): string {
   const units = army.units.map(({ comp, wargear, enhancementDetachment, crusade, ...unit }) => unit)
   return JSON.stringify({ ...army, units })

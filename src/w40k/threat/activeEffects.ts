@@ -126,7 +126,7 @@ export function sidesWithActiveEffects(
   }
 }
 
-// ---- Bonuses that the list's own figures already include ----
+// ---- Bonuses that the army list has already applied ----
 
 export type ListBonuses = Partial<Record<WeaponStatKey | StatKey, number>>
 
@@ -156,7 +156,7 @@ export function withoutListBonuses(
 ): readonly EffectSpec[] {
   const paidFor = fx && brought.size ? brought.get(lowerKey(fx.ruleName)) : undefined
   if (!paidFor) return specs
-  // Whether the rule also has a permanent bonus of this kind. The list's figures then include only that one.
+  // Whether the army list has applied the rule's permanent bonus, not the one in `specs`.
   const isPaid = (field: keyof EffectSpec) => standing.some((spec) => spec[field] !== undefined)
   const paidYet = { ...paidFor }
   return specs.map((spec) => {

@@ -73,7 +73,7 @@ export interface AttackProfile extends MatchableWeapon {
   baseName: string
   /** The models that have to choose between this weapon and others; absent if it can be used along with all others. */
   held?: WeaponCarriers
-  /** Whether it is a pistol or another [CLOSE-QUARTERS] weapon. */
+  /** Whether the weapon has [PISTOL] or [CLOSE-QUARTERS]. */
   closeQuarters: boolean
   hunter?: true
   tags: readonly string[]

@@ -133,7 +133,7 @@ const GROUPS = { attack: groupsOf('attack'), defense: groupsOf('defense') }
 
 export const customFxGroups = (side: SideRole): { group: string; defs: CustomFx[] }[] => GROUPS[side]
 
-/** Switches a key on or off. Switching it on turns off those that exclude it. */
+/** Switches an effect on or off. Switching on "Feel No Pain 4+" turns off "Feel No Pain 5+". */
 export function toggleCustomFx(keys: readonly string[], key: string): string[] {
   if (keys.includes(key)) return keys.filter((on) => on !== key)
   const fx = byKey.get(key)

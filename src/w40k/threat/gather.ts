@@ -211,8 +211,7 @@ function exclusiveKeyInSection(
 }
 
 /**
- * On some datasheets, the player chooses from a section of abilities. Makes the effects of these abilities switches,
- * even if they would otherwise always be on.
+ * Some datasheets let the player choose between abilities. Gives a switch to those that would otherwise always be on.
  */
 function withSectionSwitches(effects: readonly RuleEffect[], sheet: Datasheet): RuleEffect[] {
   const holding = effects.filter((fx) => (fx.auto || fx.standing) && sectionOf(fx, sheet))

@@ -179,7 +179,7 @@ const analysisOf = memoize((labels: readonly string[]) => {
   return found
 })
 
-/** Reads keywords as printed or granted. Results are cached by the list, since these lists never change. */
+/** Reads weapon keywords, such as "Rapid Fire 2". Don't change the array afterwards: the result is cached for it. */
 export function analyzeKeywords(labels: readonly string[] = NO_KEYWORDS): KeywordAnalysis {
   return analysisOf(labels)
 }

@@ -20,7 +20,7 @@ import type { EffectSpec, OpponentCondition, RuleEffect, SideRole, ThreatPhase }
 import { modelCountIn, type SideForce } from './sides'
 import { effectSpecsWithConditionsMet, type KeywordLookup, keywordLookupOf } from './vocabulary'
 
-// Works out what a side may switch on for a phase and a target, and what is on by itself.
+// Works out which rules, abilities and stratagems a player can switch on for an attack, and which apply by themselves.
 
 export interface EffectToggle {
   /** Identifies this switch among those that the player has changed from their default. */
@@ -57,7 +57,7 @@ export interface OfferedEffect {
   byCharge?: boolean
   fx?: RuleEffect
   gathered?: GatheredEffect
-  /** The effects that the same rule always has, in addition to this one. */
+  /** Other effects of the same rule that are always on. */
   standing?: readonly EffectSpec[]
 }
 
@@ -362,7 +362,10 @@ const offersOfView = memoByRecord(
     new WeakMap<SideWithGrantedKeywords, Map<string, EffectsOfferedToSide>>(),
 )
 
-/** Everything that a side may switch on. Returns the same object for the same views. */
+/**
+ * The effects that a side's rules and stratagems can have in an attack, with their switches. Returns the same object
+ * for the same arguments.
+ */
 export function effectsOfferedToSide(
   view: SideWithGrantedKeywords,
   phase: ThreatPhase,

@@ -165,7 +165,7 @@ export interface WeaponCondition {
 }
 
 export interface UnitCondition {
-  /** The condition as the rule words it. Listed as an assumption if a player's choice decides it. */
+  /** The condition in the rule's words. Shown to the player if the app can't check it. */
   text?: string
   anyKeywords?: readonly string[]
   allKeywords?: readonly string[]
@@ -184,7 +184,7 @@ export interface EffectSpec {
   scopeKind?: WeaponKind
   weaponIf?: WeaponCondition
   unitIf?: UnitCondition
-  /** For a stratagem: which units of the other side it counts against. */
+  /** For stratagems: the condition that the enemy unit must meet. */
   targetIf?: OpponentCondition
   /** Only applies to those members of an attached unit that have one of these keywords. */
   memberAnyKeywords?: readonly string[]
@@ -193,7 +193,10 @@ export interface EffectSpec {
   hitMod?: number
   woundMod?: number
   skillImprove?: number
-  /** The change that the army list has already made to the weapon's skill. The simulator undoes it. */
+  /**
+   * The army list shows a bonus to Hit rolls as a better skill. This is the change to undo: -1 if it made a 4+ into a
+   * 3+.
+   */
   skillPaid?: number
   skillConst?: number
   /** If `side` is "defense", this changes the Strength of weapons that attack the unit. */
@@ -296,7 +299,7 @@ export interface ShootingWaivers {
   whileLeading?: true
 }
 
-/** What one rule changes: always, as a switch, or as one of several choices. */
+/** An effect of a rule: the changes in `specs`, and when they apply. */
 export interface RuleEffect {
   /** The name on the switch for this effect. */
   label: string
@@ -315,15 +318,15 @@ export interface RuleEffect {
   exclusiveKey?: string
   appliesTo?: UnitScope
   defenderIf?: OpponentCondition
-  /** Applies only while its owner leads a unit, which must have one of these keywords if any are given. */
+  /** The model with the rule must lead a unit that has one of these keywords. Without keywords, any unit will do. */
   ledIf?: AnyKeywordCondition
   /** The effect only applies while its owner carries this wargear. */
   wargear?: string
-  /** From wargear, and only for the one model that carries it. */
+  /** The effect only applies to the model that carries the wargear. */
   ofBearer?: true
   /** In an attached unit, applies only to the leader or squad that has the rule. */
   ownerScoped?: boolean
-  /** For the other members of the attached unit, not for the owner. */
+  /** In an attached unit, doesn't apply to the leader or squad that has the rule. */
   ownerExcluded?: boolean
   waivesFallBack?: boolean
   waivesAdvance?: boolean
@@ -348,7 +351,7 @@ export interface RuleEffect {
 }
 
 export interface StratagemOption {
-  /** Follows the stratagem's name on the switch. Empty for the option without a condition. */
+  /** Added to the stratagem's name on the switch, such as "Lethal Hits". May be empty. */
   label: string
   specs: readonly EffectSpec[]
 }

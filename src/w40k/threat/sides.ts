@@ -47,7 +47,7 @@ export interface SideSupporter {
 export interface SideForce {
   edition: EditionId
   factionId: string
-  /** The side's list. The unit's entry has the choices made in the simulator. */
+  /** The side's army list, with the choices made in the simulator. */
   roster: Roster
   /** The side's own unit, then those attached to it. */
   units: readonly [SideUnit, ...SideUnit[]]

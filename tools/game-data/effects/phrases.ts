@@ -14,8 +14,8 @@ export type Characteristic = 'a' | 's' | 'd' | 'ap' | 't' | 'sv' | 'skill' | 'bs
 /** Who a phrase is about. */
 export interface RuleSubject {
   /**
-   * "friends": friendly units. "named": the unit or model mentioned last, as in "it". "kind": units with certain
-   * keywords, among those that the text is about.
+   * "friends": friendly units. "named": the unit or model mentioned last, as in "it". "kind": only named by a keyword,
+   * as in "CHARACTER models".
    */
   who: 'model' | 'unit' | 'friends' | 'enemy' | 'named' | 'kind'
   /**

@@ -46,7 +46,7 @@ interface Context {
   trigger?: string
   /** The only phase in which the trigger happens. Effects that last until its end don't apply in other phases. */
   phase?: ThreatPhase
-  /** The phase in which the unit with the rule has already attacked. */
+  /** The phase of an earlier attack, if the text says "has shot" or "has fought". */
   attacked?: ThreatPhase
   /** The unit that "it" means at the start of each section of the text. */
   base?: RuleSubject

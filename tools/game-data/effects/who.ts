@@ -18,7 +18,7 @@ const EXCLUDED = ` \\((?:excluding|other than) [^)]*\\)`
 const NEAR = `(?:,? (?:that (?:is|are) )?(?:wholly )?within \\d+" of (?:this|the|your|that|it|a friendly|such a)(?: (?:equipped|bearer|model|unit|${KEYWORD}|friendly)(?:'s unit|'s [A-Z]\\w+ model)?| such a unit)*)`
 const MODELS = '(?:(?:the |all |any |each |every |a )?(?:other )?models? (?:in|of|from) )?'
 const MODEL = `this (?:model|${WORD})(?! (?:unit|model))|the (?:bearer|equipped model)(?!'s (?:own )?unit)|your (?:${KEYWORDS_PATTERN} )?model(?!s)|that (?:${KEYWORDS_PATTERN} )?model(?!'s unit)|this ${KEYWORD} model`
-/** Matches phrases such as "units with this ability", which are taken for the unit that has the rule. */
+/** Matches phrases such as "units with this ability". They are read like "this unit". */
 const HAVING =
   '(?:your |friendly )?(?:models|units) with (?:this ability|the [A-Z]\\w+(?: (?:of|[A-Z]\\w+))* ability)'
 const UNIT = `${MODELS}(?:${HAVING}|the targeted unit|this (?:${KEYWORD} )?unit|(?:both |all )?(?:of )?your (?:two )?(?:${KEYWORDS_PATTERN} )?(?:units?|models(?! in))(?: from your army)?(?:${EXCLUDED})?|both units|its (?:own )?unit|(?:the bearer|the equipped model|this model|your model|that model)'s (?:own )?unit)`

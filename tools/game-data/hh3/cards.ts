@@ -65,7 +65,7 @@ export function missingRules(
     ...(isOfLegion && !isMachine ? ['[Legiones Astartes]', '[Allegiance]'] : []),
     ...(FORGOTTEN.get(node.name ?? '') ?? []),
   ]
-  // The sources forget the rule "Consul-Delegatus" for one Delegatus, so recognise him by his limit.
+  // One Delegatus lacks the rule "Consul-Delegatus" in the sources. Recognise him by the text "Only one Delegatus …".
   const isDelegate = modifiersOf(node).some(({ modifier }) =>
     /^Only one Delegatus/.test(String(modifier.value)),
   )

@@ -26,10 +26,7 @@ export interface HeresySources {
 /** Catalogues of which we only have an older version, in a separate folder. */
 const COMMON = ['Legiones Astartes', 'Horus Heresy 3rd Edition']
 
-/**
- * Reads the newer and the older catalogues. `dir` either has them in separate folders, or is a copy of the public
- * repository.
- */
+/** Reads the newer and the older catalogues. They are either in separate folders, or all in `dir`. */
 function readFiles(dir: string): [newer: Catalogues, older: Catalogues] {
   if (existsSync(join(dir, 'legion')))
     return [readCatalogues(join(dir, 'catalogues')), readCatalogues(join(dir, 'legion'))]

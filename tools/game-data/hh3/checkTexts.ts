@@ -47,7 +47,7 @@ export function passagesIn(value: unknown, found = new Map<string, Passage>()): 
   return [...found.values()]
 }
 
-/** The source wordings by name: of rules, wargear and everything else that is described in sentences. */
+/** The texts in the sources, by the name of what they describe. */
 export function wordingsIn(value: unknown, found = new Map<string, Set<string>>()): Map<string, Set<string>> {
   const add = (name: unknown, text: unknown) => {
     if (typeof name !== 'string' || typeof text !== 'string' || text.split(' ').length < 5) return

@@ -24,7 +24,7 @@ export interface ConditionContext {
   model: ReadonlySet<string>
   /** The categories of all models of the unit. */
   within: ReadonlySet<string>
-  /** Ids of the categories of the options that contain the current one. */
+  /** Category ids of the groups that contain the current option. */
   holders: ReadonlySet<string>
   /** Id of the detachment that contains the unit. */
   force: string
@@ -221,7 +221,7 @@ export function nameOf(node: Node, world: ConditionContext): string {
 }
 
 export interface ChildNode extends Node {
-  /** Whether it is a group of choices. Everything else is an item. */
+  /** True for a group of choices, false for a single item or model. */
   group: boolean
 }
 

@@ -75,12 +75,12 @@ export function withExchanges<T extends HH3OptionGroup>(
       }
       continue
     }
-    // A model with the same gun on each arm has a group for each. Use the last one before the current group.
+    // Two groups can own the same gun, one for each arm. Use the nearest one before `group`.
     const isOwner = (each: T) => owners.includes(each) && each.default === given.name
     const at = groups.slice(0, place).findLastIndex(isOwner)
     const owner = out[at]!
-    // Groups whose picks close the weapon's own group. If `group` is the only one, it already prevents a second
-    // exchange.
+    // Groups whose picks rule out picks from `owner`. If that is only `group`, the weapon can't be exchanged twice
+    // anyway.
     const closers = groups.filter((other) => isClosedBy(groups[at]!, other))
     if (closers.includes(group) && closers.length === 1) continue
     share(

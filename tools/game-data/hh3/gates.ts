@@ -120,8 +120,8 @@ export function requiredPicks(way: ChildNode[], { world, tree, kinds }: OptionCo
 }
 
 /**
- * Groups from which the model must pick something before the item, such as a blade before a shield. Groups of the whole
- * unit are skipped: they contain the item itself.
+ * Groups from which the model must pick something first, such as a blade before a shield. Conditions on the whole unit
+ * don't count: their groups contain the item itself.
  */
 const requiredGroups = (way: ChildNode[], { tree }: OptionContext): Node[] =>
   modifiersOf(way.at(-1)!)
@@ -220,7 +220,7 @@ export function armyGate(army: string | undefined): HH3OfferConditions {
   return army && PROVENANCES.has(army) ? { subFactionGate: army } : {}
 }
 
-/** The allegiance to which an item is limited, because it is closed to the other one. */
+/** The allegiance that an army must have for the item, if it matters. */
 function allegianceGateFor(
   way: ChildNode[],
   world: ConditionContext,
@@ -232,7 +232,7 @@ function allegianceGateFor(
   return left.length === 1 ? { allegianceGate: left[0]! } : {}
 }
 
-/** The armies that can have the item, if they also have the allegiance or unit whose ids are in `held`. */
+/** The armies that can have the item. `held`: ids of an allegiance or another unit that the army also has. */
 function legionsWith(
   way: ChildNode[],
   place: OptionContext,

@@ -56,7 +56,7 @@ export function withNothingPicked(choice: ChildNode, place: OptionContext): Opti
   return taken.size ? { ...place, world: contextWithoutSelections(inside(choice), place.world) } : place
 }
 
-/** The context after the choice's first pick, if that pick allows a second one. */
+/** Some choices only allow a second pick after the first. The returned context allows both. */
 export function withFullChoiceLimit(choice: ChildNode, place: OptionContext): OptionContext {
   const groups = childrenOf(place.tree, choice).flatMap(({ group, id }) => (group ? id : []))
   const world = withUnitSelections(place.world, ...groups)
@@ -68,7 +68,7 @@ function summedUp(group: ChildNode, place: OptionContext): ChildNode[] {
   const { tree, world } = place
   const children = childrenOf(tree, group)
   const complete = children.filter((child) => child.group && minCountOf(child, world))
-  // If all picks come from one list, `groupsUnderHeading` returns that list instead.
+  // Return nothing, so that `groupsUnderHeading` uses `listForAll`.
   if (complete.length === 1 && listForAll(group, place).length) return []
   if (complete.length > 1 || (complete.length && children.every((child) => child.group))) return complete
   // Groups such as "exchange its pistol for" and "exchange its blade for", under "One of them may".
@@ -78,7 +78,7 @@ function summedUp(group: ChildNode, place: OptionContext): ChildNode[] {
   return single.length > 1 && single.length === maxCountOf(group, world) ? single : []
 }
 
-/** The one list from which all items under a heading are taken. */
+/** The group from which all picks under a heading must come, if there is one. */
 const listForAll = (group: ChildNode, { tree, world }: OptionContext): ChildNode[] =>
   childrenOf(tree, group).filter(
     (child) =>

@@ -24,7 +24,7 @@ test.each<[name: string, item: string, legion: string, oathLegion: string, heirs
   ['Tactical Support Squad', 'Graviton gun', 'iron-hands', 'X – Iron Hands'],
   ['Delegatus', 'Corvid Pattern Jump Pack', 'raven-guard', 'XIX – Raven Guard'],
   ['Praetor in Terminator Armour', 'Gorgon Pattern Terminator Armour', 'iron-hands', 'X – Iron Hands'],
-  // These two items replace nothing, so a warband can't have them.
+  // Blackshields only inherit items that replace another one. The next two items don't.
   ['Mounted Praetor', 'Burning Lore', 'word-bearers', 'XVII – Word Bearers', false],
   ['Rhino', 'Armatus Necrotechnika', 'iron-hands', 'X – Iron Hands', false],
 ])(

@@ -32,7 +32,7 @@ export function unitIds(entries: readonly UnitEntry[]): ReadonlyMap<string, stri
   for (const { node, list } of entries) {
     if (ids.has(node.id)) continue
     const name = slug(correctedSpelling(node.name ?? ''))
-    // Each Legion has a different unit called "Inductii Squad".
+    // Units with the same name get their army's id in front: "iron-hands-inductii-squad".
     const isShared = names.get(name)!.size > 1 && ARMY_LISTS.has(list)
     const id = isShared || taken.has(name) ? `${list}-${name}` : name
     ids.set(node.id, id)
@@ -46,7 +46,7 @@ export function writeUnitIds(ids: ReadonlyMap<string, string>): void {
   writeFileSync(FILE, `${lines.join('\n')}\n`)
 }
 
-/** Units that would be missing in the pack, and therefore in saved forces. */
+/** Reports units that the new data no longer has. Saved forces would lose them. */
 export function missingUnitIds(ids: ReadonlyMap<string, string>, { factions }: HH3Data): string[] {
   const known = new Set(factions.flatMap(({ units }) => units.map(({ id }) => id)))
   return [...new Set(ids.values())]

@@ -265,8 +265,7 @@ test.each<[list: string, name: string, stored: HH3FillConfig, now: HH3FillConfig
     { choices: { 'Leviathan Dreadnought#1': { '2 Illiastus assault Cannon': 1 } } },
     { choices: { 'Leviathan Dreadnought#1': { 'Two Iliastus Assault Cannons': 1 } } },
   ],
-  // The pick moves to a group that replaces the same weapon as before: a pistol for the shotgun, none for the shock
-  // maul.
+  // The shock maul still replaces nothing, and the shotgun still replaces a pistol.
   [
     'imperialis-militia',
     'Cavalry Troop',

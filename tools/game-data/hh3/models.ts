@@ -319,8 +319,7 @@ const gunsOfArms = (groups: readonly HH3OptionGroup[]): HH3OptionGroup[] =>
   })
 
 /**
- * Merges groups for the same required option if only `zeroedBy` differs. Keeps the names that are in every group's
- * `zeroedBy`.
+ * Merges groups with a `requiresOption` that only differ in `zeroedBy`. Keeps the names that are in every `zeroedBy`.
  */
 const onceWithPick = (groups: readonly HH3OptionGroup[]): HH3OptionGroup[] =>
   groups.flatMap((group) => {

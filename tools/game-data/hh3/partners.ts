@@ -25,7 +25,7 @@ interface Closable {
   zeroedBy?: string[]
 }
 
-/** Filters `zeroedBy`, the names of the options and groups that make an option or group unavailable. */
+/** Keeps only the names in `zeroedBy` that `counts` accepts. */
 export function withFilteredExclusions<T extends Closable>(
   { zeroedBy, ...rest }: T,
   counts: (name: string) => boolean,
@@ -40,8 +40,7 @@ function closedBy<T extends Closable>(node: T, takers: readonly HH3OptionGroup[]
 }
 
 /**
- * Lets a model pick either from `group` or from one of the `takers`. In an open group, the squad's other models can
- * still pick.
+ * A model that picks from one of the groups in `takers` can't pick from `group`. The squad's other models still can.
  */
 export const withAddedExclusions = (
   group: HH3OptionGroup,
@@ -54,7 +53,7 @@ export const withAddedExclusions = (
 const offers = ({ default: usual, options }: HH3OptionGroup, need: string): boolean =>
   usual !== need && options.some(({ name }) => name === need)
 
-/** Makes a pick in one list rule out the others: a model with two bolters can only have one bayonet. */
+/** Lets a model pick from only one of the lists: one bayonet, even with two bolters. */
 const excludingEachOther = (lists: readonly HH3OptionGroup[]): HH3OptionGroup[] =>
   lists.map((list) => {
     const rivals = lists.flatMap(({ name }) => (name === list.name ? [] : name))

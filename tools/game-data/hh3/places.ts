@@ -41,7 +41,7 @@ function inPlace<T extends Row>(
 ): T[] {
   const old = keyed(before)
   const fresh = keyed(now, old)
-  // The key in the new data, where the spelling may have been corrected.
+  // Finds an old key in the new data, even if its spelling has been corrected there.
   const titled = (key: string) =>
     fresh.has(key) || old.has(correctedSpelling(key)) ? key : correctedSpelling(key)
   const kept = new Set([...old.keys()].map(titled))

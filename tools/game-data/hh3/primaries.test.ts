@@ -131,8 +131,7 @@ test('Armoured Spearhead: a tank in a Command slot must take a Decurion', () => 
   const { issues } = rosterTotals(data, withChangedSlotFill(led, 'primary', 'Command#0', { config }))
   expect(issues).not.toContain(issue)
   expect(effectiveRules(seatOf(led, 'Command#0')).map(({ name }) => name)).toContain('Squadron Tactics')
-  // A copy of a tank goes into another Armour slot, not a Command slot, even if the next free one is in another
-  // detachment.
+  // A copied tank only goes into Armour slots. These can be in another detachment.
   const tank = withUnits(spearhead, { 'primary/Armour#0': 'Sicaran' }, data)
   expect(duplicateFill(data, tank, 'primary', 'Armour#0')).toMatchObject({ slotKey: 'Armour#1' })
   const column = Array.from({ length: 10 }, (_, n) => [`primary/Armour#${n}`, 'Sicaran'])

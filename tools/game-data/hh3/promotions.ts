@@ -14,7 +14,7 @@ interface Promotion {
 const subTypeOf = ({ tree }: OptionContext, kind: string): string | undefined =>
   /^(\S+)(?: Model)? Sub-Type$/i.exec(tree.target(kind)?.name ?? '')?.[1]
 
-/** The sub-types that prime advantages can give to a model: a Master Sergeant is a Champion. */
+/** Sub-types that prime advantages can give to the model: "Master Sergeant" makes it a Champion. */
 export const promotionsOf = (place: OptionContext, model: Node): Promotion[] =>
   [...categoriesByOption(model)].flatMap(([kind, pick]) => {
     const subType = subTypeOf(place, kind)
@@ -36,7 +36,7 @@ export const changesByTrait = (
     }),
   )
 
-/** How the unit's options change its models: a Heterodox priest can be Malefic. */
+/** Sub-types that the unit's options can give to its models: the option "Malefic" makes a Tech-Priest Malefic. */
 export const changesByPick = (
   place: OptionContext,
   offered: readonly string[],
@@ -78,7 +78,9 @@ function forMoreArmies(group: HH3OptionGroup, promoted: HH3OptionGroup | undefin
   })
 }
 
-/** Copies `exchangeSlot` from the promoted model's group, so that no weapon is exchanged twice. */
+/**
+ * Adds the `exchangeSlot` of the promoted model's group. A promotion can add more groups that exchange the same weapon.
+ */
 const sharingSlot = (
   group: HH3OptionGroup,
   { exchangeSlot, exchangeOwner }: Partial<HH3OptionGroup> = {},

@@ -231,7 +231,7 @@ export function changedByProvenances(read: UnitDraft): UnitWithoutName {
       const { type, statMods } = effect
       const without = statMods && barredBy(effect, model, read)
       if (!without) return []
-      // A mount can change the model's type. The provenance then has no effect.
+      // A mounted commander is no longer Infantry, so limit the change to models that still are.
       const limit = type && model.variants ? { of: type } : {}
       return { when: under(effect, without), statMods: statMods.map((mod) => ({ ...mod, ...limit })) }
     })

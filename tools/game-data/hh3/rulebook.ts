@@ -78,7 +78,7 @@ export const RULEBOOK_RULES: HH3BattleRules = {
       "A side without a model on the battlefield ends the battle. Flyers that wait in Aerial Reserves don't save it.",
   },
   challenge: {
-    // These gambits are all taken from one description that compares them, and have the short names that it uses.
+    // These gambits come from a single source. Their printed names may be longer.
     coreGambits: [
       { name: 'Seize', effect: 'The die of the Focus roll may be rolled again.' },
       { name: 'Flurry', effect: 'D3 more attacks. All do 1 damage, and nothing changes that.' },

@@ -7,8 +7,6 @@ import { unitCost } from '@/hh3/lists/unitCost'
 import { collectHH3Weapons } from '@/hh3/threat/weapons'
 import { data, forceWith, unit } from './testing/served.ts'
 
-// Units as their lists field them: prices, traits, rules and powers.
-
 test.each([
   ['Tactical Squad', {}, 100],
   ['Tactical Squad', { Legionary: 19 }, 200],

@@ -89,8 +89,8 @@ function allegianceOf(place: OptionContext, node: Node, links: Node[]): HH3Unit[
   )
   const [loyalist, traitor] = ['Loyalist', 'Traitor'].map((cause) => names.includes(cause))
   if (loyalist !== traitor) return loyalist ? 'loyalist' : 'traitor'
-  // Whether the unit is hidden for Traitors, and for Loyalists. Some conditions check the allegiance of the army,
-  // others that of the unit, so set both.
+  // Whether the unit is hidden from Traitors, and from Loyalists. Both army and unit get the allegiance, since
+  // conditions can check either.
   const [withTraitor, withLoyalist] = place.armies.causes.map((cause) =>
     isHidden(node, withUnitSelections(withArmySelections(place.world, cause), cause)),
   )

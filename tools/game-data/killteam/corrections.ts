@@ -38,7 +38,7 @@ const NAMES = new Map([
 
 export const correctedName = (name: string): string => NAMES.get(name) ?? name
 
-/** Rosters store operatives under the name that they had when they were released. */
+/** Ids that keep an operative's former spelling, since saved rosters contain them. */
 export const KEPT_OPERATIVE_IDS = new Map([['Ventrilokar', 'ventriloquar']])
 
 /** Unique actions that the catalogues name after their operative. */

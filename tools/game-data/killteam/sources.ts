@@ -65,7 +65,7 @@ export function rulesOfTeam(teams: ReadonlyMap<string, SourceRule[]>, id: string
 /** Team rules and ploys that are only in the sources, or only in our texts. */
 export function unmatchedNames(printed: SourceRule[], rules: KTTeamRules): string[] {
   const isPloy = ({ kind }: SourceRule) => kind.endsWith(' ploy')
-  // If the sources contain no ploys, all of ours would be reported.
+  // Skip the check if the sources have no ploys: it would report every ploy in our texts.
   if (!printed.some(isPloy)) return []
   const ours = [...rules.rules, ...rules.strategy, ...rules.firefight]
   const told = [

@@ -26,7 +26,7 @@ export function weaponRules(text: string): string {
 export const characteristicText = (profile: Node, name: string): string =>
   String(profile.characteristics?.find((each) => each.name === name)?.$text ?? '').trim()
 
-/** A weapon with the values of one datacard. `printed` is its profile before the datacard's changes. */
+/** Converts a weapon's profile. `printed` is the same profile before the catalogue's modifiers. */
 export function weaponOf(profile: Node, printed: Node): KTWeapon {
   const name = profile.name ?? ''
   const wr = weaponRules(characteristicText(profile, 'WR'))

@@ -89,7 +89,7 @@ function keywordsOf(
   }
 }
 
-/** All printed weapons. `ref` marks those that no model can carry. */
+/** Adds `ref` to weapons that no model can carry. */
 function carried({ weapons }: PrintedSheet, composition: Datasheet['composition']) {
   const held = new Set(weaponsInKits({ composition }))
   return weapons.map((weapon) => (held.has(weapon) ? weapon : { ...weapon, ref: true }))

@@ -30,8 +30,7 @@ const fewerThan = (models: number): Condition[] => [
   { type: 'lessThan', value: models, childId: 'model', field: 'selections', scope: 'unit' },
 ]
 /**
- * Condition for too many cannons. `below(20, 3, 1)` means more than 3 with fewer than 20 models, or more than 1 with
- * fewer than 10.
+ * Met if there are too many cannons. `below(20, 3, 1)` allows 3 with fewer than 20 models, and 1 with fewer than 10.
  */
 const below = (size: number, ...most: number[]): ConditionGroup => ({
   type: 'or',

@@ -232,7 +232,7 @@ function room(kind: Merged, sizes: number[]): number {
   return (free > 0 ? 1000 : 0) + Math.min(max, sizes.at(-1)!) * 10 + (kind.isDefault ? 5 : 0) + first
 }
 
-// ---- Kinds that together have a fixed number of models ----
+// ---- Merging alternative kinds of models ----
 
 interface Merged extends ModelKind {
   variants?: ModelKind[]

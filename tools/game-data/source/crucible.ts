@@ -49,7 +49,7 @@ const LEFT_OUT =
 const POINTS = '51b2-306e-1021-d207'
 const ARMY_FORCE = 'bb9d-299a-ed60-2d8a'
 
-/** Ids in the catalogues that refer to nothing: a group that has since been replaced. Their condition is never met. */
+/** Scopes that we don't resolve, so conditions never find an option in them. */
 const DANGLING = new Set(['553b-5ef1-36bc-6842'])
 
 /**
@@ -605,10 +605,7 @@ const keywordsOf = (raw: Node): string[] => [
   ),
 ]
 
-/**
- * Whether this group offers the Marks of Chaos. The chosen mark becomes a keyword of the character, which the catalogue
- * leaves out.
- */
+/** The catalogue doesn't add the chosen Mark of Chaos to the character's keywords, so we do. */
 const isMarkOfChaos = ({ name }: Node): boolean => name === 'Mark of Chaos'
 const marksOf = ({ name }: Node): CrucibleModifier[] => [
   { type: 'add', field: 'category', value: name, scope: 'root-entry' },

@@ -245,12 +245,12 @@ function readModelKeywords(tree: CatalogueTree, { bearers }: BuiltComposition, s
 
 // ---- Characteristics ----
 
-/** Marks the profile of a model that another rule adds to the battle. */
+/** Ends the name of a profile that is only printed for reference, such as "Blue claws (ref. only)". */
 const FOR_REFERENCE = /\s*\(ref\.? only\)$/i
 
 const FIELDS = ['M', 'T', 'Sv', 'W', 'Ld', 'OC'] as const
 
-/** The only kind of attacks against which a save applies. For "5+*", the ability's text names it. */
+/** Which attacks the save works against: "ranged" for "5+ against ranged attacks". */
 const attackKindIn = (text: string) => /\b(ranged|melee|psychic)\b/i.exec(text)?.[1]?.toLowerCase()
 
 function readInvulnerable(title: string, text: string, sheet: Datasheet, wargear: boolean): boolean {

@@ -99,7 +99,7 @@ export interface DatasheetSources {
   editions: Catalogues[]
   tables: DatasheetTables
   carriersFor: ItemCarriers
-  /** Today's printed books by faction. Older editions have none. */
+  /** Today's printed cards, by faction. Empty for the 10th edition. */
   cards: ReadonlyMap<string, PrintedFaction>
   pointsFor: (faction: string) => PointsDocument
   /** The stored facts of a unit that no catalogue has. */

@@ -105,7 +105,7 @@ const IGNORED_ITEMS = new Set([
   'sternguardboltpistol',
 ])
 
-/** Names for bare hands on today's cards. A model that exchanges its melee weapon for a gun also gets them. */
+/** Bare hands that cards list as weapons. Options are compared without them. */
 const BARE_HANDS = new Set(['ceramitefist', 'knivesandfist'])
 
 /**
@@ -231,7 +231,7 @@ export function kitMigrationsOf(
     for (const [from, to] of pairsOf(old.groups)) {
       const both = [...from[1], ...to[1]]
       const isEach = kit.keysFor(from[1], old.items) && kit.keysFor(to[1], old.items)
-      // Whether both of a single model's picks are gone. If they were migrated one by one, only one would be kept.
+      // If neither option exists today, migrate both together. One by one, only one would be kept.
       const areGone = isAlone && !kit.has(from[0]) && !kit.has(to[0])
       const keys = isEach ? areGone && kit.inOne(both) : kit.keysFor(both, old.items)
       if (keys) add({ from: [from[0], to[0]], to: keys, ...scope })
@@ -360,7 +360,7 @@ function kitOf(model: CompModel, inUnit: ReadonlySet<string> = new Set()) {
 
   return {
     defaults,
-    /** Whether every model of this kind has it as standard equipment. */
+    /** Whether models of this kind start with the item. */
     still: (item: string) => fixed.has(now(item)) || usual.has(now(item)),
     isFixed: (item: string) => fixed.has(now(item)) || IGNORED_ITEMS.has(foldPlural(item)),
     /** The option that consists of this item only. */
@@ -397,7 +397,7 @@ function kitOf(model: CompModel, inUnit: ReadonlySet<string> = new Set()) {
         (option) =>
           option.items.length === wanted.length &&
           wanted.every((item) => option.items.includes(item)) &&
-          // Don't migrate bare hands to a default option: it would replace another pick from its group.
+          // For ignored items, don't pick a default option: it would replace another pick from its group.
           (wanted.length > 0 || !defaults.has(option.key)),
       )
       // If several groups offer the item, prefer the group that has most in common with the old one.

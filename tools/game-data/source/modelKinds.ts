@@ -186,7 +186,7 @@ function waysAt(
   // models, so it isn't meant for a unit of five.
   const sized = ways.filter((way) => sum(way.map(printedFloor)) <= state.size)
   if (sized.length) ways = sized
-  // Taking a set of models can change the unit's limits, so try again with each set.
+  // If no composition fits, try again with each set of models taken: this can change the unit's limits.
   if (!ways.length) {
     ways = setsIn(parts).flatMap((id) =>
       fitting(alternatives(partsOf(tree, entry, { ...state, taken: new Set([id]) }, []))),

@@ -51,7 +51,7 @@ const WARLORDS = [
   'Zadophon the Soul Eater',
 ]
 
-/** Boxes of which a datasheet is missing: the Plague Marines of the Death Guard. */
+/** Factions whose Combat Patrol is left out: the Death Guard's cards lack the Plague Marines. */
 const INCOMPLETE = ['death-guard']
 
 /** A misprint: the sergeant should have the same Toughness as his squad. */

@@ -83,7 +83,7 @@ const FIGURES = ['range', 'a', 'skill', 's', 'ap', 'd'] as const
 export const printedWeaponKey = ({ kind, name }: Pick<WeaponProfile, 'kind' | 'name'>): string =>
   `${kind} ${foldPlural(withoutRemark(withoutArticle(name)))}`
 
-/** The number of figures and abilities in which two weapons differ. */
+/** The number of characteristics in which two weapons differ. Different abilities count as one more. */
 function distance(a: WeaponProfile, b: WeaponProfile): number {
   const words = ({ keywords }: WeaponProfile) =>
     keywords
@@ -96,7 +96,7 @@ function distance(a: WeaponProfile, b: WeaponProfile): number {
 const nearest = (weapon: WeaponProfile, among: WeaponProfile[]): WeaponProfile | undefined =>
   [...among].sort((a, b) => distance(weapon, a) - distance(weapon, b))[0]
 
-/** Finds the printed weapon for each of ours, even if the card has another name for it. */
+/** Finds the printed profiles of the weapons in our data, even if their printed names differ. */
 function matched(ours: WeaponProfile[], printed: WeaponProfile[]): Map<string, WeaponProfile[]> {
   const known = new Set(ours.map(printedWeaponKey))
   const told = new Set(printed.map(printedWeaponKey))

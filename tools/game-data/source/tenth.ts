@@ -89,7 +89,7 @@ function chapterDetachments(facts: FactionFacts[]): (id: string, name: string) =
   return (id, name) => held.get(id)?.has(fold(name)) ?? false
 }
 
-/** The tables only mark a Legends datasheet if a current one has the same name. */
+/** Removes "(Legendary)", which tells a Legends datasheet from a current one with the same name. */
 const sheetName = ({ name = '' }: Record<string, string>): string => name.replace(/ \(Legendary\)$/, '')
 
 export function readTenthSources(dir: string): DatasheetSources {
@@ -204,7 +204,7 @@ const mostUsual = (list: string[]): string | undefined => {
   return [...new Set(list)].sort((a, b) => count(b) - count(a))[0]
 }
 
-/** The units that an army can take: the entries in its catalogues, and those lent by linked ones. */
+/** The units that an army can take, from its own catalogues and those that it imports. */
 export function unitsOf(
   { tree, abroad }: { tree: CatalogueTree; abroad: CatalogueTree },
   catalogues: Node[],

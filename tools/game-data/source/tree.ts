@@ -18,8 +18,8 @@ export interface ListState {
   /** Ids of items taken in addition to the defaults, to find out what they change. */
   taken?: ReadonlySet<string>
   /**
-   * Set to read an army's units and prices. Conditions on models then count the whole unit, and neither settings nor
-   * the rest of the army hide a unit.
+   * Set to read all units that an army can take, and their prices. Settings such as "Show Legends" and the rest of the
+   * army then can't hide a unit.
    */
   counted?: boolean
 }
@@ -209,7 +209,7 @@ export class CatalogueTree {
     return name.replace(/\s+/g, ' ').trim()
   }
 
-  /** Applies the changes to a profile's characteristics: its own, and those of its `entry`. */
+  /** Applies the profile's own modifiers, and those that its `entry` has for profiles. */
   figured(profile: Node, state: ListState, entry?: Node): Node {
     const ofEntry = new RegExp(`^(entries\\.)?profiles\\.${profile.typeName}$`)
     const changes = [
@@ -236,7 +236,7 @@ export class CatalogueTree {
     return node?.type === 'model' || Boolean(node?.selectionEntries?.some((entry) => entry.type === 'model'))
   }
 
-  /** What the entry costs in points at the unit size of the state. */
+  /** The entry's price in points. */
   costOf(entry: Node, state: ListState): number {
     const cost = entry.costs?.find(({ typeId }) => typeId === POINTS_COST_ID)
     return cost ? this.valueOf({ id: POINTS_COST_ID, value: Number(cost.value) }, entry, state) : 0
@@ -332,8 +332,8 @@ export class CatalogueTree {
 }
 
 /**
- * An item's limit at unit sizes that the error doesn't cover. "1 per 5 models" in the error's text allows 2 for ten
- * models. Without such a text, each model can have one.
+ * An item's limit at unit sizes to which the error doesn't apply. The message "1 per 5 models" allows 2 for ten models.
+ * Without such a rate, each model can have one.
  */
 function mostAbove({ value }: Modifier, most: number, { size }: ListState): number {
   const [, n, models] = /\b(\d+) [^.]*\bper (\d+)\smodels/i.exec(String(value)) ?? []

@@ -17,7 +17,7 @@ import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import { useClub } from './useClub'
 
-/** Invites players by handle, or from the reader's friends. */
+/** Invites players to the club, by handle or from the user's friends. */
 export function InvitePanel() {
   const { club, userId, members, invites, page } = useClub()
   const [text, setText] = useState('')

@@ -21,7 +21,7 @@ const LOGGED_GROUP = 0
 export function RoundResults({ contests, ...action }: EventAction & { contests: readonly Contest[] }) {
   const { busy, run } = action
   const [chosen, setChosen] = useState<{ group: number; latest: number }>()
-  // Stores only the id, since reports keep coming in while the sheet is open.
+  // Holds only the id of the chosen game, so that the sheet shows reports that arrive while it is open.
   const sheet = useSheetController<string>()
   const nameOf = useEntrantNames()
   const rounds = roundNumbersOf(contests.filter(({ logged }) => !logged))

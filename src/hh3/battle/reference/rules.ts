@@ -99,7 +99,7 @@ function choices(data: HH3Data, force: HH3Roster): Html[] {
   )
 }
 
-/** The core gambits, and those of each legion: the one of its rite, and those that the whole legion has. */
+/** The core gambits, then those of each legion and its rite. */
 function gambits(data: HH3Data, force: HH3Roster, legions: readonly string[]): Html[] {
   const { battle } = data
   const core = (battle?.challenge?.coreGambits ?? []).map(({ name, effect }) =>

@@ -117,7 +117,7 @@ function Offer({ data, card, spent, accent, way }: OfferProps) {
 }
 
 const styles = themedSheet(() => ({
-  // If the header is too narrow, shorten the force's name, not the dots that show its reaction points.
+  // The force's name, and dots for its reaction points. If the header is too narrow, only the name is cut off.
   points: { flexDirection: 'row', flexShrink: 1 },
   force: { flexShrink: 1 },
   dots: { flexShrink: 0 },

@@ -169,7 +169,7 @@ function Secondaries({ view: { data, session, forces, themes } }: { view: RoundV
   })
 }
 
-/** The app's values for the missions are placeholders, so those of the rulebook can be entered. */
+/** Lets players correct the victory points, since their rulebook may score the mission differently. */
 function Points({ view: { session, forces } }: { view: RoundView }) {
   return (
     <Labelled label={tr('Victory Points')}>

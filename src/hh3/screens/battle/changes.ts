@@ -8,7 +8,10 @@ import { hh3Battle } from '../../battle/useHH3Battle'
 
 type Vars = Record<string, PhraseValue>
 
-/** Writes a line into the battle's log, with a text marked by `trk`. Returns its time, which identifies the line. */
+/**
+ * Adds a line to the battle's log. Returns the line's time, which identifies it. Mark `text` with `trk`, so that it
+ * gets translated.
+ */
 export function addLogLine(text: string, vars: Vars): string {
   const at = new Date().toISOString()
   hh3Battle.change(logged({ key: text, vars }, at))

@@ -26,7 +26,7 @@ import { useHH3Theme } from '../useHH3Theme'
 import { sideOf } from '../words'
 import { modelsPerBox, shelfUnitOf } from './sizes'
 
-/** Adds models to the collection. Asks for their army list first if none is given. */
+/** Adds models to the collection. If the link names no faction, the player chooses one first. */
 export function HH3CollectionAddScreen() {
   const { faction: id } = useLocalSearchParams<{ faction?: string }>()
   const { data, ...load } = useHH3Data()

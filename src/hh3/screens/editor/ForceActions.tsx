@@ -30,7 +30,7 @@ interface ForceActionsProps {
   wayToSize: PressHandlers
 }
 
-/** Buttons for adding detachments, and for the force as a whole. */
+/** Buttons for adding detachments, and for changing, locking, sharing or deleting the force. */
 export function ForceActions(props: ForceActionsProps) {
   const { data, force, canAdd, hasChoices, wayToAdd, wayToSize } = props
   const { accent } = useFactionTheme().faction

@@ -53,7 +53,7 @@ interface Form
 
 type Change = FormUpdater<Form>
 
-/** The fields that are set when a force is chosen: the size, and the opponent's allegiance. */
+/** Form values that follow from the player's force: its points limit, and the other allegiance for the opponent. */
 const fieldsOfForce = (force: HH3Roster | undefined) =>
   ({
     forceId: force?.id,

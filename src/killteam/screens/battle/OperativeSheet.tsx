@@ -200,7 +200,7 @@ const Effects = ({ title, list }: { title: string; list: readonly KTListedEffect
     </Labelled>
   )
 
-/** Sets a mark: on or off, or one of its levels, which have a line of their own. */
+/** Sets a mark to yes or no, or to one of its levels. */
 function MarkRow({ uid, mark, value }: { uid: string; mark: KTMark; value: string | undefined }) {
   const { name, levels } = mark
   const set = (next: string | undefined) => rosters.editBattle((now) => setMark(now, uid, name, next))

@@ -130,7 +130,7 @@ function Parts({ page, rosterName, reach, datacard, wayToEnd }: PartsProps) {
       ) : (
         <StepPanel battle={battle} reach={reach} wayToEnd={wayToEnd} datacard={datacard} />
       )}
-      {/* Equipment such as Sorcerous Scrolls can change the picks for team rules during the battle. */}
+      {/* Show the picks for team rules during the battle, too: equipment such as Sorcerous Scrolls can change them. */}
       {battle.step !== 'setup' && selectionRules(rules).length > 0 && (
         <Panel collapsible defaultCollapsed title={tr('Team Rules')}>
           <PreBattlePicks rules={rules} choices={choices} onChange={changeChoices} />

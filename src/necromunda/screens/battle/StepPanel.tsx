@@ -46,8 +46,8 @@ interface StepPanelProps {
 }
 
 /**
- * The parts of a battle that the panel shows. While the player chooses the next fighter to activate, it needs only the
- * number of fighters that can.
+ * What the panel shows of the battle. While the player picks a fighter, all it shows of the crew is how many can still
+ * activate.
  */
 function shownOf({ battle, fighters }: StepPanelProps) {
   const isPicking =
@@ -78,7 +78,7 @@ interface StepRemindersProps extends Pick<StepPanelProps, 'battle' | 'fighters'>
   /** Moments whose reminders are shown. A reminder that belongs to several of these moments is shown once. */
   moments: readonly NecroBattleMoment[]
   only?: string
-  /** Heading above the reminders. If there are no reminders and no `empty`, it is hidden. */
+  /** Heading above the reminders. */
   label?: string
   empty?: string
 }

@@ -46,7 +46,7 @@ const endTurn: CourseMove<Table> = (at) => {
 interface Leaving {
   /** By how much the player's command points change. */
   cp?: number
-  /** The most cards that can be dealt in place of the one that leaves. */
+  /** At most this many cards are dealt to replace the one that has left the hand. */
   comes?: number
   isBack?: boolean
 }

@@ -84,7 +84,7 @@ function choosersOf({ session, roster }: Battle): Chooser[] {
   ]
 }
 
-/** Choices on datasheets come first, since one of Angron's abilities re-rolls the dice for his army's Blessings. */
+/** Choices on datasheets come first. For example, Angron can re-roll the dice from which Blessings are then chosen. */
 function choicesOf(who: Chooser, captain: Chooser): ArmyChoice[] {
   const { factionId, faction, detachments, units, owner } = who
   const names = units.map(({ name }) => name)

@@ -25,7 +25,7 @@ export function ledgerWithTurnCp(
   if (isManualTracking(session)) return ledger
   const sources = battleCommandPhaseSources(session, roster)
 
-  /** Adds the points that units give, unless the side has already had its bonus this round. */
+  /** Adds the command points that units give, unless the side has already gained a bonus command point this round. */
   function payBonus(
     paid: CpLogEntry[],
     side: Side,

@@ -37,12 +37,12 @@ export interface SetupWire {
 /** A change that the other phone's player has to agree to. */
 export interface BattleChangeRequest {
   id: string
-  /** To go back to an earlier phase, or to change what was set up. */
+  /** `rewind` asks to go to another phase, earlier or later. `setup` asks to change what was set up. */
   kind: 'rewind' | 'setup'
   title: string
   from: string
   lines: readonly string[]
-  /** Title and lines as phrases, which can be translated for the reader. */
+  /** The same `title` and `lines`, but translatable by the other phone. */
   said?: { title: Phrase; lines: Phrase[] }
   /** The position that a rewind goes to, from the asking phone's point of view. */
   position?: BattlePosition
@@ -75,7 +75,10 @@ export interface BattleLink {
   answerRequest(approved: boolean): void
   clearOutgoing(): void
   reconnect(): void
-  /** `isAbandoned`: this phone keeps no record of the battle, and its last points were not entered. */
+  /**
+   * Tells the other phone that the battle has ended here. If `isAbandoned`, this player hasn't entered their last
+   * points.
+   */
   notifyEnd(isAbandoned?: boolean): void
   notifyConcede(): void
   notifySolo(): void

@@ -40,7 +40,7 @@ const optionsFor = (battle: Battle, side: Side): UsableRuleFilter => {
   }
 }
 
-/** The side whose own-turn rules this phone shows. On a linked phone, always the phone's player. */
+/** The side that this phone acts for. If one phone tracks both sides, the side whose turn it is. */
 export const actingSide = ({ session }: Battle): Side => (isLinked(session) ? 'me' : session.activeTurn)
 /**
  * The side that this phone shows as reacting to the other side's turn. On a linked phone, always the phone's player.

@@ -139,10 +139,7 @@ const withAgreement = (
     : patch,
 })
 
-/**
- * Applies a setup change. If a new first turn can't be applied on both phones, keeps the old one and tells the player
- * why.
- */
+/** Applies a setup change. Who goes first changes only if both phones can change it; if not, a notice says why. */
 export function setupOutcome(battle: Battle, asked: SetupChange, verdict?: Verdict): LinkOutcome {
   const change = withAgreement(asked, battle.session, verdict)
   const { firstTurn } = change

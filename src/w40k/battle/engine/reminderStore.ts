@@ -16,7 +16,8 @@ import {
   stringsIn,
 } from '../rules/rows/rowReminders'
 
-// Reminder settings: permanent ones, synced with the account, and rows muted for one battle on this device.
+// Which reminders the player sees. Settings for all battles are synced; muting for a single battle stays on this
+// device.
 
 const rowReminders = pref({
   key: 'rowReminders',

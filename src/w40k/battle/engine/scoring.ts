@@ -196,7 +196,7 @@ function scoreSecondary(
   }
 }
 
-/** Clears a card's score in a round. `ended`: the player entered 0 points for this side's turn. */
+/** Removes a card's score in a round. `ended`: if the player entered 0 points for one turn, whose turn that was. */
 function unscoreSecondary(
   battle: Battle,
   name: string,

@@ -102,7 +102,7 @@ const stratagemState =
     })
   }
 
-/** The stratagems that could be used at a position, for entering a forgotten one later. */
+/** The Stratagems of an earlier phase, to record one that was forgotten. */
 const stratagemsAt =
   (battle: Battle) =>
   (position: BattlePosition): { active: PhaseTrigger[]; reactive: PhaseTrigger[] } => {

@@ -141,9 +141,8 @@ function takeOrder({ session }: Battle, { setup }: LiveState): SessionPatch {
 }
 
 /**
- * Whether this phone takes over the settings of the other phone's game, if the players have begun different ones. A
- * phone that can no longer switch keeps its game; otherwise both phones apply the same rule to decide whose game is
- * played.
+ * If both players have begun a game: whether this phone switches to the other player's. Must never be true on both
+ * phones.
  */
 function givesWay(session: BattleSession, state: LiveState, begun: string): boolean {
   if (!canSwitchToTheirGame(session) || isSetupCorrected({ cpLog: state.log })) return false
@@ -234,8 +233,8 @@ function takeChoices({ session }: Battle, { peerChoices = [] }: LiveState): Sess
 }
 
 /**
- * Some cards let the other player choose, such as an objective. Deletes this player's choice for an opponent's card
- * once the opponent has changed the choice or no longer holds the card, so that this player can choose again.
+ * Deletes what this player chose for an opponent's card once the card is gone or the opponent has chosen something
+ * else.
  */
 function dropOutdatedAnswers(before: BattleSession, { session }: Battle): SessionPatch {
   const { peerChoices } = session

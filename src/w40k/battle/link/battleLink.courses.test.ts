@@ -79,7 +79,7 @@ async function begin(chance: RandomSource) {
 type Table = Awaited<ReturnType<typeof begin>>
 type Act = (player: Player, chance: RandomSource) => string | undefined | Promise<string | undefined>
 
-/** A move in which one of the players does something, and some time passes. */
+/** Lets a random player act, then waits for a random time. */
 const byOne =
   (act: Act): CourseMove<Table> =>
   async ({ players }, chance) => {
@@ -244,7 +244,7 @@ const changesWindow = byOne(async (player, chance) => {
   await wait(100)
   expect(other.session?.primaryByRound.me).toEqual(front.session?.primaryByRound.me)
   front.turn?.('background')
-  // The player may look at something else before opening the other window.
+  // Sometimes leave both windows in the background for a while.
   if (chance.oneIn(2)) await wait(chance.below(90_000))
   other.turn?.('active')
   player.apps = [other, front]

@@ -256,7 +256,7 @@ test.each([
   await wait()
   expect([place(ana.session), place(bo.session), ana.now.outgoingDeclined]).toEqual([mine, theirs, !approved])
   expect([ana.session.me.primary, bo.session.opponent.primary]).toEqual([5, 5])
-  // If the request is approved, both logs say once that the battle went back, in words that are right for both players.
+  // Both logs note an approved change of phase once, with the player's name instead of "your turn".
   const noted = ({ session }: Phone) =>
     session.cpLog.flatMap(({ kind, reason }) => (kind === 'change' ? reason : []))
   const once = approved ? ['Went back to Round 1 · ana’s turn · Command'] : []

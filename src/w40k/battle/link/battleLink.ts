@@ -33,7 +33,7 @@ export function createBattleLink(
   client: ChannelClient,
   storage: TextStore,
 ) {
-  /** The last state of the linked battle, kept for the farewell right after its end. */
+  /** The linked battle. Still set just after its end, so that its last points can be sent. */
   let linked: BattleSession | undefined
   /** The last state that was sent to the other phone, as text. */
   let told = ''
@@ -90,7 +90,7 @@ export function createBattleLink(
   /** Sends everything to a phone that has come back: if it was restarted, it has forgotten what it was asked. */
   function welcome(): void {
     tell(true)
-    // Answer first, so that our own question doesn't cross with theirs.
+    // Repeat the last answer before this player's own request: two open requests could conflict.
     changeRequests.answerAgain()
     changeRequests.askAgain()
   }
@@ -149,7 +149,7 @@ export function createBattleLink(
     if (!linked) return
     const tracker = whoTracks(linked, state, begun)
     if (tracker === 'partner') store.giveWay()
-    // If this phone goes on tracking for the team, send its state: the opponents last received the teammate's state.
+    // Send this phone's state again: the opponents have just received the teammate's.
     if (tracker === 'me') tell(true)
   }
 
@@ -165,7 +165,7 @@ export function createBattleLink(
   }
 
   const ends = [
-    // Ask again on return to the app: an answer may have been missed in the background.
+    // Repeat an unanswered request when the app returns to the foreground: the answer may have been missed.
     onForeground(changeRequests.askAgain),
     store.data.subscribe((now, before) => {
       if (now.session !== before.session) onChange()

@@ -47,7 +47,7 @@ export function createChangeRequests(
     link.setState({ outgoingRequest: undefined, outgoingDeclined: false })
   }
 
-  /** This player's open request. If there is none, the one for changes made while the other player was away. */
+  /** What the other player still has to approve: the open request, or else the changes made while they were away. */
   const ownQuestion = () =>
     link.getState().outgoingRequest ?? normalizeChangeRequest(store.data.getState().session?.unsentSetup)
 

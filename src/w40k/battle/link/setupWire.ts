@@ -57,7 +57,7 @@ export function setupFromWire(session: BattleSession, { mine = {}, shared = {} }
   const isPartner = slot === 'opponentPartnerArmy'
   const nameField = isPartner ? 'opponentPartnerName' : 'opponentName'
   const name = session[nameField]
-  // Whether the opponent goes by their list's name, having entered none of their own.
+  // Whether the opponent has no name and goes by the name of their list.
   const isOfList = name && [session[slot]?.name, mine.replaces?.name].includes(name)
   const army = mine.army ?? session[slot]
   const details: Partial<SharedArmy> = {

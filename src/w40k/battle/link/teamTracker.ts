@@ -6,8 +6,8 @@ import { liveSnapshot } from './snapshot'
 // Settles which phone goes on tracking if both phones of a pair have started to track the battle at the same time.
 
 /**
- * Identifies a battle. If two are begun at once, the one with the lower key goes on. The key starts with the proposer,
- * so that both teams choose the same battle.
+ * Identifies a battle. If two begin at once, the one with the lower key goes on. The key starts with the proposer, so
+ * that both teams choose the same battle.
  */
 export const battleKeyOf = ({ proposer, startedAt, rosterId }: BattleSession): string =>
   [proposer, startedAt, rosterId].join(' ')

@@ -10,7 +10,7 @@ import type { PendingSetupChange, SessionPatch } from '../records'
 import type { LiveState } from './messages'
 import { setupChangeNotice } from './setupLines'
 
-// Applies setup changes that the other player has approved, even if the answer arrives late or never.
+// Applies setup changes that the other player has approved, if the answer came late or got lost.
 
 const nameOf = ({ session }: Battle) => session.opponentName || tr('Your opponent')
 
@@ -31,8 +31,8 @@ const tooLateNotice = (battle: Battle): LinkOutcome['notice'] => ({
 })
 
 /**
- * Applies the first turn that this player has asked for, once the other phone's state shows it. `isWaiting`: the
- * request is still open.
+ * Changes who goes first, as this player asked, once the other phone has done so. `isWaiting`: the request is still
+ * open.
  */
 export function followTurnOrder(battle: Battle, { firstTurn }: LiveState, isWaiting: boolean): LinkOutcome {
   const { session } = battle

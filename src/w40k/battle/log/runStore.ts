@@ -54,7 +54,7 @@ export function createTournamentRunStore(
     }),
   ]
 
-  /** Changes a tournament. One that was rebuilt from its games is stored from then on. */
+  /** Changes a tournament. If this device only knew it from its games, it is stored here from now on. */
   function change(id: string, fields: Partial<TournamentRun>): void {
     const run = data.getState().views.find((known) => known.run.id === id)?.run
     if (!run) return
@@ -63,7 +63,7 @@ export function createTournamentRunStore(
     device.change({ items: [changed, ...others] })
   }
 
-  /** Runs `then` once the battle log has been read. Removing a tournament also changes its games. */
+  /** Runs `then` once the battle log has been read. */
   function whenLogged(then: () => void): void {
     if (isRead(log.data.getState())) {
       then()

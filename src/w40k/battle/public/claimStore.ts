@@ -11,7 +11,7 @@ import { gameKeyFor } from './publicGame'
 /** How long the service's latest answer counts as current if no battle changes. */
 const FRESH_MS = 15_000
 
-/** When to ask the service again: the other phone may take its time to end the battle, or to follow a correction. */
+/** When to ask again for the other phone's result. Its player may end or correct the battle later. */
 const ASK_AGAIN_MS = [5000, 30_000, 120_000]
 
 /**

@@ -10,7 +10,7 @@ import { readSharedArmy } from '@/w40k/sharing/sharedArmy'
 import type { FactionStats } from '../log/publicStats'
 import { byWinRate } from '../log/stats'
 
-// Tournament results from outside sources, if whoever runs the service has them copied.
+// Tournament results that the service's operator may have imported from other sources.
 
 /** The sources ask for exactly this wording, in every language. */
 export const META_ATTRIBUTION = 'Tournament win rates via Warp Friends'
@@ -77,7 +77,7 @@ export function completeWeeks(rows: readonly MetaFactionRow[]): readonly MetaFac
 
 const MOST_FACTION_ROWS = 20_000
 
-/** Returns the newest week first; empty if the results can't be read. */
+/** Weekly tournament results of the factions, newest week first. Empty if they can't be read. */
 export async function fetchMetaFactionStats(): Promise<readonly MetaFactionRow[]> {
   // The same direction for all columns, to match the database index.
   const newestFirst = { ascending: false }

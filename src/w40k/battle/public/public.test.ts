@@ -327,7 +327,7 @@ test('a signed-out phone sends its 500 older games to the public statistics once
   const storage = createMemoryStore()
   await phone.by(() => sendOlderGames(storage, 'anon', battles))
   const { data } = await fetchGameStats()
-  // Of the 500 games, one is rejected for its impossible score and one is known already. Ann's two games count too.
+  // Ann's two games and 498 of the phone's 500: one has an impossible score, and one is already there.
   expect(data).toHaveLength(500)
   expect(data!.filter(({ scoreA }) => scoreA === 60)).toHaveLength(2)
   const times = await server.db.query('select distinct created_at from public.game_stats')

@@ -40,7 +40,7 @@ function secondariesOf({ secondaryEvents }: BattleRecord, side: Side): ScoredSec
 const RESULTS = { win: 'a', loss: 'b', draw: 'draw' } as const
 const SIDES = { me: 'a', opponent: 'b' } as const
 
-/** The battle's row without its lists, which have to be published first. Players are named only in event games. */
+/** The battle's row in the public statistics, still without the lists. Names players only in event games. */
 export const toStatsRow = (battle: BattleRecord): GameStatsRow =>
   withFields<GameStatsRow>({
     source: sourceOf(battle),

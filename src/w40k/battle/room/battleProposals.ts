@@ -23,7 +23,7 @@ import {
 // Linked phones begin together: one proposes, the other confirms, and both play the same game.
 
 export interface BattleProposalState {
-  /** When this phone proposed, while its player waits for the answer. */
+  /** When this player's proposal was sent. Only set while they wait for the answer. */
   askedAt?: number
   /** The other player found something wrong in the proposal. */
   declined: boolean
@@ -34,7 +34,7 @@ export interface BattleProposalState {
   trackedIn?: string
 }
 
-/** How long to listen for a teammate who already tracks the battle, before inviting this player to join it. */
+/** If no teammate is heard tracking a running battle within this time, this player is invited to join it. */
 const LATE_OFFER_MS = 6000
 /** Proposals that follow each other faster than this may have crossed. */
 const CROSSING_MS = 5000
@@ -101,7 +101,7 @@ export function createBattleProposals(setup: SetupStore, room: BattleRoom, begin
       proposal = { ...next, id }
       proposed.set(id, proposal)
       hasBegun = false
-      // If the other players have already begun a battle, this player may be offered once more to join it.
+      // Allow another offer to join a battle that has already begun.
       offeredFor = undefined
       sentAt = Date.now()
       data.setState({ askedAt: sentAt, declined: false })

@@ -109,7 +109,7 @@ export function createBattleRoom(client: ChannelClient, events: RoomEvents) {
   let hasAnsweredFirst = false
   let hasBegun = false
 
-  /** This phone's announcements, repeated for every phone that joins. */
+  /** This and the next three values are sent to every phone that joins. */
   let firstTurn: Side | undefined
   let gameSize: GameSize | undefined
   let table: GamingTableChoices | undefined
@@ -162,7 +162,7 @@ export function createBattleRoom(client: ChannelClient, events: RoomEvents) {
   }
 
   function checkDone(): void {
-    // Without a channel, keep retrying, even if all armies have been exchanged.
+    // Don't clear `retry` while the channel is closed: it still has to reconnect.
     if (!handshake?.isDone() || channel?.state !== 'joined') return
     clearTimeout(resending)
     clearTimeout(retry)
@@ -177,10 +177,7 @@ export function createBattleRoom(client: ChannelClient, events: RoomEvents) {
     data.setState({ formatsClash: true })
   }
 
-  /**
-   * Forgets that a phone was set to another format (1v1 or doubles) than this one. Call this when it has left or
-   * rejoined: if its format still differs, the next army it sends shows that.
-   */
+  /** Call this when a phone leaves or rejoins: it may no longer be set to the other format (1v1 or doubles). */
   function forgetClash(from: string): void {
     clashing.delete(from)
     clashing.delete('')
@@ -219,8 +216,8 @@ export function createBattleRoom(client: ChannelClient, events: RoomEvents) {
       forgetClash(from)
       forget(from)
     },
-    // Armies from phones set to the other format: doubles instead of 1v1, or the reverse. The handshake handles the
-    // rest.
+    // The handshake replaces one of these two handlers: `army` if this phone is set to 1v1, `army4` if it is set to
+    // doubles.
     army: hearClash,
     army4: hearClash,
     size(payload) {

@@ -258,7 +258,7 @@ export function createLinkedSetup(setup: SetupStore, client: ChannelClient, begi
         }),
         beginnings.data.subscribe(({ askedAt }, before) => {
           tracked.follow()
-          // Ask whether the others have already begun a battle: they wouldn't see the proposal.
+          // Ask whether a battle is already running in the room: phones that play it don't see proposals.
           if (askedAt !== undefined && askedAt !== before.askedAt) tracked.askForState()
         }),
         room.shareWithWindows(),

@@ -5,7 +5,7 @@ import { gameSizeText } from './gameSizes'
 import type { IncomingProposal } from './messages'
 import { withProposedGame } from './proposals'
 
-// Warns the player about what confirming a proposal would change on this phone, or leave as it is.
+// Warnings shown with the other player's proposal to begin, such as a different points limit.
 
 interface Warning {
   /** Label of the proposal's row that differs from this phone's setup. */

@@ -14,7 +14,7 @@ import {
 } from '@/w40k/lists/unitMarks'
 import { unitChoiceLabels, withNickname } from './unitLabels'
 
-// Marks of a side's destroyed units. The side may have two armies.
+// Marks that tell which units of a side are destroyed. In doubles, a side has two armies.
 
 export type ListUnit = RosterUnit | SharedArmyUnit
 
@@ -91,7 +91,7 @@ export function marksByUnit(marks: readonly UnitMark[], instances: readonly Unit
   return [...new Set(single)]
 }
 
-// ---- Rows of a list ----
+// ---- Army lists on screen ----
 
 /** Finds the unit of a list row. In a list merged from two armies, row ids begin with "a:" or "b:". */
 function unitOfRow(instances: readonly UnitInstance[], uid: string, defaultArmy: number) {

@@ -79,7 +79,7 @@ function entriesOf(roster: Roster): Entry[] {
   })
 }
 
-/** Rules whose choices the battle records elsewhere, so that they aren't listed as moves too. */
+/** Names of rules whose options the player picks in the battle itself. The setup doesn't list these rules. */
 function recordedRules(roster: Roster, entries: readonly Entry[]): Set<string> {
   const names = [...new Set(entries.flatMap(({ datasheet }) => datasheet?.name ?? []))]
   const choices = [

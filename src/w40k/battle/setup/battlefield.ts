@@ -14,7 +14,9 @@ import { playedGameType, type Setup } from './setup'
 export const playsInArena = (setup: Setup): boolean =>
   playedGameType(setup) === 'kotc' && kotcTableOf(setup.choices.kotcTable) === 'colosseum'
 
-/** The layouts for the two dispositions or, until both are known, for a pairing that was picked by hand. */
+/**
+ * Terrain layouts to choose from. `pairing`: two dispositions such as "TH-PF", used until both players' own are known.
+ */
 export function layoutsToChoose(setup: Setup, pairing = ''): TerrainLayout[] {
   if (playedGameType(setup) === 'combat-patrol') return layoutsForPatrol()
   const layouts = layoutsForDispositions(myDisposition(setup), opponentDisposition(setup.choices))

@@ -28,7 +28,7 @@ interface Table {
   /** Number of honours in each list. */
   honours: Record<string, number>
   picked: string
-  /** The opponent's Crusade points as their army has them. `set` has those that the player has entered since. */
+  /** Crusade points from the opponent's army. `set`: points that the player has entered instead. */
   told?: number
   set?: number
 }

@@ -12,7 +12,7 @@ import type { SetupChoices } from './choices'
 
 // While a battle runs, the setup shows the battle's choices and updates them when they change.
 
-/** The battle's setup as choices. Other players' armies and the first turn are handled separately. */
+/** Converts the battle's setup to `SetupChoices`, without the other players' armies and the first turn. */
 function setupFromSession(battle: BattleSession) {
   const { rosterId, rosterName, myFactionId, opponentArmy, firstTurn: _ } = battle
   const mode = battle.secondaryMode ?? 'fixed'

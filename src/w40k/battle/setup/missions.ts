@@ -47,8 +47,8 @@ export const needsSharedMission = (setup: Setup): boolean =>
   twistByName(playedTwist(setup))?.affectsPrimary === 'mirror' && !setup.choices.twistMission
 
 /**
- * Whether both players have agreed to play King of the Colosseum without a twist. If a battle runs without one, they
- * have.
+ * Whether the players have decided against a twist in King of the Colosseum. A running battle without one counts as
+ * decided.
  */
 export const playsWithoutTwist = (setup: Setup): boolean =>
   playedGameType(setup) === 'kotc' &&

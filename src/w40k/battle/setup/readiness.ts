@@ -46,7 +46,7 @@ const lacksSecondaries = withCards(
 
 const clashes: Test = (setup) => firstTurnAgreement(setup).clash !== undefined
 
-/** Details of the opponent that may still be missing, in the order in which the note lists them. */
+/** What the player may still have to enter about the opponent, in the order shown. */
 const OPPONENT_LACKS = [
   {
     word: trk('name'),

@@ -123,7 +123,7 @@ test.each(['quorvel.battles.v1:anon', SESSION])(
 
     const after = await start(device)
     expect(names(after)).toEqual(expect.arrayContaining(['new', 'old']))
-    // The battle against "open" is only still there if it couldn't be read. Otherwise, "new" replaced it.
+    // The battle against "open" was replaced, unless it couldn't be read.
     expect(after.data.getState().session?.opponentName).toBe(key === SESSION ? 'open' : undefined)
   },
 )

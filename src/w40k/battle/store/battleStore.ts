@@ -113,8 +113,7 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
   }
 
   /**
-   * Ends the battle, records it and returns the record's id. Both are stored together: if storing fails, the battle is
-   * still there after a restart. Undefined if no record could be made; the battle then goes on.
+   * Ends the battle and logs it, in one write. Returns the record's id. If no record can be made, the battle goes on.
    */
   function endSession(patch: SessionPatch = {}, roster?: Roster): string | undefined {
     running.catchUp()
@@ -138,7 +137,7 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
 
   const operations = {
     getBattle: log.get,
-    /** If the answer is yes, the account gets the games that were logged while signed out. */
+    /** Moves games logged while signed out to the account, or leaves them where they are. */
     answerOffer: log.answerOffer,
     addBattle,
     updateBattle(id: string, patch: Partial<BattleRecord>): void {
@@ -237,7 +236,7 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     data,
     ...operations,
     follow: log.follow,
-    /** Subscribes to battles that end or are entered on this device. */
+    /** Subscribes to battles that this device adds to the log. */
     onLogged: logged.on,
     /** Subscribes to logged battles whose final scores arrive, or change later. */
     onRescored: rescored.on,

@@ -77,7 +77,7 @@ const notes = moveOnRandomDevice<BattleStore, Table>(({ store }, table, chance) 
   if (!record) return
   const note = `note ${++table.entries}.`
   store.updateBattle(record.id, { notes: `${record.notes ?? ''} ${note}` })
-  // Expect the note to last only if no device has recreated the record.
+  // If a device has recreated the record, the new note may get lost, so don't expect it at the end.
   const isOne = table.apps.every((other) => {
     const { createdAt } = other.store.getBattle(record.id) ?? record
     return createdAt === record.createdAt

@@ -181,7 +181,7 @@ async function readStored(): Promise<void> {
     if (comesAlong) queue.put(ANON_KEY, null)
     const stored = asRecord(JSON.parse((comesAlong ? signedOut : text) || 'null'))
     const before = stored ? stillValidPart(stored) : null
-    // If the player has already begun to choose, keep those choices and add only the room.
+    // If the player has already made choices, keep them, and take only the joined room from the stored draft.
     if (draft) draft = keepingLink(draft, before)
     else {
       draft = before

@@ -139,7 +139,10 @@ export interface UnitViewInput extends BattleInputs {
   unit: Datasheet
   roster?: Roster
   rosterUnit?: RosterUnit
-  /** Destroyed units of this side, such as "Boyz::u1::list1". `destroyedList` is the id of this unit's list. */
+  /**
+   * Destroyed units of this side, such as "Boyz::u1::list1". `destroyedList` is the id of the list that the shown unit
+   * is in.
+   */
   destroyed?: readonly string[]
   destroyedList?: string
   /** The unit's attachments are final, as in a battle. */

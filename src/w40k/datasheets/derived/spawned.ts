@@ -72,10 +72,7 @@ export const SPAWN_LINKS: Readonly<Record<EditionId, readonly SpawnLink[]>> = {
   '10e': LINKS,
 }
 
-/**
- * Adds a unit or detachment that can create a datasheet in a battle. If a unit is listed already, only its `uids` are
- * added to the known entry.
- */
+/** Adds a source, but lists no unit or detachment twice. A unit's `uids` are merged. */
 function addSource(sources: SpawnSource[], source: SpawnSource): void {
   for (const known of sources) {
     if (known.kind === 'unit' && source.kind === 'unit') {

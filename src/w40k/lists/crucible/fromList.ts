@@ -159,7 +159,7 @@ function picksInOrder(
   return search(0, 0, [])
 }
 
-/** Finds the build behind a shared list, which only names the options. */
+/** Rebuilds a Crucible character from the option names in a list, and returns its unit id. */
 export function crucibleFromList(
   archetypes: readonly CrucibleArchetype[],
   unitName: string,

@@ -4,7 +4,7 @@ import { outOfActionFailed, SCAR_CAP } from './cards'
 import { type BattleHonour, type BattleSettlement, cardOf, type UnitSettlement } from './records'
 import { unitCard } from './unitCard'
 
-// The player's entries about a battle, before it is settled.
+// What the player has entered about a Crusade battle, before its results are added to the force.
 
 export const SURVIVOR_BLESSING = "What Doesn't Kill You..."
 export const DEVOURING_BLESSING = 'Mass Devouring'

@@ -286,7 +286,7 @@ test('half-entered results of a Crusade battle are restored, except a scar that 
     0,
   ])
 
-  // The end of the battle was undone, and another unit was marked as destroyed.
+  // The player resumed the battle, and it ended with the Captain destroyed instead of the Squad.
   const others = fielded.map((unit) => ({ ...unit, destroyed: !unit.destroyed }))
   const corrected = restoredBattleSettlementDraft(
     newBattleSettlementDraft({ force: before, fielded: others }, fought),

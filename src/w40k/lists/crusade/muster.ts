@@ -40,7 +40,7 @@ export const MUSTER_SIZES: readonly MusterSize[] = [
 const unitsOf = ({ units }: Roster, uids: readonly string[]): RosterUnit[] =>
   units.filter(({ uid }) => uids.includes(uid))
 
-/** The force with only the chosen units. Prices depend on that, because later copies of a datasheet can cost more. */
+/** The force with only the chosen units. The others mustn't raise prices: later copies of a datasheet can cost more. */
 const choiceOf = (force: Roster, uids: readonly string[]): Roster => ({
   ...force,
   units: unitsOf(force, uids),

@@ -90,7 +90,7 @@ const settlementOf = ({ log }: Pick<CrusadeForce, 'log'>, battleId: string): Cru
 export const hasSettledBattle = (force: Pick<CrusadeForce, 'log'>, battleId: string): boolean =>
   settlementOf(force, battleId) !== undefined
 
-/** A mustered army without the units that a battle has taken from its force for good. */
+/** The mustered army without units that its Crusade force has lost for good. */
 export const withoutLostUnits = ({ units, crusade }: CrusadeList, army: Roster): Roster =>
   army.units
     .filter(

@@ -65,7 +65,10 @@ export interface PlayRules {
   missionLimits: MissionLimits
   /** The first battle round in which a primary mission scores, if the app doesn't have the mission's scoring table. */
   primaryFrom: number
-  /** `priced`: the player builds the units. `fixed`: they come as in their box. */
+  /**
+   * `priced`: units cost points, and players choose their size and wargear. `fixed`: units are as in their Combat
+   * Patrol box.
+   */
   units: 'priced' | 'fixed'
   bounds: CharacteristicBounds
   /** Whether all units that are attached to each other can have an Enhancement, instead of only one of them. */

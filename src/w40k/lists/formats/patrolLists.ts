@@ -98,7 +98,7 @@ export function patrolRosterTx(roster: Roster, box: CombatPatrol, newUid: () => 
   }
 }
 
-/** The fields that must match the box. They are compared as JSON, which writes an absent value in an array as null. */
+/** The fields in which a unit must match the Combat Patrol box. */
 const boxShape = (unit: RosterUnit) => [
   unit.unitId,
   unit.alliedFactionId,

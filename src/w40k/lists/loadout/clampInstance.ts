@@ -71,8 +71,8 @@ export function clampInstance(model: CompModel, saved: Readonly<PickMap>, caps: 
 /** Spreads the picks of a model type over its single models. */
 export function distributeToInstances(model: CompModel, picks: Readonly<PickMap>, models: number): PickMap[] {
   const result: PickMap[] = Array.from({ length: Math.max(0, models) }, () => ({}))
-  // Models that already have an optional item. Further items go to other models first, so that the icon and the horn
-  // are carried by different models if possible.
+  // Models that already have an optional item, such as a banner. The next item, such as a horn, goes to another model
+  // if possible.
   const bearers = new Set<PickMap>()
   for (const group of model.weaponGroups) {
     const isExtra = group.kind === 'optional'

@@ -38,7 +38,7 @@ describe('changing the number of models of a type', () => {
     ])
     const { counts } = setCount({ composition: team, size: 10, comp: defaultComp(team, 10) }, 'Loader', 9)
     expect(counts).toEqual({ Sergeant: 1, Gunner: 4, Loader: 4, Trooper: 1 })
-    // A ninth model would have no partner, so it isn't offered.
+    // Only one place is left, too few for another gunner and loader.
     const full = { composition: team, size: 10, comp: { counts, weapons: {} } }
     expect(modelCountRange(full, team.models[2]!).max).toBe(4)
   })

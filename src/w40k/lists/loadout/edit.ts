@@ -207,8 +207,8 @@ export function setWeaponCount(unit: EditedUnit, place: OptionPlace, wanted: num
         others.filter((other) => sharedCapCountsOption(cap, modelName, optKey(other))),
       )
     }
-    // Every model must have one option of the group. Models left without one get `option` back if it is the group's
-    // first and has no limit; otherwise they get a different option.
+    // Every model needs one of the group's options. A model that loses its plasma gun gets the default boltgun, and one
+    // that loses the boltgun gets it back.
     const free = group.options[0] === option && option.optMax === undefined ? group.options : others
     let left = capacity - countPicks(group, picks)
     for (const other of free) {
@@ -246,7 +246,7 @@ export function applyModelFloors(
   return picks
 }
 
-/** How many picks of an option the shared caps leave to one model that is armed individually. */
+/** How many of an option one model can have within the limits that it shares with the rest of the unit. */
 export function instSharedRoom(
   { composition, size, comp }: ComposedUnit,
   { model, index }: { model: string; index: number },

@@ -15,7 +15,7 @@ const pricedKeys = memoize((composition: Composition): ReadonlySet<string> => {
 })
 const noKeys: ReadonlySet<string> = new Set()
 
-/** The keys of everything that is priced through the loadout. */
+/** Keys of the models and wargear whose points are part of the loadout's price. */
 export const compositionPricedKeys = (composition: MaybeComposition): ReadonlySet<string> =>
   composition ? pricedKeys(composition) : noKeys
 

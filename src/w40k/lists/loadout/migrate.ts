@@ -196,7 +196,7 @@ const multiplierOf = (migration: OptionMigration, picks: PickMap): number =>
 const without = (picks: PickMap, keys: readonly string[]): PickMap =>
   Object.fromEntries(Object.entries(picks).filter(([key]) => !keys.includes(key)))
 
-/** Moves picks whose option now belongs to another model type; if several have it, to one that the unit fields. */
+/** Moves picks to the model type that now has their option, preferably one with models in the unit. */
 function movedBetweenModels(composition: Composition, comp: UnitComp): UnitComp {
   let weapons = comp.weapons
   const isAbsent = ({ model = '' }: OptionMigration) => comp.counts[model] === 0

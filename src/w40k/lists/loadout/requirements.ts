@@ -41,8 +41,8 @@ function withFirstOptions(model: CompModel, picks: Readonly<PickMap>, models: nu
 }
 
 /**
- * Drops picks whose requirements aren't met. Returns `picks` itself if all are met. With `models`, models without a
- * pick have the first option.
+ * Drops picks whose requirements aren't met. Returns `picks` itself if nothing is dropped. If `models` is given, models
+ * without a pick count as having the first option.
  */
 export function dropUnmetRequirements<T extends Readonly<PickMap>>(
   model: CompModel,

@@ -39,8 +39,8 @@ export function loadoutSummary(
         const count = n * fixedCountOf(composition, model, weapon.name)
         gather(profile ? withoutProfile(name) : name, weapon.kind, count)
       })
-      // Fixed abilities come from gear, such as an icon. List that gear among the ranged weapons, unless a fixed weapon
-      // of the same name is listed already.
+      // Fixed abilities are pieces of gear, such as a vox-caster. List them as ranged weapons, unless a fixed weapon
+      // has the same name.
       for (const { name } of model.fixedAbilities ?? []) {
         if (!seen.has(displayWeaponKey(name))) gather(name.replace(AURA, ''), 'ranged', n)
       }

@@ -11,7 +11,7 @@ type Sheet = Datasheet | null | undefined
 /** A unit's composition and size at one of its datasheet's pricing tiers. */
 export interface CompositionAndSize {
   composition: Composition | null
-  /** Number of models that the tier pays for, without those that don't count towards the unit size. */
+  /** The unit's size. A few models don't count, such as the Exarch of Shadow Spectres. */
   size: number
   tier?: PricingTier
 }

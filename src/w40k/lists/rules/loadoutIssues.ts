@@ -15,8 +15,8 @@ import { warning } from './findings'
 type Counts = Readonly<Record<string, number>>
 
 /**
- * Whether all counts are as wanted. Ignores names that aren't model types of the datasheet: nobody can have chosen
- * them.
+ * Whether the counts of all model types match. Names missing from `counts` aren't model types of the datasheet, so they
+ * are ignored.
  */
 const sameCounts = (wanted: Counts, counts: Counts) =>
   Object.entries(wanted).every(([model, n]) => (counts[model] ?? n) === n)

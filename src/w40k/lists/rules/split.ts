@@ -18,8 +18,8 @@ export interface SplitHalves {
 export type SplitSource = { kind: 'own'; ability: string } | { kind: 'transport'; uid: string; name: string }
 
 /**
- * Why a unit can't split. "size": not with its current models; "taken": every transport already splits another unit;
- * "no-transport": nothing in the list allows it.
+ * Why a unit can't split. "size": its current models don't allow it; "taken": a transport lets only one unit split, and
+ * none is left; "no-transport": no transport in the list allows it.
  */
 export type CannotSplitReason = 'size' | 'taken' | 'no-transport'
 

@@ -75,8 +75,8 @@ export function markChanged<K extends CharacteristicKey, P extends Profile<K>>(
 }
 
 /**
- * Keeps the changed characteristics within their bounds, and updates their marks in `boosts`. `restored` has those that
- * the bounds set back to the printed value.
+ * Keeps changed characteristics within the edition's bounds, and corrects `boosts`. `restored` has the characteristics
+ * that are then as printed again.
  */
 export function boundMoved<K extends CharacteristicKey, P extends Profile<K>>({
   values,

@@ -59,7 +59,7 @@ export function pickedWeapons(args: UnitStatsInput): PickedWeapon[] {
     pickFor('card', ofCard),
     ...modified.map((name) => pickFor('honour', ofHonour(name))),
   ].flat()
-  // List a weapon only once, even if two changes apply to it: they affect the same copy.
+  // An Enhancement and a Crusade honour may change the same weapon: list it once.
   return picked.filter(({ key }, at) => picked.findIndex((other) => other.key === key) === at)
 }
 

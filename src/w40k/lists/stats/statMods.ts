@@ -98,7 +98,7 @@ function modReader(roster: Roster) {
       const listed = isOwn && registryEnhancementMods(factionId, name)
       return [...(listed || withSource(item?.statMods, name)), ...enhancementKeywordMods(item)]
     },
-    /** The same for both editions, because wargear makes the same changes in both. */
+    /** How wargear changes the unit. Both editions use the same table. */
     wargearMods: (names: Iterable<string> = [], owner = factionId): StatMod[] =>
       [...names].flatMap((name) => registryWargearMods(owner, name) ?? []),
     detachmentRules: (): StatMod[] =>

@@ -52,7 +52,7 @@ export function AddUnitScreen() {
   )
 }
 
-/** Memoised: the page itself doesn't re-render when the list changes or something opens on top of it. */
+/** Memoised, because `AddUnitScreen` re-renders whenever the theme changes. */
 const UnitsToAdd = memo(function UnitsToAdd({ id }: { id: string }) {
   return (
     <ListPage stickyHeader={<Head id={id} />}>

@@ -79,7 +79,7 @@ export interface ArmySheetProps {
   wayToReference?: (reference: SpawnedUnitRef) => PressHandlers
   spawned?: readonly SpawnedInBattle[]
   wayToSpawned?: (unit: SpawnedInBattle) => PressHandlers
-  /** The wargear that a list in the battle log records for a unit, by uid. */
+  /** A unit's wargear, by uid. Set for archived lists, because their units have no loadouts. */
   loadoutFor?: (uid: string) => readonly string[] | undefined
   /** Which units are destroyed, by uid. */
   deadRows?: (units: readonly RosterUnit[]) => ReadonlySet<string>

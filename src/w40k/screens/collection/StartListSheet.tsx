@@ -27,7 +27,7 @@ interface StartListSheetProps {
   onClose: () => void
 }
 
-/** Asks for the size of the game, then makes a list of everything that the shelf can field. */
+/** Asks for the game size, then makes a list from the player's collection. */
 export function StartListSheet({ faction, name, set, choices, onChoose, onClose }: StartListSheetProps) {
   const router = useRouter()
   const operations = useRosters(({ createRoster, addUnit }) => ({ createRoster, addUnit }))

@@ -18,7 +18,10 @@ import { playRulesOf } from '@/w40k/lists/playRules'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { rosterCoverage } from './listCoverage'
 
-/** Selects a value from a list's coverage by the collection; undefined if the list doesn't show what is owned. */
+/**
+ * Compares a list with the models that the player owns, and selects a value from the result. Undefined if the list
+ * doesn't show what is owned.
+ */
 function useCoverage<T>(id: string, select: (coverage: ArmyCoverage) => T): T | undefined {
   const [shown] = usePref(showOwned)
   const isCollector = useHasCollection()

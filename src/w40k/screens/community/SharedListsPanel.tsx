@@ -29,7 +29,7 @@ import {
 import { useFriendListsOn } from '../share/useFriendListsOn'
 
 const notChanged = () => tr('Couldn’t change sharing. Check your connection and try again.')
-/** Busy key for both actions that change all lists, so that they can't run at the same time. */
+/** Used instead of a list's id while all lists are being changed. */
 const ALL = 'all'
 
 /** Lets the player choose which of their lists friends may use. */

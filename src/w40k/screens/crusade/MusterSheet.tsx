@@ -56,7 +56,7 @@ export function MusterSheet({ force, onClose }: MusterSheetProps) {
   const points = musterTotal(force, uids)
   const custom = typed !== undefined
 
-  /** Updates the size while the player types, whenever the number is a valid size. */
+  /** Updates the battle size while the player types, whenever the number is valid. */
   const type = (digits: string) => {
     setTyped(digits)
     const wanted = Number(digits)

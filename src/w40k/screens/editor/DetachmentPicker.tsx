@@ -73,8 +73,8 @@ export const DetachmentPicker = memo(function DetachmentPicker(props: Detachment
   // A tick shows at once; the long texts that it opens or closes follow a moment later.
   const detailed = useDeferredValue(selected)
   const retired = retiredDetachmentNames(selected, offered)
-  // The player's own choice. Until there is one, the panel collapses once the detachments are chosen, as the units
-  // below matter more then.
+  // Set once the player has opened or folded the panel. Until then, the panel folds by itself when the detachments are
+  // chosen.
   const [wish, setWish] = useState<'open' | 'folded'>()
   const [wereChosen] = useState(selected.length > 0 && !retired.length)
   const chosen = wereChosen ? selected.length > 0 : isDone(selected)
@@ -89,7 +89,7 @@ export const DetachmentPicker = memo(function DetachmentPicker(props: Detachment
 
   const press = useStableCallback(({ detachment, barredBy }: Pressed) => {
     const roster = getRoster(id)
-    // If the list is locked, `toggle` refuses the change itself, so don't ask first.
+    // A locked list can't be changed, so don't ask whether to break its limits.
     if (barredBy && roster && !isLocked(roster))
       askToBreakLimits(detachment, barredBy, dpLimit, () => toggle(detachment.name))
     else toggle(detachment.name)

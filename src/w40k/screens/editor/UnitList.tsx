@@ -53,7 +53,7 @@ interface UnitListProps {
   selected?: string
   onSelect?: (key: string) => void
   onDragging: (dragging: boolean) => void
-  /** A unit that was asked for elsewhere on the page: it opens, and the page scrolls to it. */
+  /** A unit to open and scroll to, for example after the player has tapped a warning about it. */
   wanted?: WantedUnit
 }
 

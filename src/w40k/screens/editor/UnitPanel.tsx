@@ -62,10 +62,7 @@ interface UnitPanelProps {
   id: string
   uid: string
   open: boolean
-  /**
-   * A deferred copy of the list. A unit that moves to another section is mounted again, and first renders from this
-   * copy.
-   */
+  /** Deferred copy of the list for the first render: moving an open unit to another section mounts it again. */
   former?: Roster
 }
 

@@ -7,7 +7,7 @@ import { usePageEffect } from '@/ui/pageOpening'
 import { useStickyHeadHost } from '@/ui/StickyHeads'
 import { topInWindow, unitPartKey, useUnitScroller, type WantedUnit } from './unitScroller'
 
-/** Space above a unit that the page scrolls to, for the window's edge and what is pinned there. */
+/** Space left above a unit when the page scrolls to it, for the status bar and a pinned heading. */
 const ROOM_ABOVE = 96
 
 /** Scrolls the editor page, pins its headings, and keeps a unit in place when a change moves it to another section. */

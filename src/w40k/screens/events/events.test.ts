@@ -75,8 +75,8 @@ test('an organizer’s ruling corrects the battle log of the player concerned', 
     logged('f', { eventPairingId: 'twice' }),
     logged('g', { eventPairingId: 'twice' }),
     logged('h', { eventPairingId: 'deleted' }),
-    // The player's next league battle against the same opponent. It has the earlier game's id, because this phone
-    // hadn't received the result of that game yet.
+    // The next league battle against the same opponent. This phone didn't know yet that the earlier game was over, so
+    // it used that game's id again.
     logged('i', { eventPairingId: 'ruled', eventOpponentId: 'ann' }),
     // The other phone reported a different result, but the player has dismissed the dispute.
     logged('j', { eventPairingId: 'linked', roomCode: 'ROOM', disputeDismissedAt: 'x' }),

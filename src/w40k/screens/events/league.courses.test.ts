@@ -287,7 +287,7 @@ async function typeResult(league: League, device: Device, game: Game, chance: Ra
   if (target ? !canCorrect(target, player, true) : isTracked) return
   const opponent = entries[game.sides.find((name) => name !== device.owner)!]
   const meant = target ?? gameToReport(pairings, player, opponent)
-  // Stop if this would replace or contradict another game's result: a real player would see that on the sheet.
+  // Stop if this pairing already has the result of another game. A real player would see that on the sheet.
   if (meant && numbersIn(meant).some((number) => number !== game.number)) return
   // Stop if another game was tracked for this pairing: its report would contradict this result.
   const isOfRound = ({ trackers }: Game) => trackers.some(({ link }) => link.eventPairingId === meant?.id)

@@ -28,8 +28,8 @@ export function CrusadeReportPanel({ battle }: { battle: BattleRecord }) {
   const forceId = game?.force.id
   const settled = game?.settled === true
 
-  // Settling a battle updates the Crusade force first, and then marks the battle as settled. Set the mark if that
-  // didn't happen, or if an older copy of the battle has overwritten it.
+  // True if the force has this battle's results, but the battle isn't marked as settled. An older copy may have
+  // replaced it.
   const unmarked = settled && !battle.crusade
   usePageEffect(() => {
     if (unmarked && forceId)

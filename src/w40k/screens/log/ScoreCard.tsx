@@ -59,9 +59,7 @@ export function ScoreCard({ battle, told }: ScoreCardProps) {
       </View>
       <View style={styles.content}>
         <View style={styles.row}>
-          {/*
-           * The result of the left side, whose name is below it. Readers who didn't log the battle see who won instead.
-           */}
+          {/* The player's own result, such as "VICTORY". Other people see "ANNA WON" instead. */}
           <Text
             variant="label"
             color={told?.headlineColour ?? RESULT_COLOURS[battle.result]}

@@ -38,7 +38,7 @@ function sharedLabel({ visibility }: MyShare): string {
   return visibility === 'club' ? tr('Shared with a club') : tr('Shared with friends')
 }
 
-/** Who can see the card. If a club is named, the card is shown under its banner. */
+/** Who can see the shared game, and the club whose name it shows. */
 type Choice = Pick<MyShare, 'visibility' | 'clubId'>
 
 interface Known {

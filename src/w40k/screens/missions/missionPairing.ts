@@ -4,10 +4,7 @@ import type { TerrainLayout } from '@/w40k/boards/records'
 import { DISPOSITIONS, type Disposition, type PrimaryMission } from '@/w40k/data/missions'
 import { primaryMissionFor } from '@/w40k/data/primaryMissions'
 
-/**
- * The missions and terrain layouts of a game between two dispositions. Each side has its own primary mission, so there
- * can be two.
- */
+/** Both players' primary missions and the terrain layouts, as given by their Force Dispositions. */
 export interface MissionPairing {
   mine?: string
   theirs?: string

@@ -11,8 +11,8 @@ export interface TextSearch<T> {
 }
 
 /**
- * Searches entries by the normalised text that `textOf` gives for each. It is computed once, not for every search. If
- * nothing matches the query as typed, its `shorter` form is tried.
+ * Searches entries by `textOf`, which must return normalised text. If nothing matches, tries the query in its `shorter`
+ * form, such as "melta" for "melta 2".
  */
 export function useTextSearch<T>(
   entries: readonly T[],

@@ -8,10 +8,10 @@ import { memoByRecord } from '@/w40k/lists/memo'
 import { createSearchIndex, type SearchIndex } from './globalSearch'
 import { readSearchIndex } from './searchIndex'
 
-/** Long enough to make progress, but too short to delay a typed letter. */
+/** Reading the armies pauses this often, so that typing isn't delayed. */
 const SLICE_MS = 16
 
-/** The text of the packed index, or the factions of a downloaded edition, which have been read already. */
+/** The index of a built-in edition as text, or the factions of a downloaded edition. */
 type Source = readonly (string | Faction)[]
 
 const sourceOf = (edition: EditionId): Source =>

@@ -182,7 +182,10 @@ function AccentChoice() {
   )
 }
 
-/** Number of faction buttons that fit on a phone's screen. The others may get a new theme later. */
+/**
+ * Number of faction buttons that fit on a phone's screen. If the others are off-screen, they change colour a moment
+ * later.
+ */
 const UPPER_PILLS = 8
 
 function LowerPills() {

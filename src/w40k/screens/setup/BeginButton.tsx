@@ -119,10 +119,7 @@ function Begin({ step, onNeed }: BeginButtonProps) {
   )
 }
 
-/**
- * Lists the pre-battle moves that still have to be ticked off, if nothing else is missing. Their checkboxes are in
- * several places of the step.
- */
+/** Lists the pre-battle moves that still have to be ticked off, once nothing else is missing. */
 function MovesLeft() {
   const moves = useSetup((setup) =>
     startBlockerExceptMoves(setup) ? '' : ownMovesLeft(setup).map(moveLabel).join(', '),

@@ -29,7 +29,7 @@ export function StratUseButton(props: StratUseButtonProps) {
   const adjusting = useState(false)
   const added = useState(0)
   const prefix = payer ? joinWithColon(payer, '') : ''
-  // If the stratagem only costs too much, the player can still lower its cost.
+  // If only command points are missing, the player can still lower the cost.
   return state.usable || state.block === 'cp' ? (
     <SpendRow {...props} prefix={prefix} adjusting={adjusting} added={added} />
   ) : (

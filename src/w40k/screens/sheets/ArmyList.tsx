@@ -116,7 +116,7 @@ export function ArmyList({ roster, inBattle, sheets, selected, wayToSheet, onDra
         locked={layoutLocked}
         onDragging={onDragging}
         onMove={(uid, slot) => {
-          // Convert the slot to a place in the whole list, because it is counted within the unit's section.
+          // Convert `slot`, a place within the section, to a place in the whole list.
           const shown = sections.map(([, families]) => families.map(unitWithAttachmentsKey))
           const around = shown.find((keys) => keys.includes(uid)) ?? []
           arrangeUnit(roster.id, uid, placeInListOrder(roster, around, uid, slot))

@@ -69,7 +69,7 @@ interface Choice {
   title: string
   options: readonly PickOption[]
   chosen: readonly string[]
-  /** The changes made by picking a key; undefined if it can't be picked. */
+  /** What changes in the side's setup if an option is picked; undefined if it can't be picked. */
   pick: (key: string) => SideSetupPatch | undefined
   long?: boolean
   several?: boolean

@@ -7,7 +7,7 @@ import type { AttackResult } from '@/w40k/threat/records'
 export const chanceText = (share: number): string =>
   `${withLocalDecimals((share * 100).toFixed(share >= 0.1 ? 0 : 1))}%`
 
-/** Matches the name of an ability, such as "Soul Sight (Psychic)", but not a condition. */
+/** Matches an ability such as "Soul Sight (Psychic)". Conditions such as "in cover" don't end like this. */
 const ENDS_WITH_KIND = / \([A-Z][^()]*\)$/
 
 /**

@@ -127,7 +127,7 @@ function markedLike(toggles: readonly EffectToggle[], before: readonly EffectTog
 function useOutcome(meeting: Meeting, complete: boolean): Outcome {
   const followed = useDeferredValue(meeting)
   const last = useMemo(() => outcomeOf(followed, complete), [followed, complete])
-  // Errors are only reported here: if the quick run for a tap fails, this complete one fails as well.
+  // The quick calculation below fails with the same errors, so report them only once.
   const { error } = last
   usePageEffect(() => {
     if (error !== undefined) recordCrash('threat-range', error)

@@ -83,8 +83,7 @@ function entered(table: ScoreTable, card: Card, points: number, next: Omit<Score
   if (room <= 0) return {}
   const given = Math.min(points, mostOf(table, card))
   const vp = Math.min(given, room)
-  // Whether the app still knows what each turn gave. If the card's maximum has cut the points, it does only if all of
-  // them were ticked. If another limit has, it doesn't.
+  // The app keeps the points of each turn if none were cut, or if only the card's maximum cut them and all were ticked.
   const isKnown = vp === points || (vp === given && totalOf(next.lines) === points)
   // A drawn card scores only once in the battle, so this score clears the card's score in every other round.
   const elsewhere = isFixed(table, card) || card.name === FREE_SECONDARY ? [] : [1, 2, 3, 4, 5]

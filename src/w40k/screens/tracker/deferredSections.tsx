@@ -37,7 +37,7 @@ function LaterView({ now, children }: { now: TrackerView; children: ReactNode })
   return <ViewContext value={useTrackerView(isPast ? viewed : round, now)}>{children}</ViewContext>
 }
 
-/** Wraps the section that responds to a tap first. It doesn't re-render when the other sections follow. */
+/** Wraps the section that updates at once after a tap. The other sections follow one frame later. */
 export const immediateSection = (Body: ComponentType<SectionProps>): ComponentType<SectionProps> =>
   memoizedSection(
     () => ({}),

@@ -16,7 +16,7 @@ interface Ending extends Pick<BattleEngine, 'linked' | 'connected'> {
   oppName: string
   /** Whether the battle has been played to its end. */
   isPlayed: boolean
-  /** Whether the battle was ended and then resumed, so that the log still has it as it ended before. */
+  /** Whether the log has an earlier version of the battle, which was ended and then resumed. */
   isLogged: boolean
   /** Whether it is a King of the Colosseum game, which doesn't count in the community stats. */
   isKotc: boolean

@@ -26,7 +26,6 @@ export interface ShownDatasheet {
   edition: EditionId
   factionId: string
   unit: Datasheet
-  /** The list that the datasheet is shown for, and the unit's entry in it. */
   list?: Roster
   listUnit?: RosterUnit
   /** Whether the list is the user's own, and not another player's army. */

@@ -93,8 +93,7 @@ const priceList = (rows: readonly PriceRow[]) =>
 const rowKey = ({ models, copies }: PriceRow) => [models, ...copies].join()
 
 /**
- * Describes a unit's changed prices: "5 models: 80 → 85 pts". If the old and new prices are for different sizes or
- * copies, lists them all.
+ * Describes a unit's changed prices: "5 models: 80 → 85 pts". If the old and new rows can't be matched, lists them all.
  */
 export function priceLines(was: readonly PriceRow[], now: readonly PriceRow[]): string[] {
   // A unit can have two prices for the same size, if it can consist of different models. Match the old and new prices

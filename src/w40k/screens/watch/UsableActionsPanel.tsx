@@ -22,7 +22,7 @@ interface PlaysPanelProps {
 }
 
 /**
- * Stratagems and abilities that this player can use now. The phone that tracks the battle for the pair records them.
+ * Stratagems and abilities that this player can use now. The teammate's phone, which tracks the battle, records them.
  */
 export function UsableActionsPanel({ plays, position, cp, isAsked, onAsk }: PlaysPanelProps) {
   const { round, phase, ourTurn } = position

@@ -15,7 +15,9 @@ import {
 import { endWatchedBattle } from '@/w40k/battle/store/setupDraft'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 
-/** Follows a room's battle from one seat. Requests to use a stratagem or an ability go to the phone that tracks it. */
+/**
+ * Follows a doubles battle that a teammate's phone tracks. Requests to use a Stratagem or an ability go to that phone.
+ */
 export function useWatchedBattle(
   code: string | undefined,
   seat: RoomTeam,

@@ -41,7 +41,7 @@ const xml = new XMLParser({
   isArray: (name) => LISTS.includes(name),
 })
 
-/** The elements called `name` in the group of that name: each `selection` in `selections`. */
+/** The child elements called `name`. The file groups them: each `selection` is in `selections`. */
 const within = (element: UnknownRecord, name: string): UnknownRecord[] => {
   const found = asRecord(element[`${name}s`])?.[name]
   return Array.isArray(found) ? found.flatMap<UnknownRecord>((child) => asRecord(child) ?? []) : []

@@ -21,8 +21,8 @@ const TITLE = /^\s*\*\*([^*]+(?:\*[^*]+)*)\*\*\s+-\s/
 /** Reads a title such as "**Green Tide** - Orks - War Horde (1995 points)", even if it has lost its asterisks. */
 function titleIn(line: string): Partial<ParsedArmy> | undefined {
   const [start, name] = TITLE.exec(line) ?? []
-  // Without asterisks, the title looks like ListForge's, which has one more dash if there is no detachment: "Green Tide
-  // - Orks - (1995 points)".
+  // Without asterisks, read the title like ListForge's. If there is no detachment, add the dash that ListForge writes:
+  // "Green Tide - Orks - (1995 points)".
   if (start === undefined)
     return listForgeTitle(line) ?? listForgeTitle(line.replace(/(?=\s*\([^()]*\)\s*$)/, ' -'))
   const text = line.slice(start.length)

@@ -107,7 +107,7 @@ export interface FoundUnit {
 type How = keyof KnownNames<Datasheet>
 
 /**
- * Finds a unit by name. Tries the first way in all factions, then the second, and so on. `factions` begins with the
+ * Finds a unit by name. Each way, such as `exact`, is tried in all factions before the next. `factions` begins with the
  * list's own faction, or with undefined to search only its allies.
  */
 export function unitNamed(

@@ -107,7 +107,7 @@ export function knownNames<T>(
       const canon = canonWord(word)
       vocabulary.set(canon, canon === word ? [word] : [canon, word])
     }
-    // A form that two names share is stored as undefined, and so finds neither.
+    // If names of two items have the same letters, store undefined, so that neither is found.
     const add = (map: Map<string, T | undefined>, letters: string) =>
       map.set(letters, !letters || (map.has(letters) && map.get(letters) !== item) ? undefined : item)
     add(byLetters, lettersOf(words))

@@ -95,7 +95,7 @@ export function isTotalLine(line: string): boolean {
   return /^(?:total)?(?:points?|pts)*$/.test(words) && /total|^\s*=|\d{3}\s*\/\s*\d/i.test(line)
 }
 
-/** Longer texts before the points aren't looked up: no unit has them, and trying each part would take too long. */
+/** Longer texts before the points aren't searched for a unit's name, since trying each part would take too long. */
 export const LONGEST_UNIT_TEXT = 300
 
 /** Anything that costs at least this much may be a whole list, not a unit. */

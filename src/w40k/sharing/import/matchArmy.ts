@@ -43,8 +43,8 @@ export interface MatchedArmy {
   /** The names of units without a datasheet. */
   unmatched: string[]
   /**
-   * Names outside the units that weren't recognised or can't be used, such as a detachment's. Unknown wargear and
-   * Enhancements are stored with their unit.
+   * Names that weren't recognised or can't be used, such as a detachment's. Unknown units are in `unmatched`, unknown
+   * wargear and Enhancements in `units`.
    */
   unread: string[]
 }
@@ -313,8 +313,8 @@ function* unitsAmong(
 }
 
 /**
- * Index of the line that begins a second list, such as "Orks - War Horde - 2000pts"; -1 if there is none. "Imperial
- * Knights (515 pts)" is only a heading above allies if its points still fit into this list.
+ * Index of the line that begins a second list, such as "Orks - War Horde - 2000pts"; -1 if there is none. If the points
+ * still fit into this list, the line may be a heading above allies: "Imperial Knights (515 pts)".
  */
 function nextListAmong(
   { units, pointsLimit }: ParsedArmy,
@@ -352,8 +352,7 @@ export function* matchArmyInSteps(army: ParsedArmy, edition: EditionId): Generat
   const labelled = readDetachments(army.detachments, offered)
   const ofFaction = (name: string) => namesFaction(name, faction, factions)
   /**
-   * Whether a text names units, by their name or a keyword, as in "Guardians x10" or "Slaanesh". It then isn't short
-   * for a detachment.
+   * Whether a text names units, as in "Guardians x10" or "Slaanesh". Such a text isn't taken for a misspelt detachment.
    */
   const tellsUnits = (text: string) => {
     const { name } = numberedName(text)

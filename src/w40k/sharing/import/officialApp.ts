@@ -214,7 +214,8 @@ export function parseGwArmy(text: string, lexiconOf?: LexiconFactory): ParsedArm
       section = unitFieldsOfHeading(line)
       inHead = false
     } else if (!inHead || hasDetails) {
-      // The line may be a heading that ends an attached unit. Only units marked "Attached as" can still join it.
+      // The line may be a heading that ends the attached unit. Units marked "Attached as" can still join it, but not
+      // below a heading with a number.
       if (!priced && !hasDetails) group = /\d/.test(line) ? {} : { id: group.id }
       begin(priced ? parsedUnitOf(priced) : { name: stripBullet(line), unsure: true }, line)
     } else if (

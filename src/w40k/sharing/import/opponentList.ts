@@ -81,7 +81,7 @@ export const noUnitsMessage = (): string =>
     'Couldn’t find any units. Paste a list exported from Quorvel (text or share code), the official army app, New Recruit, ListForge, or War Organ.',
   )
 
-/** The message for the player. Null if there is an army, or nothing to read. */
+/** Tells the player why no army could be read. Null if one was, or if the text was empty. */
 export function opponentListProblem(result: OpponentListResult): string | null {
   switch (result.kind) {
     case 'no-units':

@@ -51,7 +51,7 @@ export function parseQuorvelUnitLine(text: string): UnitLine | undefined {
 
 const WITHOUT_POINTS = /^([^·]*?)((?:\s·\s(?:warlord|allied|support))*)$/i
 
-/** Reads a line that may be a unit without points. Its name decides later whether it is one. */
+/** Reads a line without points that may be a unit. The game data decides later whether it is one. */
 function unpricedLineOf(text: string, isDetail: boolean): UnitLine | undefined {
   const [, before = '', tags = ''] = WITHOUT_POINTS.exec(text.trimEnd()) ?? []
   const made = lineOf(before, tags)
@@ -79,7 +79,9 @@ function groupBlock(block: readonly UnitLine[], newGroup: () => number): void {
   }
 }
 
-/** Drops units above the attached ones. A unit of several models only leads the squad directly below it. */
+/**
+ * Drops the units above a squad's leaders. A unit of several models only counts as a leader directly above the squad.
+ */
 function leadingUnits(block: readonly UnitLine[]): readonly UnitLine[] {
   const squadAt = block.findIndex(isSquad)
   const other = block.findLastIndex(({ unit }, at) => at < squadAt - 1 && unit.size !== 1)

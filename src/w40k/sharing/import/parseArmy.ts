@@ -64,7 +64,7 @@ function unlabelledFormat(list: string): ListFormat {
   const bracketed = pricedLine(first) && first.trimEnd().endsWith(']')
   if (some(/created with warorgan/i) || (bracketed && some(/^(?:battle size|detachments?):/i)))
     return 'warorgan'
-  // The official app's lists can have a title like ListForge's, but they also have headings of their own.
+  // The official app's lists can begin like ListForge's, but have headings such as "CHARACTERS".
   const [title = ''] = linesFromListForgeTitle(lines)
   return listForgeTitle(title) && !some(OFFICIAL_HEADING) ? 'listforge' : 'gw'
 }

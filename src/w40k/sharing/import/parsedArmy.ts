@@ -4,7 +4,7 @@ import { trk } from '@/i18n/tr'
 /** The contents of a text or file, before they are matched with the game data. */
 export interface ParsedArmy {
   name?: string
-  /** The whole line with the name, if it may also name the detachment: "Orks 2000 points (War Horde)". */
+  /** The whole line that `name` is from, if it may also name the detachment: "Orks 2000 points (War Horde)". */
   title?: string
   factionName?: string
   /** Names that may be the faction's, the most specific last. */
@@ -19,7 +19,7 @@ export interface ParsedArmy {
   gameType?: 'kotc' | 'combat-patrol'
   openPlay?: true
   patrolName?: string
-  /** The text of a boxed force, from which its units are read. */
+  /** The text of a Combat Patrol list, from which its units are read. */
   rawText?: string
   units: ParsedUnit[]
   /** Parts that were understood but can't be used, such as an attachment to a unit that the list doesn't have. */
@@ -63,7 +63,7 @@ export interface WeaponToken {
    * each of them has, the total, or part of the name.
    */
   bearers?: number
-  /** Set if the number more likely applies to each model than to all. */
+  /** Set if `count` more likely applies to each of the `bearers` than to all of them together. */
   each?: true
   /** Index of the text's line. Tokens from the same line share it. */
   line?: number

@@ -37,8 +37,8 @@ function contentLines(lines: readonly string[]): string[] {
 }
 
 /**
- * Splits a line that has several units, each with its points: "Captain 95, 10 Boyz 85", "Captain 95 + 10 Boyz 85". A
- * title may have commas, too.
+ * Splits a line that has several units, each with its points: "Captain 95, 10 Boyz 85", "Captain 95 + 10 Boyz 85".
+ * Other lines with commas, such as a title, stay whole.
  */
 function unitsOf(line: string): string[] {
   const pieces = isIndented(line) ? [] : line.split(/[,;]\s+|\s\+\s/)
@@ -79,7 +79,7 @@ export function plainLines(text: string): string {
     .replace(/\sw\/(?=\S)/gi, ' w/ ')
     // Adds the missing space in "2xlascannon".
     .replace(/\b\d+x(?=\p{L})/giu, '$& ')
-    // Puts the number of units in a table's row in brackets: "Trukk | 2 | 120".
+    // Puts the number of units or models in a table's row in brackets: "Trukk | 2 | 120" becomes "Trukk (2) | 120".
     .replace(/[|\t](?<=\p{L} *.) *([1-9]|1\d|2[0-2]) *(?=[|\t]|$)/gmu, ' ($1) ')
     .replace(/^\|(.+)\|$/gm, (_, row) => row.replaceAll('|', ' ').trim())
   const lines = contentLines(listLines(plainText).map(withoutStop)).flatMap(unitsOf)

@@ -101,7 +101,8 @@ const isAlone = ({ pricing }: Datasheet) => pricing.every(({ models }) => models
 const isSquad = ({ pricing }: Datasheet) => pricing.every(({ models = 1 }) => models > 1)
 
 /**
- * Whether a unit's points tell its size: they can't be taken for a number of models, or for the price of a later copy.
+ * Whether the points tell a unit's size. Numbers up to 20 could count models, and a later copy of the unit may cost as
+ * much as another size.
  */
 const hasClearPrice = ({ pricing, requisition }: Datasheet) =>
   pricing.every(({ points }) => points > 20 && !requisition?.pricing.some((row) => row.points === points))

@@ -85,12 +85,12 @@ export function unitsInLine(
   const tiers = sized.length ? sized : [...rows.keys()]
   const prices = tiers.flatMap((at) => [false, true].map((raised) => priceOf(datasheet, allied, at, raised)))
   const offFor = (units: number) => Math.min(...prices.map((price) => Math.abs(units * price - points)))
-  // If the unit can have this many models, the number probably counts models. It only counts units if the price of
-  // several units is at least twice as close to the listed points.
+  // If the unit can have `n` models, `n` probably counts models, unless the price of `n` units fits the points at least
+  // twice as well.
   const weight = sized.length && !copies ? 2 : 1
   if (weight * offFor(n) <= offFor(1)) return { n, points: Math.round(points / n) }
-  // The points are for one unit. "Boyz 85 x2" is two units, but "3x Stealth Battlesuits (60 pts)" is one: it used to
-  // have three models.
+  // The points are for one unit. "Boyz 85 x2" is two units, but "3x Stealth Battlesuits (60 pts)" is one, from when the
+  // unit had three models.
   return { n: copies ?? (isAlone || (isTooFew && !offFor(1)) ? n : 1), points }
 }
 
@@ -146,8 +146,7 @@ export function sizesOfCopies(
 
   const raised = copies.map((copy) => guessSize(datasheet, allied, copy, true))
   /**
-   * Which price fits each listed unit better. Below 0, it is the higher price for later copies of the same unit; above
-   * 0, it is the usual price.
+   * Which price fits each listed unit better: the higher one for later copies if negative, the usual one if positive.
    */
   const balances = copies.map(({ kitAt }, at) => {
     const [one, other] = [plain[at]!, raised[at]!]

@@ -37,8 +37,8 @@ function countFirst(text: string): string {
 }
 
 /**
- * Reads one item of wargear. `each`: its number probably applies to each model. `one`: without a number, there may be
- * only one for all models.
+ * Reads one item of wargear. `each`: its number probably applies to each model. `one`: an item without a number may
+ * mean one per model, or just one in all.
  */
 function tokenOf(
   item: string,
@@ -73,7 +73,7 @@ export function addWeaponTokens(
   const items = text.slice(named.length).split(',')
   const each = number ? numberOf(number) : models
   const isMixed = items.some((item) => COUNTED.test(item.trim()))
-  // In "4x Warrior: Cannon, 3x Claw", there may be only one Cannon, since the Claws have a number.
+  // In "4x Warrior: Cannon, 3x Claw", each Warrior may have a Cannon, or only one of them.
   let one = isMixed && number !== undefined
   let count = isMixed && !number ? 1 : each
   let isForEach = one

@@ -107,7 +107,7 @@ function savingModels(weapon: WeaponInput, defender: DefenderInput): ModelsWithS
   return models
 }
 
-/** Ids of the single re-rolls that an attacker's weapons have, each listed once. */
+/** Ids of the single-use re-rolls that the attacker has. */
 export function rerollTokensOf(weapons: readonly WeaponInput[]): string[] {
   return [...new Set(weapons.flatMap((weapon) => (weapon.rerollOne ?? []).map((token) => token.id)))]
 }

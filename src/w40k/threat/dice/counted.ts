@@ -59,10 +59,7 @@ function lethalAndRolled(figures: AttackParameters): Distribution[] {
   })
 }
 
-/**
- * Entry [m][n] is the chance of m critical wounds that are dealt as mortal wounds after all attacks, and n wounds that
- * are dealt at once.
- */
+/** Entry [m][n] is the chance of m devastating wounds and n others. Devastating wounds are dealt last. */
 function waitingAndLanding(figures: AttackParameters): Distribution[] {
   const { devastating, lethal, wound } = figures
   if (!devastating || !wound.plain.crit) return [woundCount(figures)]
@@ -89,7 +86,7 @@ function waitingAndLanding(figures: AttackParameters): Distribution[] {
   return table
 }
 
-/** Applies one wound to `state`, in place. Starts at the last state, since wounds only move chances to later states. */
+/** Applies one wound to the chances in `state`. Goes backwards, so that no chance is moved twice. */
 function applyWound(state: Vector, rows: readonly WoundLossChances[]): void {
   for (let s = rows.length - 1; s >= 0; s--) {
     const p = state[s]!

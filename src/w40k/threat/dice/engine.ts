@@ -28,10 +28,7 @@ import { sameWoundsPerModel, type Vector, type WoundTrack, woundTrackOf } from '
 
 type Entry = Omit<WeaponResult, 'name'>
 
-/**
- * The chance of each amount of damage to the target before a weapon strikes. `after`: cached results of the next
- * weapon.
- */
+/** The target's state before a weapon strikes. `after` caches the results of the weapons that struck next. */
 export interface TargetState {
   track: WoundTrack
   /** The chance of each number of wounds lost, for each combination of unspent re-rolls. */
@@ -86,7 +83,7 @@ function woundsLost({ track, state }: TargetState): number {
   return sum
 }
 
-/** The target's state after a weapon that spends none of the attacker's single re-rolls. */
+/** The target's state after a weapon that spends no single-use re-roll. */
 function strikeEach({ track, state }: TargetState, figures: AttackParameters): Vector {
   // If there is only one state, the target has no models, so the weapon changes nothing.
   if (track.size === 1) return state

@@ -92,7 +92,7 @@ export function totalDamageTransitions(figures: AttackParameters, most: number):
   return { size: most + 1, landings: new Array<Landings>(most + 1).fill(landings) }
 }
 
-/** How much damage each wound adds on average, however many wounds the target has left. */
+/** The average damage of a successful Wound roll, if the target had endless wounds. */
 export function averageDamageTransitions(figures: AttackParameters): DamageTransitions {
   const total = ({ row, damage }: Move): Move => ({ row: [row.reduce((sum, p) => sum + p, 0)], damage })
   const flat = ({ plain, unspent, spent, six }: Landing): Landing => ({
@@ -211,7 +211,7 @@ function endsOf({ hit, wound, lethal, devastating, sustained, spending }: Attack
 }
 
 /**
- * Calculates a weapon's attacks one after another. `before`: the chance of each state at the start, for each
+ * Calculates a weapon's attacks one after another. `before`: the chance of each amount of damage so far, for each
  * combination of unspent re-rolls.
  */
 export function strikeInOrder(

@@ -33,7 +33,10 @@ export function woundTrackOf(wounds: readonly number[]): WoundTrack {
 export const sameWoundsPerModel = (a: readonly number[], b: readonly number[]): boolean =>
   a.length === b.length && a.every((wounds, slot) => wounds === b[slot])
 
-/** For each state with models left: what `make` returns for the next model's saves and remaining wounds. */
+/**
+ * A value for each number of wounds that a surviving unit can have lost. `make` gets the saves and remaining wounds of
+ * the model that is wounded next.
+ */
 export function valuesByWoundState<T>(
   track: WoundTrack,
   { models }: Pick<AttackParameters, 'models'>,

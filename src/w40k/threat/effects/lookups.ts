@@ -52,7 +52,7 @@ interface Naming {
   name: string
   /** Added to the rule's name on its switch. */
   mark?: string
-  /** What an effect assumes if it states nothing else: "My Will Be Done (datasheet ability)". */
+  /** Shown to the player if an effect's `assumes` is empty: "My Will Be Done (datasheet ability)". */
   otherwise: string
 }
 
@@ -93,7 +93,7 @@ function makeAbility(factionId: string, { name, description }: Rule): AbilityEff
   return {
     written: written ? effects : NONE,
     read: written ? NONE : effects,
-    // Add no assumption here: effects on other units get theirs from their `note`, in `gather.ts`.
+    // Keep the stored `assumes`: `gather.ts` adds the effect's `note` to it.
     lent: lent.map((effect) => ({ ...withRuleName(effect, naming), specs: effect.specs })),
     facts,
   }

@@ -58,10 +58,7 @@ export const ARMY_CORRECTIONS: readonly NodeCorrection[] = [
   ],
 ]
 
-/**
- * Grenades, a decrypter and the shield of a Mechanicum transport are printed wargear, but the catalogue doesn't mark
- * them as standard equipment.
- */
+/** Makes grenades, decrypters and flare shields standard equipment. */
 function carryAll({ selectionEntries = [], entryLinks = [] }: Node): void {
   const items = [...selectionEntries, ...entryLinks]
   for (const item of items.filter(({ name = '' }) => /grenades$|Decrypter$|^Flare Shield$/.test(name)))

@@ -102,7 +102,7 @@ export const LEGION_CORRECTIONS: readonly NodeCorrection[] = [
   ['fe2d-7375-535a-a0e1', correctExchangeForClaws],
   ['8b34-552b-d9b4-ecab', correctExchangeForClaws],
   ['8952-4baf-bd4b-d27b', correctExchangeForClaws],
-  // The catalogue lists the Diabolist's Legion upgrades only among the suits of armour.
+  // Move the Diabolist's Legion upgrades out of the list of armour.
   [
     '3b3c-42db-4812-b856',
     (officer) => {
@@ -147,7 +147,7 @@ export const LEGION_CORRECTIONS: readonly NodeCorrection[] = [
   ['42a1-744a-4537-8ece', (list) => setLimit(list, 'max', 2)],
   // A model that exchanges its power sword for a perdition weapon must choose which, even if it has a shield.
   ['52b8-ee0e-9c5d-5655', inside('2e3d-c3a6-1259-eb80', (list) => setLimit(list, 'min', 1))],
-  // Atramentar have free chainglaives. The shared list would charge their leader for another one.
+  // Hide this chainglaive from Atramentar: they can have one for free.
   [
     'd23f-b4f0-0127-9394',
     inside(CHAINGLAIVE, (link) => {

@@ -47,7 +47,7 @@ export const MILITIA_CORRECTIONS: readonly NodeCorrection[] = [
       options.selectionEntryGroups = options.selectionEntryGroups?.filter(({ id }) => id !== ONE_ITEM)
     },
   ],
-  // Melta bombs of Outriders: one in five, as the title says.
+  // One in five Outriders may have melta bombs.
   ['e333-775c-42ad-8f42', (list) => setLimitPerFiveModels(list, 1)],
   // This upgrade is a rule, of which the catalogue only has the name.
   [

@@ -121,7 +121,7 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
       if (stubber) list.entryLinks!.push({ ...stubber, ...blade })
     },
   ],
-  // Assault Squads have Loot the Dead (1), not 1.5: half the value of their Vanguard (2).
+  // Assault Squads have Loot the Dead (1), half the value of their Vanguard (2). The catalogue says 1.5.
   [
     'd0f2-f03d-cc9b-f556',
     (loot) =>
@@ -174,7 +174,7 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
   // Prosperine Arcana are for all their Legion's infantry and cavalry. The catalogue leaves out two officers.
   ['0c61-a9fb-4a7a-a480', addItemsById(PROSPERINE_ARCANA)],
   ['4f9b-5b2f-4594-8890', addItemsById(PROSPERINE_ARCANA)],
-  // Similar models pay these prices. The catalogue has those of a different exchange.
+  // Correct the prices of these weapons to what similar models pay.
   ['ea06-7c53-2118-f2c4', setCost(5)],
   ['a7b6-e148-cb9e-82d8', setCost(5)],
   ['2afe-cd12-c6b6-1d7a', setCost(10)],
@@ -210,7 +210,7 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
   // All vehicles of the Iron Hands may have Armatus Necrotechnika.
   ['d64c-4fc2-8c74-9658', addItemsById(NECROTECHNIKA)],
   ['3fa0-4271-8af0-0e03', addItemsById(NECROTECHNIKA)],
-  // Remove the forge-crafted heavy flamer from the squad's list: only the sergeant may have one.
+  // In a Heavy Support Squad, only the sergeant may have a forge-crafted heavy flamer.
   [
     'f3e8-47d6-ac92-2b66',
     (weapons) => {
@@ -333,7 +333,7 @@ export const SHARED_CORRECTIONS: readonly NodeCorrection[] = [
   ['4340-eef5-4169-c22a', offerDecurionMagna],
 ]
 
-/** Bayonets require a bolter. For Scouts only, the catalogue has the condition the wrong way round. */
+/** Hides bayonets from Scouts without a bolter. The catalogue hides them from Scouts with one. */
 function requireBolter({ modifiers = [] }: Node): void {
   for (const group of modifiers.flatMap(({ conditionGroups = [] }) => conditionGroups)) {
     group.type = 'and'

@@ -95,7 +95,7 @@ export function ticksAfterMissionChange(
   return { ...battle.ticks, ...nothingTicked([...stale, ...answered]) }
 }
 
-/** All ticks of the round, including those of windows that were scored one by one. */
+/** How often each scoring line of the primary mission is ticked in the round. */
 export function primaryTicksInRound(battle: BattleSession, side: Side, round: number): ScoringTickCounts {
   const mission = primaryInfo(missionOf(battle, side))
   const blocks = primaryBlocksAt(mission, round, 'all')
@@ -126,10 +126,7 @@ export function countedRoundPoints(battle: BattleSession, entered: readonly numb
   })
 }
 
-/**
- * Points per round as entered on this phone, even beyond the battle's limit; if another phone has changed them since,
- * the changed ones.
- */
+/** Points of each round as entered, uncapped. If another phone has changed them, only the capped points are known. */
 export function enteredRoundPoints(battle: BattleSession, side: Side): number[] {
   const counted = battle.primaryByRound[side]
   const entered = battle.primaryEntered?.[side]
@@ -165,8 +162,8 @@ export function primaryBaseFor(battle: BattleSession, at: ScoringWindow): number
   if (!primaryInfo(missionOf(battle, at.side))) return 0
   const entered = enteredRoundPoints(battle, at.side)[at.round - 1] ?? 0
   const isTyped = battle.windowPoints?.[roundKey(at)] !== undefined
-  // If the round's points match its ticks, add up those of the other windows. Subtracting this window's points from a
-  // capped total could be wrong.
+  // If ticks explain the round's points, add up those of the other windows. Subtracting from a capped total could be
+  // wrong.
   return !isTyped && entered === tickedPoints(battle, at).all
     ? tickedPoints(battle, at, at.window).all
     : Math.max(0, entered - (scoringWindowPoints(battle, at) ?? 0))

@@ -96,7 +96,7 @@ export interface ScoreQueueEntry {
   side: Side
 }
 
-/** Position of an entry in a run of consecutive entries for the same player. */
+/** Place of a score among those that the same player is asked for in a row, such as 1 of 2. */
 export interface ScoreQueueSpot {
   side: Side
   n: number
@@ -182,7 +182,7 @@ export function scoringTicksOfCard({ ticks = {} }: BattleSession, card: ScoredCa
   return ticks[cardRoundKey(card.round, card.side, card.id)] ?? countsWith(own, other, 1)
 }
 
-/** Adds the `others` to the counts (1), or subtracts them (-1). */
+/** Adds (`sign` 1) or subtracts (-1) the `others`, line by line. */
 const countsWith = (
   counts: ScoringTickCounts,
   others: ScoringTickCounts,
@@ -209,7 +209,7 @@ export const scoringTicksOutsideTurn = (
     -1,
   )
 
-/** The card's ticks from each turn, set to 0. If they were removed, the app would ask for those scores again. */
+/** Sets what was ticked for the card at the end of each turn to 0. Without these entries, the app would ask again. */
 function turnsReplaced({ ticks = {} }: BattleSession, card: CardInRound): BattleSession['ticks'] {
   const turns = (['me', 'opponent'] as const).flatMap((ended) => {
     const ticked = ticks[cardTurnKey(card, ended)]
@@ -219,8 +219,8 @@ function turnsReplaced({ ticks = {} }: BattleSession, card: CardInRound): Battle
 }
 
 /**
- * The battle's ticks after a card was scored. `ticked`: missing if points were typed. `ended`: whose turn was scored,
- * if not the whole round.
+ * `battle.ticks` after a card was scored. `ended`: whose turn was scored, if not the whole round. Typed points have no
+ * `ticked`.
  */
 export function ticksAfterCardScore(
   battle: BattleSession,

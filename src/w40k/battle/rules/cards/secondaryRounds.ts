@@ -17,7 +17,7 @@ import {
   secondaryTotal,
 } from './secondaryEvents'
 
-// The secondary cards of a side as a battle round shows them.
+// A side's secondary cards in one battle round: which are listed, and how many points they can still score.
 
 export interface SecondaryRow {
   /** For a card that was drawn, the id of that draw; for a Fixed card, its name. */
@@ -56,8 +56,8 @@ export const maxPointsWithoutCard = (battle: BattleSession, side: Side, round: n
     : missionLimits(battle).secondary - secondaryTotal(battle, side) + freePointsIn(battle, side, round)
 
 /**
- * Points that a fixed card can still score in the round before it reaches its limit for the battle. Drawn cards have no
- * such limit.
+ * The most that a fixed card can score in this round, given its limit for the whole battle. Drawn cards have no such
+ * limit.
  */
 export const fixedCardPointsLeft = (
   battle: BattleSession,

@@ -6,8 +6,8 @@ import type { CardChoice } from '@/w40k/data/secondaryCards'
 import type { SecondaryEvent } from '../../records'
 import { unitChoiceLabels, withNickname } from '../unitLabels'
 
-// Reads what players pick for a card, as stored in its event: indexes of units in their list as a JSON array, guards of
-// objectives as a JSON object, or plain text if the app doesn't know the units.
+// Reads a player's pick for a card: unit indexes (`[0,2]`), the unit that guards each objective (`{"centre":1}`), or a
+// typed name.
 
 export interface PickableUnit {
   name: string

@@ -45,7 +45,7 @@ export interface ChoiceState {
   windowsLeft?: number
 }
 
-/** Whether the choice belongs to a destroyed unit's datasheet: its picks end, and the app doesn't ask for it. */
+/** Whether the choice comes from the datasheet of a destroyed unit. Its picks then no longer apply. */
 const isLost = ({ deadCpUnits }: BattleSession, { choice: { card }, side }: Offered): boolean =>
   card !== undefined && isMarkedDead(deadCpUnits?.[side], { name: card.unit })
 

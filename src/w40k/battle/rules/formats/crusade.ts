@@ -176,7 +176,7 @@ function unitsFielded({ myList, createdAt }: BattleRecord, { units }: Roster): r
   )
 }
 
-/** The force's units that fought, if the list they fought in has been deleted. */
+/** The units that fought, found in the Crusade force: the list that was played has been deleted. */
 function unitsMustered({ rosterId, myList }: BattleRecord, { units, crusade }: CrusadeList) {
   const { armyRosterId, mustered } = crusade
   if (mustered && armyRosterId === rosterId) return units.filter(({ uid }) => mustered.includes(uid))
@@ -222,8 +222,8 @@ export function crusadeGameOf(record: BattleRecord, find: FindList): CrusadeGame
 const timeOf = ({ date, createdAt }: BattleRecord): string => date + createdAt
 
 /**
- * The battles of a force that are still to be settled, oldest first. Battles from before its Crusade began are left
- * out.
+ * Battles whose outcome still has to be entered for a Crusade force, oldest first. Leaves out those from before its
+ * Crusade.
  */
 export function unsettledCrusadeGames(
   records: readonly BattleRecord[],

@@ -66,7 +66,9 @@ export function patrolOf(
   return boxes.length === 1 ? boxes[0] : undefined
 }
 
-/** Sets up Combat Patrol: no cards, no twist, and the missions of the boxes. Doubles become a standard battle. */
+/**
+ * Sets up a Combat Patrol game, with the missions from the players' boxes. A doubles game becomes a standard battle.
+ */
 export function patrolOpening(battle: BattleSession, roster?: Roster): BattleSession {
   if (battle.gameType !== 'combat-patrol') return battle
   if (battle.doubles)

@@ -11,7 +11,7 @@ import type { Ledger } from '../ledger'
 import { positionIndex } from '../positions'
 import { memberMarkRef } from '../sheetMarks'
 
-// Rules that may be used once a battle, round or turn. Each use is an entry of the ledger that costs nothing.
+// Rules with limited uses, such as once per battle. Each use is an entry in `cpLog`.
 
 export type UseLimit = 'battle' | 'round' | 'turn'
 

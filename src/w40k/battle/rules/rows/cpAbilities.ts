@@ -6,7 +6,7 @@ import { markKey } from '@/w40k/lists/unitMarks'
 
 /** An ability, Enhancement or Upgrade that gives command points. The game data doesn't mark them as such. */
 export interface CpAbility {
-  /** Name of the unit, or of the Enhancement or Upgrade itself. */
+  /** Name of the unit, Enhancement or Upgrade that has the ability. */
   unit: string
   ability: string
   amount: number
@@ -18,7 +18,7 @@ export interface CpAbility {
   windows?: readonly PhaseWindow[]
 }
 
-/** Abilities by edition, faction and `markKey` of the name. */
+/** Abilities by edition, faction and `markKey` of the unit's, Enhancement's or Upgrade's name. */
 export type CpTable = ReadonlyMap<EditionId, ReadonlyMap<string, ReadonlyMap<string, readonly CpAbility[]>>>
 
 interface Row extends Partial<Pick<CpAbility, 'timing' | 'warlord' | 'windows'>> {

@@ -25,7 +25,7 @@ import { coreRulesOf } from './coreByEdition'
 
 const FIGHTS_FIRST_ID = 'core:fights-first'
 
-// ---- Which units have Fights First when a force is built ----
+// ---- Units that can have Fights First ----
 
 type GrantingRule = Pick<DetachmentRule & ArmyRule, 'name' | 'description' | 'appliesTo' | 'grants'>
 
@@ -95,7 +95,7 @@ function asPicked({ name: unit, sheet }: FightsFirstCandidate): CardAbility | un
   return ability && { unit, section: ability.section, name: ability.name }
 }
 
-/** The units that a rule affects: if it is for single models, only those that it names; otherwise the whole group. */
+/** Attached units that the rule affects: all or none of the `group`, unless the rule is for single models. */
 function reachedBy(
   rule: GrantingRule,
   group: readonly FightsFirstCandidate[],

@@ -286,7 +286,7 @@ function unitRows(
     )
 }
 
-/** The rows of some datasheets of a faction, such as those of a Combat Patrol with army rules of its own. */
+/** When the abilities on these datasheets can be used, by unit name. Leaves out abilities that are `armyRules`. */
 export const datasheetTriggers = (
   faction: Faction,
   datasheets: readonly Datasheet[],

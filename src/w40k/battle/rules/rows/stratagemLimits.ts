@@ -41,7 +41,7 @@ const LIMITS = {
     label: trk('USED THIS TURN'),
     why: trk('Once per turn.'),
   },
-  /** Every stratagem has this limit, even if it has another one. */
+  /** Applies to every Stratagem, on top of any printed limit. */
   phase: {
     counts: isInPhase,
     label: trk('USED THIS PHASE'),

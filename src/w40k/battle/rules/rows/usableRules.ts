@@ -31,8 +31,8 @@ import { firesOnADeath, meets, type StratagemNeed, stratagemNeeds } from './stra
 import { stratagemRules } from './stratagemVerdicts'
 
 /**
- * A rule that a force could use at some point, in list order. Computed once per force; each phase then only checks the
- * turn, casualties and uses.
+ * A rule that a force could use at some point in the battle. Computed once: turn, casualties and uses are checked
+ * later.
  */
 export interface UsableRule {
   row: PhaseTrigger

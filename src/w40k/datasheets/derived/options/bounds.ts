@@ -85,7 +85,7 @@ function tryBounds(composition: Composition, model: CompModel, size: number): Mo
   const room = within.reduce((left, other) => left - rowBounds(composition, other, size).max, size)
   const max = count(bare)
   let min = max
-  // Types that share a limit leave each other less room, so try filling up each of them first.
+  // Model types can share a limit, so the result depends on which type is filled up first. Try each of them.
   const firsts = others.map((first) => [first, ...others.filter((other) => other !== first)])
   for (const order of [others, [...others].reverse(), ...firsts]) {
     min = Math.min(min, count(order.reduce(raised, usual)))

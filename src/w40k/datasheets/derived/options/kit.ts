@@ -8,7 +8,7 @@ import type { PickMap } from '@/w40k/lists/records'
 import type { KitItem, OptionModel } from './records'
 import { label, weaponLabel, weaponLabels } from './wording'
 
-/** What every part of the view needs to know about the datasheet. */
+/** What is needed from a datasheet to show its wargear options. */
 export interface OptionsContext {
   composition: Composition
   abilities: Datasheet['abilities']

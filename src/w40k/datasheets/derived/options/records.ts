@@ -116,7 +116,7 @@ export interface SharedLimit {
   /** Names of the other model types or options with this limit. `withShown` has them translated. */
   with: string[]
   withShown: string[]
-  /** In words; absent if the limit shown beside it already says the same. */
+  /** The limit in words, such as "2 per unit"; absent if it is already shown. */
   allowance?: string
   bySize: SizeLimit[]
   /** Another slot that offers the same weapon. A model can take it in either slot, but not in both. */

@@ -28,7 +28,7 @@ function allowancePools(
     .filter((pool) => pool.allowance)
 }
 
-/** Finds weapons that another slot offers too, and that a model can take only once. One note then covers them all. */
+/** If several choices are also offered in another slot, a single note says that none of them can be taken twice. */
 function withWeaponPools(choices: OptionChoice[]): { choices: OptionChoice[]; pools: SlotPool[] } {
   const slots = new Set(choices.flatMap(({ shared }) => shared.flatMap(({ oneSlot }) => oneSlot ?? [])))
   const holding = (slot: string) =>

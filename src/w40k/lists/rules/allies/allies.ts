@@ -14,9 +14,7 @@ export interface AllyRule {
   keywords?: readonly string[]
   excludeKeywords?: readonly string[]
   excludeUnits?: readonly string[]
-  /**
-   * Keywords of the army's own datasheets for the same units. Allies gain them, so that the army's rules apply to them.
-   */
+  /** Keywords that the allies gain, such as "Summoned", so that the army's rules apply to them. */
   ownKeywords?: readonly string[]
   /** Datasheets of the army itself that can't be in a list with these allies. */
   bans?: UnitBans

@@ -53,7 +53,10 @@ export function attachAdviceFor(
 const printingOf = (datasheet: Datasheet) =>
   codexAvailabilityOf(datasheet) === 'codex' ? tr('the codex printing') : tr('the current printing')
 
-/** Advice for a leader whose squad is in the list, but in the other printing of the rules (current or new Codex). */
+/**
+ * Advice if a leader and its squad are in the list, but one is from the current codex and the other from the upcoming
+ * one.
+ */
 function printingAdvice(roster: Roster, unit: RosterUnit, datasheet: Datasheet): string | undefined {
   const extension = attachExtendsOf(roster, unit)
   const baseName = (name: string) => norm(codexBaseName(name))

@@ -71,7 +71,10 @@ const MORE_THAN_ONE = form(
 )
 const HAVE_TWO = form(`cannot have two (${WORDS_CURLY}) attached`)
 
-/** The kinds of units named in an "even if" clause; empty for "another Leader", which restricts nothing. */
+/**
+ * Who may already be attached: "Captain" and "Lieutenant" for "a Captain or Lieutenant". Empty for "another Leader",
+ * which means anybody.
+ */
 function subjectAlternatives(subject: string): string[] {
   const pieces = subject
     .trim()

@@ -6,7 +6,7 @@ import { type KeywordChanges, keywordChangesIn } from '../grants/carriedKeywords
 // Reads how a character changes while attached to a certain kind of unit, from its own datasheet or the squad's.
 
 interface Attached extends KeywordChanges {
-  /** The keyword that the unit must have; absent if any unit will do. */
+  /** Keyword of the unit that the character must be attached to; absent if any unit will do. */
   to?: string
   mod?: StatMod
   abilities: string[]

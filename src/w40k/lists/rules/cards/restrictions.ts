@@ -6,7 +6,7 @@ import { cardClauses, type RestrictedCard } from './restrictionClauses'
 // Who may take an Enhancement or Upgrade, as clauses: "captain/lieutenant", "infantry -epic_hero +storm shield". "/" or
 // "or" separates alternatives, "-" excludes a keyword, "+" requires an item.
 
-/** The unit to be checked: a datasheet, or a possible bearer with no more than name and keywords. */
+/** A unit that might take an Enhancement or Upgrade. */
 export interface CardBearer {
   name: string
   keywords: readonly string[]
@@ -137,11 +137,11 @@ interface Reach {
   /** Phrases that count as further keywords of the unit. */
   extra: Phrases
   /**
-   * All units that could have the Enhancement or Upgrade. If one of them has exactly the keyword asked for, the others
-   * need it too.
+   * All units that could have the Enhancement or Upgrade. If it asks for "Iron Guard" and none of them has that
+   * keyword, a unit with "Iron Riders" and "Storm Guard" will do.
    */
   resolvers: readonly CardBearer[]
-  /** Keywords that all `resolvers` have from their army, such as "Adeptus Astartes". Defaults to `extra`. */
+  /** Keywords that the army gives to all units, such as "Adeptus Astartes"; if absent, `extra` is used instead. */
   resolverPhrases?: Phrases
   carried?: readonly string[]
 }

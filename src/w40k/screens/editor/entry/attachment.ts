@@ -29,10 +29,10 @@ export interface UnitAttachmentInfo {
   support: boolean
   attachedBg?: RosterUnit
   bgOptions: AttachOption[]
-  /** Names of the units that this one could join, but not now. Empty if there are `bgOptions`. */
+  /** Names of the suitable squads, if this unit can join none of them now. */
   bgFullNames: string[]
   bgFullWhy?: string
-  /** Units that this one could join, but not now, each with the reason. Empty if there are no `bgOptions`. */
+  /** Suitable squads that this unit can't join now, with the reasons. Empty if it can't join any squad. */
   bgRefused: AttachRefusal[]
   bgAdvice?: string
   attachRole: AttachRole
@@ -106,7 +106,7 @@ const fullText = (name: string) =>
     { join: tg(name) },
   )
 
-/** Why the unit cannot join a candidate now. */
+/** Why the unit can't be attached to `target` now. */
 function whyFull(roster: Roster, unit: RosterUnit, target: RosterUnit): string | undefined {
   const others = attachersOf(roster, target.uid).filter((other) => other.uid !== unit.uid)
   if (canAttachTogether(roster, target, [...others, unit])) {

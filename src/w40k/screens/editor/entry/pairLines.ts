@@ -9,7 +9,7 @@ import { memoByUnitAlone } from '@/w40k/lists/memoByUnit'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { unitData } from '@/w40k/lists/unitData'
 
-// Names of the abilities for which players attach a leader to a squad.
+// Names of the abilities that a leader and its squad bring to each other.
 
 export type AbilityNameAndText = Pick<AbilityRow, 'name' | 'description'>
 

@@ -176,7 +176,7 @@ export function OpponentListPicker(props: SheetProps) {
       eyebrow={tr('BATTLE SETUP · OPPONENT')}
       title={tr('Their Army')}
       onPick={(roster) => {
-        // Keeps the keyboard focus in place, as the army replaces the button that opened the sheet.
+        // The button that opened this sheet disappears now. Keep the keyboard focus near it.
         const giveBack = saveFocus()
         change(({ choices }) =>
           withOpponentArmy(choices, rosterToShared(roster, choices.opponentName.trim())),

@@ -78,7 +78,7 @@ function Proposal({ proposal }: { proposal: IncomingProposal }) {
         {/* Shown here because agendas and blessings can't be changed once the battle has begun. */}
         <CrusadeSection />
       </ScrollView>
-      {/* Says why the button is disabled. On small phones, the list of moves above may be out of view. */}
+      {/* Says why the button is disabled, since the pre-battle moves above may be scrolled out of view. */}
       {moves.length > 0 && !need && (
         <View aria-hidden={!movesLeft} style={!movesLeft && styles.done}>
           <Text variant="bodySm" tone="warning">
@@ -164,6 +164,6 @@ const styles = themedSheet(() => ({
   row: { flexDirection: 'row', gap: Spacing.two },
   label: { width: '34%' },
   value: { flex: 1 },
-  /** Keeps its space, so that the buttons below don't move under the player's finger. */
+  /** Hides the text but keeps its space, so that the buttons below don't move. */
   done: { opacity: 0 },
 }))

@@ -131,7 +131,7 @@ export function useRoomSheet() {
       }
       const isDoubles = setup.data.getState().choices.doubles === true
       if (!isDoubles) room.join(code)
-      // In doubles, the player joins later, after choosing a side. Leave this phone's own room now.
+      // Leave the current room. In doubles, the player joins the new one after choosing a side.
       else if (sheet?.kind === 'sync') room.reset()
       open(isDoubles ? { kind: 'seat', code } : { kind: 'joining' })
       return true

@@ -158,7 +158,10 @@ const LayoutDie = ({ onPress }: { onPress: () => void }) => (
   <HeaderAction icon="dice" accessibilityLabel={tr('Pick a layout at random')} onPress={onPress} />
 )
 
-/** Picks a pairing just to look at its layouts. The battle's own layouts follow from the dispositions. */
+/**
+ * Picks two Force Dispositions to preview their terrain layouts. Only shown until the Dispositions of both armies are
+ * known.
+ */
 function Pairing({ value, onChange }: { value: string; onChange: (key: string) => void }) {
   const picker = useSheetController<'pairing'>()
   const label = allMatchups().find(({ key }) => key === value)?.label

@@ -32,7 +32,7 @@ const NO_LINK = {
   eventOpponentId: undefined,
 }
 
-/** Loads the possible opponents, and the games that a battle can still count for. */
+/** Loads the event's other players, and the games that still need a result from this player. */
 function useEntrants(eventId: string | undefined) {
   const userId = useAuth().user?.id
   const key = eventId && `${eventId}|${userId}`

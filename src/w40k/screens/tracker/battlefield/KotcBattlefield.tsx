@@ -15,7 +15,7 @@ import { useBattleBoard } from './useBattleBoard'
 
 interface KotcBattlefieldProps {
   sides: BySide<SideLook>
-  /** Whether the tracker's maps are flipped. The arena looks the same either way. */
+  /** Has no effect: the arena is never flipped. */
   flipped?: boolean
   /** Set if the screen shows the twist nowhere else. */
   showTwist?: boolean

@@ -16,7 +16,7 @@ interface PointsLeftProps {
   gives?: number
 }
 
-/** Says how many points the limits leave for a card, by the tightest of them. */
+/** Says how many points the card can still score within the limits of the round, the card and the battle. */
 export function PointsLeft(props: PointsLeftProps) {
   const { left, text } = useBattleSession((session) => tightest(session, props))
   if (props.gives !== undefined && left >= props.gives) return null

@@ -92,8 +92,8 @@ export function tickLine(
 }
 
 /**
- * The ticks that match a card's score, which may have been typed as a number. If several lines add up, the stored ticks
- * stay: the number doesn't tell which lines scored.
+ * The ticks to show for a card's score, which may have been typed as a number. If the number doesn't tell which lines
+ * scored, the stored ticks stay.
  */
 export function shownTicks(
   form: ScoringForm,

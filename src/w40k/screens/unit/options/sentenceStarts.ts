@@ -1,6 +1,6 @@
 import { tr, trn } from '@/i18n/tr'
 
-/** Who can make a change. With `none`, the sentence has no subject and is about the unit or its single model. */
+/** Subject of a sentence about wargear: "1 model", "Any model", "Up to 3 models", or none, as in "Swap Boltgun for". */
 export type SentenceSubject = { kind: 'one' | 'any' | 'none' } | { kind: 'upTo'; n: number }
 
 export const upTo = (n: number): SentenceSubject => (n === 1 ? { kind: 'one' } : { kind: 'upTo', n })
@@ -63,7 +63,7 @@ export function startOfCarrySentence(subject: SentenceSubject, several: boolean)
   }
 }
 
-/** Beginning of a sentence about a swap for some fixed items and one of several choices. */
+/** Beginning of a sentence such as "Any model can swap Boltgun for Chainsword and one of …". */
 export function startOfSwapAndPickSentence(
   subject: SentenceSubject,
   removed: string,

@@ -49,8 +49,7 @@ function mostlyOf(
   factions: readonly Faction[],
   named: readonly Faction[],
 ): Faction | undefined {
-  // This reads the data of all factions, which takes a phone a while. Don't do it for the first letters of a list that
-  // is being typed.
+  // Searching all factions is slow on phones, so don't do it while the first line is being typed.
   if (lines.length < 2) return undefined
   const unitsOf = (faction: Faction) =>
     lines.filter((names) => isUnitOf(names, [faction], named.includes(faction)))

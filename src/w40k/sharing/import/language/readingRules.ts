@@ -31,7 +31,7 @@ const SPACE = '[^\\S\\n]'
 const BOLD = '(?:\\*\\*|__)?'
 const LINE = `^(${SPACE}*${BOLD})`
 const LINE_END = `(?=${SPACE}*$)`
-/** Bullets as the tools write them, and as chats, mails and players change them. */
+/** An optional bullet, as written by list builders, chats, mail programs or players. */
 const BULLET = `(?:[•◦▪·‣*➤►→–—-]+${BLANKS})?`
 const WORD_END = `(?![${LETTER_CLASS}])`
 const DASH = `(${SPACE}-${SPACE})`

@@ -149,7 +149,7 @@ function withPlurals(composition: Composition, size: number, tokens: readonly We
     const lacking = missing
       .map(({ name, n }) => ({ name, n: plurals.has(name) ? Math.floor(n / count) : n }))
       .filter(({ n }) => n > 0)
-    // Whether the weapon would be missing even with a `count` of 1. Otherwise, try a lower `count`.
+    // Whether the weapon is also missing if plurals such as "lascannons" count as one.
     const isLackedAnyway = ({ name, n }: (typeof lacking)[0]) =>
       plain.missing.some((other) => other.name === name && other.n >= n)
     if (lacking.every(isLackedAnyway)) return { ...plain, comp, missing: lacking }

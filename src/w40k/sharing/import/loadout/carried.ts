@@ -169,7 +169,7 @@ export const loadoutNamesOf = memoize((composition: Composition) => {
     keys,
     singulars: new Map([...keys].map((key) => [singularKey(key), key])),
     names: knownNames(
-      // Leave out keys such as "2 magma cutters", so that "Cutters" is recognised as magma cutters.
+      // "Cutters" must only fit "magma cutters", so leave out keys such as "2 magma cutters".
       [...keys].flatMap((key) => (/^\d/.test(key) ? [] : [[key, key] as const])),
       idleWords(composition, keys),
     ),

@@ -25,7 +25,7 @@ const MAX_DETOURS = 24
  */
 type Items = readonly (readonly [place: number, n: number])[]
 
-/** How many of each listed item are still to be carried; negative if there are too many. */
+/** How many of each listed item the models still lack; negative if they have too many. */
 type Balance = number[]
 
 interface Task {
@@ -111,7 +111,7 @@ function stateOf(task: Task, saved: UnitComp): State {
 
 interface Change {
   cost: number
-  /** Set if the change picks an option that is neither listed nor the default. */
+  /** Set if the change picks an option that the imported list doesn't name and that isn't the default. */
   unfounded?: boolean
   counts?: Readonly<Record<string, number>>
   picks: readonly (readonly [CompModel, PickMap])[]
@@ -319,15 +319,12 @@ export function fitLoadout(
   const plain = nearest(task, stateOf(task, guess))
   const lacking = missingIn(plain)
   const wider = lacking ? nearest(task, plain, true) : plain
-  // `wider` may have options that the list doesn't name. Use it only if it lacks fewer of the listed items.
+  // `wider` may have options that the list doesn't name. Use it only if it lacks fewer listed items than `plain`.
   const { comp, distance } = missingIn(wider) < lacking ? wider : plain
   return { comp, distance }
 }
 
-/**
- * The best loadout found for an imported unit, with what it was made from: the listed wargear, the wording and the
- * first guess.
- */
+/** The best loadout found for an imported unit, and the input that it was found with. */
 export interface BestLoadoutFit extends LoadoutFit, ListedGear {
   wording: LoadoutNames
   guess: UnitComp

@@ -23,8 +23,8 @@ export const currentCardChoice = (
   (linked && side === 'opponent' && active !== false && peerChoiceFor(name)) || pickToday(side, name, choice)
 
 /**
- * Whether this phone asks for the card's choice. A linked opponent is asked on their own phone. If they track by hand,
- * this phone asks, but only for this player's cards.
+ * Linked players choose on their own phones. If the opponent tracks by hand, this phone also asks for their choices
+ * about this player's cards.
  */
 export const isChoiceMadeOnThisPhone = (
   { linked, session }: Pick<BattleEngine, 'linked' | 'session'>,

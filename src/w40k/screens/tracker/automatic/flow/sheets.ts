@@ -1,6 +1,6 @@
 import type { Side } from '@/battle/sides'
 
-/** When points of the primary mission are entered; `all`: those of the whole round. */
+/** When points of the primary mission are scored. `all` stands for the whole round. */
 export type PrimaryScoringMoment = 'command' | 'turn' | 'endgame' | 'all'
 
 /**

@@ -1,7 +1,7 @@
 import { positionIndex } from '@/w40k/battle/rules/positions'
 import type { TrackerAutomation } from '../flow/flow'
 
-/** Stops recording a forgotten Stratagem once the battle has been taken back to the phase that it is for. */
+/** Stops recording missed Stratagems for an earlier phase if the battle goes back to that phase. */
 export const missedStratagemAutomation: TrackerAutomation = {
   moved(flow, { session }) {
     const { lateAt } = flow

@@ -39,8 +39,8 @@ function baseOf(
   const row = scoredRow(battle, card)
   if (!row?.scored) return 0
   const scored = { ...row, ...card }
-  // If all ticks together give the score, count those of the other turn. Subtracting this turn's points would be wrong
-  // if the card's maximum has cut the score.
+  // Prefer the ticks of the other turn. Subtracting this turn's points gives too little if the score was cut to the
+  // card's maximum.
   return !form.blocks[0]?.alt && pointsOfForm(form, scoringTicksOfCard(battle, scored)) === row.scored
     ? pointsOfForm(form, scoringTicksOutsideTurn(battle, scored, ended))
     : Math.max(0, row.scored - pointsOfForm(form, ticked))

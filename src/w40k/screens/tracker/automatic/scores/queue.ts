@@ -133,7 +133,7 @@ function missedScores(battle: BattleSession): DueScore[] {
     .filter(({ card }) => card === undefined || unaskedFrom.hand.includes(card))
 }
 
-/** Scores that fell due and were never answered, for instance because the app was closed. */
+/** Scores to ask for that aren't in the queue yet, for instance because the app was closed. */
 function unansweredScores(
   { dueScores, putAway }: TrackerFlowState,
   { session }: TrackerFlowInputs,
@@ -223,7 +223,7 @@ export const scoreQueueAutomation: TrackerAutomation = {
     if (!isSameTurn) return isAhead(session, before) ? withUnansweredScores(next, now) : next
     if (session.phase === 'end') {
       const due = turnEndScores(session)
-      // Drops the unanswered scores of this turn's Command phase.
+      // Drop scores of this turn's Command phase that are still in the queue.
       const earlier = dueBefore.filter(
         ({ round, ended }) => turnOf({ round, activeTurn: ended }) !== turnOf(session),
       )
@@ -237,8 +237,7 @@ export const scoreQueueAutomation: TrackerAutomation = {
     const due = 'due' in sheet && flow.dueScores.find(({ id }) => id === sheet.due)
     if (!due) return flow
     const next = withoutDueScore(flow, due.id)
-    // Cancelling a primary sheet keeps the battle in its phase, so that the player can check the table. A card whose
-    // sheet is dismissed stays in hand.
+    // If the player closes the sheet for the primary mission, don't move on to the next phase yet.
     if (due.card === undefined && isDueNow(session, due)) return withAdvanceCancelled(next)
     return { ...next, putAway: [...flow.putAway, due] }
   },

@@ -755,8 +755,7 @@ test('when the link between two phones ends, players aren’t asked again for sc
     await game.close()
     return game
   }
-  // The other phone is offline when this player ends the link. It may not have asked for the opponent's scores, so this
-  // phone does.
+  // This player ends the link. The other phone may not have asked for the opponent's scores, so this phone asks.
   const left = await open()
   await left.tap(() => left.engine.goSolo())
   await left.next()
@@ -854,12 +853,11 @@ test.each<[string, string, Answers, Record<Side, number[]>]>([
       // 5.
       '2|opponent|command': { '0-0': 2 },
       '2|opponent|turn': { '0-0': 1 },
-      // 18 points, capped at 15 for a round: four objectives for 3 each, and 2 extra for three of them.
+      // 4 × 3 + 3 × 2 = 18 points, capped at 15 for a round.
       '3|me|command': { '0-0': 4, '0-1': 3 },
       '3|opponent|command': { '0-0': 1 },
       '3|opponent|turn': {},
-      // 8 points: two objectives for 3 each, and 2 extra for the one that isn't the home objective. The other two ticks
-      // don't count.
+      // 2 × 3 + 2 = 8 points. `0-1` counts only once, since one of the two objectives is the home objective.
       '4|me|command': { '0-0': 2, '0-1': 3 },
       '4|opponent|turn': { '1-0': 1 },
       '5|me|turn': { '0-0': 2 },
