@@ -109,7 +109,7 @@ export function itemsReplacingAll(way: ChildNode[], place: OptionContext): strin
 }
 
 /** Names of items that must be the only pick under a heading that otherwise allows several, such as a pair of claws. */
-export function itemsTakenAlone(way: ChildNode[], place: OptionContext): string[] {
+export function itemsExcludingOthers(way: ChildNode[], place: OptionContext): string[] {
   const heading = way.at(-2)
   if (!heading?.group || maxCountOf(heading, place.world) < 2) return []
   const inside = new Set(entriesBelow(heading, place))

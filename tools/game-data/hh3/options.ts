@@ -21,8 +21,8 @@ import {
 } from './gates.ts'
 import {
   groupsUnderHeading,
+  itemsExcludingOthers,
   itemsReplacingAll,
-  itemsTakenAlone,
   type UnitCap,
   unitCapOf,
   withFullChoiceLimit,
@@ -247,7 +247,7 @@ function readChoice(way: ChildNode[], place: OptionContext): Choice | undefined 
   // A group can only require one option. If the choice needs one of several, `listsBesidePicks` makes a group for each.
   if (asked.length > 1) for (const option of options) option.requires ??= asked
   if (under) for (const option of options) option.under ??= under
-  const pairs = [...itemsReplacingAll(way, place), ...itemsTakenAlone(way, place)]
+  const pairs = [...itemsReplacingAll(way, place), ...itemsExcludingOthers(way, place)]
   if (pairs.length) gates.zeroedBy = [...new Set([...(gates.zeroedBy ?? []), ...pairs])]
   const presets = namesOfDefaultItems(way, place, { name, options, min, max })
   const head = {
