@@ -33,7 +33,7 @@ test('a tournament is started, one of its games logged, and both are there after
   await page.getByRole('textbox', { name: 'Opponent', exact: true }).fill('64')
   // The browser unloads the page while the player looks something up.
   await restart(page)
-  await page.getByText('You started this earlier and haven’t saved it yet.').waitFor()
+  await page.getByText('You filled this in earlier, but didn’t finish.').waitFor()
   await shot('log-game/form')
   // Two quick taps log only one game.
   await page

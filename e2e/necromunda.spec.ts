@@ -174,7 +174,7 @@ test('games played elsewhere can be logged and appear in the statistics, and rul
   await button(page, 'Lost').click()
   await button(page, 'Credits down').dblclick()
   await restart(page)
-  await page.getByText('You started this earlier and haven’t saved it yet.').waitFor()
+  await page.getByText('You filled this in earlier, but didn’t finish.').waitFor()
   await shot('necromunda/log')
   await button(page, 'Save to Gang').dblclick()
   await page.getByText('vs Bob', { exact: true }).waitFor()

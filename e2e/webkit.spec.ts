@@ -98,5 +98,5 @@ inSafari('typed text is still there after the player has followed a link away an
   await type('Discord handle or email', 'ann')
   await leave()
   await open('/report-bug')
-  await sees('You started this earlier and haven’t saved it yet.')
+  await sees('You filled this in earlier, but didn’t finish.')
 })

@@ -25,7 +25,7 @@ export const DraftNotice = ({
   begun && (
     <View style={rowStyles.row}>
       <Text variant="bodySm" tone="secondary" style={rowStyles.name}>
-        {tr('You started this earlier and haven’t saved it yet.')}
+        {tr('You filled this in earlier, but didn’t finish.')}
       </Text>
       <AccentButton
         size="sm"
