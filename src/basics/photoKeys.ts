@@ -9,7 +9,7 @@ const LEGIONS_SHARED_LIST = 'legiones-astartes'
 export const photoKey = (scope: string, id: string): string => `${scope}:${id}`
 
 /** Key of the picture of a single unit in a list. */
-export const singleUnitPhotoKey = (factionId: string, unitId: string, uid: string): string =>
+export const copyPhotoKey = (factionId: string, unitId: string, uid: string): string =>
   `${photoKey(factionId, unitId)}#${uid}`
 
 export const hh3PhotoKey = (factionId: string, unitId: string, legion?: string | null): string =>
@@ -30,7 +30,7 @@ export function parsePhotoKey(key: string): { factionId: string; unitId: string 
 export const isBannerKey = (key: string | null | undefined): boolean =>
   BANNER_SCOPES.some((scope) => key?.startsWith(`${scope}:`))
 
-export const isSingleUnitPhotoKey = (key: string): boolean => key.includes('#')
+export const isCopyKey = (key: string): boolean => key.includes('#')
 
 /** Key of the datasheet's picture, even if `key` is for a single unit. */
-export const datasheetPhotoKeyOf = (key: string): string => key.split('#', 1)[0]!
+export const sheetKeyOf = (key: string): string => key.split('#', 1)[0]!

@@ -2,12 +2,12 @@ import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } fro
 import {
   type ContentPack,
   contentKey,
+  contentParts,
   installContent,
   installLateTexts,
   installRuleTexts,
   keywordEnglish,
   nameInPack,
-  namePartsOf,
   onTextsChanged,
   shownName,
   tg,
@@ -173,7 +173,7 @@ test('a name can be looked up in a pack that is not installed', () => {
   expect(nameInPack(pack, 'Warlord (Codex)')).toBe('Kriegsherr (Codex)')
   expect(nameInPack({}, 'Lists', interfaceTexts)).toBe('Listen')
   expect(nameInPack({}, 'Nobody', interfaceTexts)).toBeNull()
-  expect(namePartsOf('Plain name')).toBeNull()
+  expect(contentParts('Plain name')).toBeNull()
 })
 
 test('listeners are notified of late texts only if these change something that was already shown', () => {

@@ -77,7 +77,7 @@ export interface NameParts {
 }
 
 /** The parts of "➤ Plasma pistol - supercharge (Codex)"; null for a plain name. */
-export function namePartsOf(text: string): NameParts | null {
+export function contentParts(text: string): NameParts | null {
   const [, pre = '', body = '', mode, post = ''] =
     /^(➤\s*)?([\s\S]+?)(?:\s+-\s+([\s\S]+?))?(\s+\(Codex\))?$/.exec(text.trim()) ?? []
   return pre || mode || post ? { pre, body, mode, post } : null
@@ -148,7 +148,7 @@ function translated(text: string): string | null {
 }
 
 function fromParts(text: string, lookup: (part: string) => string | null): string | null {
-  const parts = namePartsOf(text)
+  const parts = contentParts(text)
   if (!parts) return null
   const { pre, body, mode, post } = parts
   const whole = mode && lookup(`${body} - ${mode}`)

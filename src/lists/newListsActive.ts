@@ -10,7 +10,5 @@ export const newListsBecomeActive = pref({
 })
 
 /** Whether a new list becomes the active one. It always does if there is none. */
-export const newItemBecomesActive = (
-  activeId: string | null | undefined,
-  exists: (id: string) => boolean,
-): boolean => newListsBecomeActive.get() || !activeId || !exists(activeId)
+export const takesTheSeat = (activeId: string | null | undefined, exists: (id: string) => boolean): boolean =>
+  newListsBecomeActive.get() || !activeId || !exists(activeId)

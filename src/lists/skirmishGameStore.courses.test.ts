@@ -14,12 +14,7 @@ import {
   type TestApp,
 } from '@/sync/testing/devices'
 import { type EditedAccount, editMovesOf, editNameOf, nextEdit, noEdits } from '@/sync/testing/edits'
-import type {
-  SkirmishGameBattle,
-  SkirmishGameItem,
-  SkirmishGameState,
-  SkirmishGameStore,
-} from './skirmishGameStore'
+import type { ShelfItem, SkirmishGameBattle, SkirmishGameState, SkirmishGameStore } from './skirmishGameStore'
 
 interface Played<Shelf> extends EditedAccount<Shelf> {
   /** The ids of logged games and unfinished battles, each with the id of its roster or gang. */
@@ -46,7 +41,7 @@ const battlesIn = <B>({ view }: { view(): Pick<SkirmishGameState<unknown, B>, 'b
   [view().battle, ...view().waiting].flatMap((battle) => battle ?? [])
 
 /** Random moves for any game: editing items, and beginning and ending battles with them. */
-function movesWith<T extends SkirmishGameItem, B extends SkirmishGameBattle & { id: string }>(game: {
+function movesWith<T extends ShelfItem, B extends SkirmishGameBattle & { id: string }>(game: {
   make(id: string, name: string): T
   battle(item: T, id: string): B
   playedWith(battle: B): string
@@ -87,7 +82,7 @@ function movesWith<T extends SkirmishGameItem, B extends SkirmishGameBattle & { 
   return [...edits, [2, begins], [2, ends]]
 }
 
-const battleIdsIn = <T extends SkirmishGameItem, B extends SkirmishGameBattle & { id: string }>({
+const battleIdsIn = <T extends ShelfItem, B extends SkirmishGameBattle & { id: string }>({
   apps,
 }: TestAccount<SkirmishGameStore<T, B>>) => apps.flatMap(({ store }) => battlesIn(store)).map(({ id }) => id)
 

@@ -1,11 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { createMemoryStore, type MemoryStore } from '@/platform/testing/memoryStore'
 import { onOtherWindow } from '@/platform/windows'
-import {
-  createSkirmishGameStore,
-  type SkirmishGameItem,
-  type SkirmishGameStoreConfig,
-} from './skirmishGameStore'
+import { createSkirmishGameStore, type ShelfItem, type SkirmishGameStoreConfig } from './skirmishGameStore'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {}, appActivity: () => 'active' }))
@@ -30,10 +26,10 @@ interface Battle {
 
 const BATTLE: Battle = { gang: 'gang', points: 1, startedAt: '2026-01-01T00:00:00.000Z' }
 
-const FORM: SkirmishGameStoreConfig<SkirmishGameItem, Battle> = {
+const FORM: SkirmishGameStoreConfig<ShelfItem, Battle> = {
   system: 'necromunda',
   items: 'gangs',
-  read: (value) => value as SkirmishGameItem,
+  read: (value) => value as ShelfItem,
   readBattle: (value) => value as Battle,
   playedWith: ({ gang }) => gang,
 }

@@ -17,10 +17,10 @@ import {
 import { createSyncedStore, type ItemCloud } from '@/sync/syncedStore'
 import { instantOf } from '@/sync/times'
 import { whenLoaded } from '@/sync/whenLoaded'
-import { withEditTime, withNonEditChangeTime } from './stamps'
+import { stampEdit, withNonEditChangeTime } from './stamps'
 
 /** A roster or gang of a skirmish game: Kill Team or Necromunda. */
-export interface SkirmishGameItem extends SyncedItem {
+export interface ShelfItem extends SyncedItem {
   name: string
   createdAt: string
   updatedAt: string
@@ -34,7 +34,7 @@ export interface SkirmishGameBattle {
   startedAt: string
 }
 
-export interface SkirmishGameStoreConfig<T extends SkirmishGameItem, B extends SkirmishGameBattle>
+export interface SkirmishGameStoreConfig<T extends ShelfItem, B extends SkirmishGameBattle>
   extends Pick<ItemKind<T, string>, 'read' | 'setApart' | 'withRest'> {
   system: SkirmishGameId
   /** The word for the items in storage keys. */
@@ -96,7 +96,7 @@ const joinExtras: ItemKind<never, SkirmishGameExtraTextName>['joinExtras'] = (ow
   ]),
 })
 
-export type SkirmishGameStore<T extends SkirmishGameItem, B extends SkirmishGameBattle> = ReturnType<
+export type SkirmishGameStore<T extends ShelfItem, B extends SkirmishGameBattle> = ReturnType<
   typeof createSkirmishGameStore<T, B>
 >
 
@@ -104,7 +104,7 @@ export type SkirmishGameStore<T extends SkirmishGameItem, B extends SkirmishGame
  * Creates the store of one game: the player's rosters or gangs, which of them is in use, and unfinished battles. Only
  * the rosters and gangs are synced with the account.
  */
-export function createSkirmishGameStore<T extends SkirmishGameItem, B extends SkirmishGameBattle>(
+export function createSkirmishGameStore<T extends ShelfItem, B extends SkirmishGameBattle>(
   storage: TextStore,
   config: SkirmishGameStoreConfig<T, B>,
   cloud: ItemCloud<T> = createCloudTable({
@@ -280,7 +280,7 @@ export function createSkirmishGameStore<T extends SkirmishGameItem, B extends Sk
     /** Makes changes from other devices arrive within seconds, while an item is open. */
     watch: store.watch,
     /** Changes the item as it is stored now. Returning the same object changes nothing. */
-    edit: (id: string, next: (item: T) => T) => replace(id, next, withEditTime),
+    edit: (id: string, next: (item: T) => T) => replace(id, next, stampEdit),
     /** Like `edit`, but for changes that aren't edits of the item itself, such as recording a game. */
     editAside: (id: string, next: (item: T) => T) => replace(id, next, withNonEditChangeTime),
     /** Adds a new item and makes it the one in use. */

@@ -5,7 +5,7 @@ interface Stamped {
 }
 
 /** Marks a content edit at `time`. */
-export function withEditTime<T extends Stamped>(item: T, time: string): T {
+export function stampEdit<T extends Stamped>(item: T, time: string): T {
   const { editedAt: _, ...rest } = item
   return { ...(rest as T), updatedAt: time }
 }

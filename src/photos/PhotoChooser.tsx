@@ -1,6 +1,6 @@
 import { type ReactNode, use, useState } from 'react'
 import { useStore } from 'zustand'
-import { datasheetPhotoKeyOf, isBannerKey, isSingleUnitPhotoKey } from '@/basics/photoKeys'
+import { isBannerKey, isCopyKey, sheetKeyOf } from '@/basics/photoKeys'
 import { tr } from '@/i18n/tr'
 import { pickPhoto } from '@/platform/photoPicker'
 import { NoPictureError } from '@/platform/pickedPhoto'
@@ -52,8 +52,8 @@ function Chooser({ photos, photoKey, title, copies = 1, children }: ChooserProps
   const [busy, setBusy] = useState(false)
   const [problem, setProblem] = useState<string>()
   const syncOn = useStore(photos.sync.data, ({ enabled }) => enabled)
-  const target = photo?.key ?? datasheetPhotoKeyOf(photoKey)
-  const ownCopy = isSingleUnitPhotoKey(target)
+  const target = photo?.key ?? sheetKeyOf(photoKey)
+  const ownCopy = isCopyKey(target)
 
   async function attempt(work: () => Promise<void>): Promise<void> {
     setBusy(true)
@@ -110,8 +110,7 @@ function Chooser({ photos, photoKey, title, copies = 1, children }: ChooserProps
           framer.way({ uri: address, width, height, band, key: target, isNew: false }).onPress()
         }
       : undefined
-  const forThisCopy =
-    isSingleUnitPhotoKey(photoKey) && !ownCopy && copies > 1 ? () => void choose(photoKey) : undefined
+  const forThisCopy = isCopyKey(photoKey) && !ownCopy && copies > 1 ? () => void choose(photoKey) : undefined
   return (
     <>
       {children(photo ? wayToPhoto : { onPress: () => void choose(target) }, photo !== undefined)}

@@ -1,4 +1,4 @@
-import { datasheetPhotoKeyOf, singleUnitPhotoKey } from '@/basics/photoKeys'
+import { copyPhotoKey, sheetKeyOf } from '@/basics/photoKeys'
 
 // Which pictures belong to the units of an army list, in any game.
 
@@ -24,8 +24,8 @@ export type ListChange =
 const factionOf = (list: PhotoArmyList, unit: PhotoUnit): string => unit.alliedFactionId ?? list.factionId
 
 /** Key for the picture of this one copy of a unit. */
-export const listUnitPhotoKey = (list: PhotoArmyList, unit: PhotoUnit): string =>
-  singleUnitPhotoKey(factionOf(list, unit), unit.unitId, unit.uid)
+export const copyKeyFor = (list: PhotoArmyList, unit: PhotoUnit): string =>
+  copyPhotoKey(factionOf(list, unit), unit.unitId, unit.uid)
 
 /**
  * All keys under which the units of these lists can have pictures. An army mustered from a Crusade force has the same
@@ -35,8 +35,8 @@ export const photoKeysOf = (lists: readonly PhotoArmyList[]): Set<string> =>
   new Set(
     lists.flatMap((list) =>
       list.units.flatMap((unit) => {
-        const key = listUnitPhotoKey(list, unit)
-        return [key, datasheetPhotoKeyOf(key)]
+        const key = copyKeyFor(list, unit)
+        return [key, sheetKeyOf(key)]
       }),
     ),
   )
@@ -55,7 +55,7 @@ export function copiesInList(
 type Has = (key: string) => boolean
 
 /** Keys of the pictures that belong to a single copy of a unit, and have to be copied when its list is duplicated. */
-export function photosToDuplicate(
+export function carriedCopyPhotos(
   from: PhotoArmyList,
   to: PhotoArmyList,
   has: Has,
@@ -63,7 +63,7 @@ export function photosToDuplicate(
   return from.units.flatMap((unit, at) => {
     const twin = to.units[at]
     const isSame = twin?.unitId === unit.unitId && factionOf(to, twin) === factionOf(from, unit)
-    const key = listUnitPhotoKey(from, unit)
-    return isSame && has(key) ? [{ from: key, to: listUnitPhotoKey(to, twin) }] : []
+    const key = copyKeyFor(from, unit)
+    return isSame && has(key) ? [{ from: key, to: copyKeyFor(to, twin) }] : []
   })
 }

@@ -1,4 +1,4 @@
-import { datasheetPhotoKeyOf, isSingleUnitPhotoKey } from '@/basics/photoKeys'
+import { isCopyKey, sheetKeyOf } from '@/basics/photoKeys'
 import { asRecord, asText, finiteNumber } from '@/basics/readers'
 
 /** The largest size of a picture's file. */
@@ -90,10 +90,10 @@ export function resolvePhoto(
   olderKeys: FindOlderKeys,
 ): UnitPhoto | undefined {
   if (!key || !index.size) return undefined
-  const sheet = datasheetPhotoKeyOf(key)
+  const sheet = sheetKeyOf(key)
   const older = olderKeys(sheet)
   const uid = key.slice(sheet.length)
-  const copies = isSingleUnitPhotoKey(key) ? [key, ...older.map((other) => other + uid)] : []
+  const copies = isCopyKey(key) ? [key, ...older.map((other) => other + uid)] : []
   for (const candidate of [...copies, sheet, ...older]) {
     const photo = index.get(candidate)
     if (photo) return photo

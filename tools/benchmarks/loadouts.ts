@@ -1,8 +1,8 @@
 import { getFactionData } from '@/w40k/data/registry'
 import { clampComp } from '@/w40k/lists/loadout/clamp'
-import { initialLoadoutOf, unitAsAdded } from '@/w40k/lists/loadout/initialLoadout'
+import { asItComes, unitAsAdded } from '@/w40k/lists/loadout/initialLoadout'
 import { rosterPoints } from '@/w40k/lists/loadout/points'
-import { compositionAndSizeAtTier } from '@/w40k/lists/loadout/unitSizes'
+import { rosterShape } from '@/w40k/lists/loadout/unitSizes'
 import type { Roster } from '@/w40k/lists/records'
 
 declare const print: (text: string) => void
@@ -13,7 +13,7 @@ const sheets = faction.units.filter((sheet) => sheet.composition && (sheet.prici
 print(`reading a faction of ${faction.units.length} datasheets: ${Date.now() - started} ms`)
 
 const at = { edition: '11e' as const, factionId: faction.id }
-const cheapest = [...sheets].sort((a, b) => initialLoadoutOf(a).total - initialLoadoutOf(b).total)
+const cheapest = [...sheets].sort((a, b) => asItComes(a).total - asItComes(b).total)
 const roster: Roster = {
   ...at,
   id: 'l',
@@ -42,7 +42,7 @@ function measure(title: string, work: (roster: Roster) => unknown, prepare = fre
 print(`${roster.units.length} units of ${rosterPoints(roster)} points, ${Math.round(text.length / 1024)} kB`)
 measure('clamping every unit for the first time', (each) => {
   for (const unit of each.units) {
-    const { composition, size } = compositionAndSizeAtTier(
+    const { composition, size } = rosterShape(
       getFactionData('11e', each.factionId)?.units.find((sheet) => sheet.id === unit.unitId),
       unit.tierIndex,
     )

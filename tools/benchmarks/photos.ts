@@ -2,7 +2,7 @@
 // first without pictures, then with the player's own pictures of 30 units and 30 lists. Each picture has 3000 × 3000
 // pixels, and the processor is 4 times slower. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`).
 import type { Locator, Page } from 'playwright-core'
-import { listCoverKey, singleUnitPhotoKey } from '../../src/basics/photoKeys'
+import { copyPhotoKey, listCoverKey } from '../../src/basics/photoKeys'
 import { PHOTO_INDEX_KEY } from '../../src/photos/photoStore'
 import { benchmarkPageActions, storedList, type TapPosition, timeTap } from './taps'
 
@@ -20,7 +20,7 @@ const others = Array.from({ length: COUNT - 1 }, (_, at) => ({
   units: [],
 }))
 const keys = [
-  ...list.units.map(({ uid, unitId }) => singleUnitPhotoKey('space-marines', unitId, uid)),
+  ...list.units.map(({ uid, unitId }) => copyPhotoKey('space-marines', unitId, uid)),
   ...[list, ...others].map(({ id }) => listCoverKey(id)),
 ]
 const EDGE = 3000

@@ -2,7 +2,13 @@ import { createHash } from 'node:crypto'
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { HH3_TRIGGERS } from '../../src/hh3/battle/triggers'
-import { type ContentPack, contentKey, isFoldableName, nameInPack, namePartsOf } from '../../src/i18n/content'
+import {
+  type ContentPack,
+  contentKey,
+  contentParts,
+  isFoldableName,
+  nameInPack,
+} from '../../src/i18n/content'
 import { glossaryTexts } from '../../src/i18n/glossary'
 import { titleCaseWeapon } from '../../src/i18n/naming'
 import { colonInLanguage, diceInLanguage, type Lang, TRANSLATED } from '../../src/i18n/tr'
@@ -129,7 +135,7 @@ export function buildPack(
   for (const name of names) {
     if (known(name)) continue
     const printedAs = known(name.replace(/\bw\/ ?/, 'with '))
-    const { body = '', mode = '' } = namePartsOf(name) ?? {}
+    const { body = '', mode = '' } = contentParts(name) ?? {}
     const [, rule = '', value = ''] = /^(.+?)(\s+(?:\{X\}|\d*D?\d+(?:\+\d*)?"?))$/.exec(name) ?? []
     const [, target = '', roll = ''] = /^Anti[- ](.+?)(\s+\d\+?)$/i.exec(name) ?? []
     const localRule = localRules.get(rule.toLowerCase())

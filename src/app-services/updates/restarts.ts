@@ -37,7 +37,7 @@ function readRecord(text: string | null): RestartRecord | undefined {
   }
 }
 
-export async function readRestartHistory(): Promise<RestartHistory> {
+export async function readRepeatState(): Promise<RestartHistory> {
   const [last, noted] = await Promise.all([kvGet(RESTART_KEY), kvGet(LOOP_KEY)])
   return { last: readRecord(last), loopNoted: asText(noted) }
 }

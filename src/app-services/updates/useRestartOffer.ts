@@ -6,7 +6,7 @@ import { track } from '../telemetry'
 import {
   noteLoop,
   type RestartHistory,
-  readRestartHistory,
+  readRepeatState,
   recordRestart,
   repeatVerdict,
   restartCameBack,
@@ -45,7 +45,7 @@ export function useRestartOffer() {
 
   useEffect(() => {
     let wanted = true
-    void readRestartHistory().then((found) => wanted && setRepeat(found))
+    void readRepeatState().then((found) => wanted && setRepeat(found))
     return () => {
       wanted = false
     }

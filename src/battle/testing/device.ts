@@ -1,8 +1,8 @@
 import { expect, vi } from 'vitest'
 import type {
   createSkirmishGameStore,
+  ShelfItem,
   SkirmishGameBattle,
-  SkirmishGameItem,
   SkirmishGameStore,
   SkirmishGameStoreConfig,
 } from '@/lists/skirmishGameStore'
@@ -15,7 +15,7 @@ const A_MOMENT_MS = 100
  * Simulates a device with up to two windows of the app. `shelves` has a separately loaded `createSkirmishGameStore` for
  * each window: see `inTwoWindows`.
  */
-export function createDevice<I extends SkirmishGameItem, B extends SkirmishGameBattle>(
+export function createDevice<I extends ShelfItem, B extends SkirmishGameBattle>(
   form: SkirmishGameStoreConfig<I, B>,
   shelves: readonly (typeof createSkirmishGameStore)[],
 ) {

@@ -1,6 +1,6 @@
 import { expect, vi } from 'vitest'
 import { type ActingSide, otherSide } from '@/battle/activations'
-import type { SkirmishGameBattle, SkirmishGameItem } from '@/lists/skirmishGameStore'
+import type { ShelfItem, SkirmishGameBattle } from '@/lists/skirmishGameStore'
 import type { Courses, RandomSource } from '@/platform/testing/courses'
 import type { createDevice } from './device'
 
@@ -60,10 +60,10 @@ interface Tracking<B, T extends ExpectedBattle> {
   dropRound(truth: T): void
 }
 
-type Device<I extends SkirmishGameItem, B extends SkirmishGameBattle> = ReturnType<typeof createDevice<I, B>>
+type Device<I extends ShelfItem, B extends SkirmishGameBattle> = ReturnType<typeof createDevice<I, B>>
 
 export function createBattleTable<
-  I extends SkirmishGameItem,
+  I extends ShelfItem,
   B extends SkirmishGameBattle,
   T extends ExpectedBattle,
 >(device: Device<I, B>, tracking: Tracking<B, T>) {
@@ -215,13 +215,13 @@ export function createBattleTable<
 }
 
 export type BattleTable<
-  I extends SkirmishGameItem,
+  I extends ShelfItem,
   B extends SkirmishGameBattle,
   T extends ExpectedBattle,
 > = ReturnType<typeof createBattleTable<I, B, T>>
 
 type Skirmish = Pick<
-  BattleTable<SkirmishGameItem, SkirmishGameBattle, ExpectedBattle>,
+  BattleTable<ShelfItem, SkirmishGameBattle, ExpectedBattle>,
   'undo' | 'foeFalls' | 'foeReturns' | 'wait' | 'setClock' | 'toggleWindow' | 'changeWindow' | 'restart'
 >
 

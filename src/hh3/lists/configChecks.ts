@@ -9,7 +9,7 @@ import type {
   HH3UnitOrSubUnit,
 } from '../data/records'
 import { advantageSwapKey, carriesItem, weaponSwapOf } from './advantageKit'
-import { exchangeBlockers, exchangeRoom, exclusivePicks, pickWeightedCap, remainingCap } from './exclusions'
+import { exchangeClosers, exchangeRoom, exclusivePicks, pickWeightedCap, remainingCap } from './exclusions'
 import {
   EMPTY_UNIT_CONFIG,
   modelCount,
@@ -246,7 +246,7 @@ function exchangeIssues(
     const total = mates.reduce((sum, { own }) => sum + own, 0)
     const allowed = exchangeRoom(unit, config, model, slot, advantageName)
     if (total <= allowed) return []
-    const { owner, outside } = exchangeBlockers(model, slot)
+    const { owner, outside } = exchangeClosers(model, slot)
     if (allowed < bearers) {
       return mates
         .filter(({ group, own }) => group !== owner && own > 0)

@@ -7,7 +7,7 @@ import {
   availableDetachments,
   detachmentChoices,
   detachmentDraw,
-  swapWarlordDetachment,
+  swapWarlordDef,
 } from './detachments'
 import { removeDetachment } from './force'
 import { setOaths } from './muster'
@@ -199,10 +199,10 @@ test.each([
 test('changing the warlord detachment keeps units whose slots the new one has, too', () => {
   const force = testForce({ ritePackage: 'hereticus', allegiance: 'traitor' })
   const held = withUnits(force, { 'warlord/Warlord#0': 'Wolf Lord', 'warlord/Elites#0': 'Old Guard' })
-  const sworn = swapWarlordDetachment(TEST_PACK, held, 'wolf-court')
+  const sworn = swapWarlordDef(TEST_PACK, held, 'wolf-court')
   expect(detachmentIn(sworn, 'warlord')).toMatchObject({ defId: 'wolf-court', fills: [{ role: 'Warlord' }] })
-  expect(() => swapWarlordDetachment(TEST_PACK, testForce(), 'wolf-court')).toThrow('not open to this army')
-  expect(() => swapWarlordDetachment(TEST_PACK, held, 'primary')).toThrow(
+  expect(() => swapWarlordDef(TEST_PACK, testForce(), 'wolf-court')).toThrow('not open to this army')
+  expect(() => swapWarlordDef(TEST_PACK, held, 'primary')).toThrow(
     'Primary Detachment is not a warlord court',
   )
 })

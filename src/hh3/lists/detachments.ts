@@ -355,7 +355,7 @@ export function swapPrimaryDetachment(data: HH3Data, force: HH3Roster, defId: st
 
 /* ---- Warlord courts ---- */
 
-export function warlordDetachmentDefs(data: HH3Data, force: HH3Roster): HH3DetachmentDef[] {
+export function warlordDefsFor(data: HH3Data, force: HH3Roster): HH3DetachmentDef[] {
   const rite = ritePackageFor(force)
   return detachmentDefs(data).filter(
     (def) =>
@@ -379,10 +379,10 @@ function keptUnder(data: HH3Data, court: HH3DetachmentDef, detachment: HH3Detach
 }
 
 /** Replaces the force's warlord detachment with another one, and removes units whose slots the new one lacks. */
-export function swapWarlordDetachment(data: HH3Data, force: HH3Roster, defId: string): HH3Roster {
+export function swapWarlordDef(data: HH3Data, force: HH3Roster, defId: string): HH3Roster {
   const court = detachmentDef(data, defId)
   if (court?.kind !== 'warlord') throw new Error(`${court?.name ?? defId} is not a warlord court`)
-  if (!warlordDetachmentDefs(data, force).includes(court)) {
+  if (!warlordDefsFor(data, force).includes(court)) {
     throw new Error(`${court.name} is not open to this army`)
   }
   return withDetachment(force, WARLORD_DETACHMENT_KEY, (detachment) =>

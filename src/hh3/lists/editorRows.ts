@@ -1,5 +1,5 @@
 import type { HH3Data, HH3DetachmentDef } from '../data/records'
-import { availableDetachments, warlordDetachmentDefs } from './detachments'
+import { availableDetachments, warlordDefsFor } from './detachments'
 import { canHaveLinkedDetachments, detachmentOf, unitCount } from './force'
 import { detachmentDef, factionById } from './pack'
 import { type HH3Detachment, type HH3Roster, WARLORD_DETACHMENT_KEY } from './records'
@@ -39,7 +39,7 @@ export const slotsInWords = ({ slots }: HH3DetachmentDef): string =>
 
 /** The next warlord court, if the army may choose another one. */
 export function nextWarlordCourt(data: HH3Data, force: HH3Roster): HH3DetachmentDef | undefined {
-  const courts = warlordDetachmentDefs(data, force)
+  const courts = warlordDefsFor(data, force)
   const current = detachmentOf(force, WARLORD_DETACHMENT_KEY)?.defId
   const next = courts[(courts.findIndex(({ id }) => id === current) + 1) % courts.length]
   return next?.id === current ? undefined : next

@@ -1,8 +1,8 @@
 import { copyName } from '@/lists/listNames'
 import { isLocked, withLock, withoutLock } from '@/lists/locks'
-import { newItemBecomesActive } from '@/lists/newListsActive'
+import { takesTheSeat } from '@/lists/newListsActive'
 import { editRefused } from '@/lists/refusals'
-import { withEditTime, withNonEditChangeTime } from '@/lists/stamps'
+import { stampEdit, withNonEditChangeTime } from '@/lists/stamps'
 import type { TextStore } from '@/platform/textStore'
 import { recordDataLocation } from '@/sync/dataOnDevice'
 import { createDeviceStore } from '@/sync/deviceStore'
@@ -41,7 +41,7 @@ export function createForcesStore(storage: TextStore) {
   function seat(id: string) {
     const { items, extras } = data.getState()
     const exists = (other: string) => items.some((force) => force.id === other)
-    return newItemBecomesActive(extras.active, exists) ? { extras: { active: id } } : {}
+    return takesTheSeat(extras.active, exists) ? { extras: { active: id } } : {}
   }
 
   const add = (force: HH3Roster) =>
@@ -65,7 +65,7 @@ export function createForcesStore(storage: TextStore) {
       editRefused({ name: before.name, kind: 'force', unlock: () => setLocked(id, false) })
       return false
     }
-    const stamped = withEditTime(after, editTimeAfter(before.updatedAt))
+    const stamped = stampEdit(after, editTimeAfter(before.updatedAt))
     const items = data.getState().items.map((force) => (force === before ? stamped : force))
     device.change({ items, ...seat(id) })
     return true

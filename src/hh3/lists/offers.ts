@@ -5,7 +5,7 @@ import type { HH3Option, HH3OptionGroup, HH3Unit, HH3UnitOrSubUnit } from '../da
 import { advantageSwapGroup, advantageSwapKey, carriesItem, weaponSwapOf } from './advantageKit'
 import { isArmouryOpen } from './armouries'
 import {
-  exchangeBlockers,
+  exchangeClosers,
   exchangeRoom,
   exclusivePicks,
   type ItemStillCarried,
@@ -125,7 +125,7 @@ export function offeredGroups(
       let cap = capFor(group, options, bearers)
       if (group.exchangeSlot) {
         const { exchangeSlot } = group
-        const { owner } = exchangeBlockers(model, exchangeSlot)
+        const { owner } = exchangeClosers(model, exchangeSlot)
         const isTraded = owner && suppressed(owner)
         const room = isTraded ? 0 : exchangeRoom(unit, config, model, exchangeSlot, advantage?.name)
         cap = Math.min(cap, Math.max(0, room - slotMatePicks(model, config, index)))

@@ -4,7 +4,7 @@ import { detachmentIn, slotFillOf, testForce, withUnits } from '../testing/force
 import { TEST_PACK } from '../testing/pack'
 import { deepFreeze } from '../testing/records'
 import { allowance } from './credits'
-import { addDetachment, detachmentChoices, unlockedNames, warlordDetachmentDefs } from './detachments'
+import { addDetachment, detachmentChoices, unlockedNames, warlordDefsFor } from './detachments'
 import { detListOf, removeDetachment, setFillConfig, setFillNotes, setHH3PointsLimit } from './force'
 import { modelCount, modelStepMax, modelStepMin, unitModelTotal } from './modelCounts'
 import {
@@ -239,7 +239,7 @@ test('a force with units, slots and detachments that the data lacks can still be
   expect(allowance(TEST_PACK, force).commandCredits).toBe(2)
   expect(detachmentChoices(TEST_PACK, force).length).toBeGreaterThan(0)
   expect(unlockedNames(TEST_PACK, force).size).toBe(0)
-  expect(warlordDetachmentDefs(TEST_PACK, force)).toHaveLength(1)
+  expect(warlordDefsFor(TEST_PACK, force)).toHaveLength(1)
   expect(armyHasUnit(TEST_PACK, force, undefined, 'x')).toBe(false)
   expect(migrateNames(TEST_PACK, force)).toBe(force)
   expect(rescueSlots(TEST_PACK, force)).toBe(force)

@@ -3,7 +3,7 @@ import { joinWithColon, tr } from '@/i18n/tr'
 import { cleanPastedText } from '@/lists/pastedText'
 import type { HH3Allegiance, HH3Data, HH3DetachmentDef, HH3OathSystem, HH3Unit } from '../data/records'
 import { setFillAdvantage, setFillAdvantageRole } from '../lists/advantages'
-import { addDetachment, swapPrimaryDetachment, swapWarlordDetachment } from '../lists/detachments'
+import { addDetachment, swapPrimaryDetachment, swapWarlordDef } from '../lists/detachments'
 import {
   canHaveLinkedDetachments,
   detachmentOf,
@@ -376,11 +376,7 @@ class ListReading {
       this.current = kind
       if (detachmentOf(this.force, kind)?.defId === id) return
       try {
-        this.force = (kind === 'warlord' ? swapWarlordDetachment : swapPrimaryDetachment)(
-          data,
-          this.force,
-          id,
-        )
+        this.force = (kind === 'warlord' ? swapWarlordDef : swapPrimaryDetachment)(data, this.force, id)
       } catch (error) {
         this.tell(messageOf(error))
       }

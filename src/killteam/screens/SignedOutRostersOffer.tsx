@@ -1,13 +1,13 @@
 import { trn } from '@/i18n/tr'
-import { SignedOutOfferPanel } from '@/lists/SignedOutOfferPanel'
+import { ShelfOffer } from '@/lists/ShelfOffer'
 import { rosters, useKillTeam } from '../lists/rosters'
 
-/** Offers to add rosters to the account if they were made before signing in. `forBattle`: see `SignedOutOfferPanel`. */
+/** Offers to add rosters to the account if they were made before signing in. `forBattle`: see `ShelfOffer`. */
 export function SignedOutRostersOffer({ forBattle }: { forBattle?: boolean }) {
   const offer = useKillTeam((state) => state.offer)
   const n = offer?.count ?? 0
   return (
-    <SignedOutOfferPanel
+    <ShelfOffer
       offer={offer}
       forBattle={forBattle}
       title={trn(n, 'Keep Your Roster?', 'Keep Your Rosters?')}

@@ -1,13 +1,13 @@
 import { trn } from '@/i18n/tr'
-import { SignedOutOfferPanel } from '@/lists/SignedOutOfferPanel'
+import { ShelfOffer } from '@/lists/ShelfOffer'
 import { gangs, useNecromunda } from '../lists/gangs'
 
-/** Asks what to do with gangs that were made before signing in. `forBattle`: see `SignedOutOfferPanel`. */
+/** Asks what to do with gangs that were made before signing in. `forBattle`: see `ShelfOffer`. */
 export function SignedOutGangsOffer({ forBattle }: { forBattle?: boolean }) {
   const offer = useNecromunda((state) => state.offer)
   const n = offer?.count ?? 0
   return (
-    <SignedOutOfferPanel
+    <ShelfOffer
       offer={offer}
       forBattle={forBattle}
       title={trn(n, 'Keep Your Gang?', 'Keep Your Gangs?')}

@@ -2,14 +2,14 @@ import { hexToBytes } from '@noble/ciphers/utils.js'
 import { bytesToHex } from '@noble/hashes/utils.js'
 import { expect, test } from 'vitest'
 import { toBase64 } from '@/basics/base64'
-import { deriveSyncCredentials, frame, newSecret, parseSecret, seal, unframe, unseal } from './seal'
+import { deriveSyncKeys, frame, newSecret, parseSecret, seal, unframe, unseal } from './seal'
 
 const bytes = (from: number, to: number) => Uint8Array.from({ length: to - from + 1 }, (_, at) => from + at)
 
 test('devices with different versions of the app derive the same channel and can read each other’s messages', () => {
   const secret = parseSecret('AAECAwQFBgcICQoLDA0ODxAREhMUFRYXGBkaGxwdHh8')
   expect(secret).toEqual(bytes(0, 31))
-  const { channel, key } = deriveSyncCredentials(secret!)
+  const { channel, key } = deriveSyncKeys(secret!)
   expect(channel).toBe('photos-d24db3f3108493b72e72fbe0307b81f8')
   expect(bytesToHex(key)).toBe('c9567e52371b244d994594d27e4da670e7dcb4b1fc9cc5574e616b0cbc8c490a')
   const envelope = seal(key, frame({ t: 'x' }), bytes(64, 87))
@@ -30,7 +30,7 @@ test('a secret has 32 bytes, and is read in both base64 alphabets', () => {
 })
 
 test('a message that was changed, cut short or sealed by others can’t be opened', () => {
-  const { key } = deriveSyncCredentials(bytes(0, 31))
+  const { key } = deriveSyncKeys(bytes(0, 31))
   const sound = seal(key, frame({ t: 'x' }, bytes(1, 9)))
   const flipped = `${sound.c[0] === 'A' ? 'B' : 'A'}${sound.c.slice(1)}`
   const damaged = [

@@ -29,7 +29,7 @@ export interface SyncCredentials {
   key: Uint8Array
 }
 
-export function deriveSyncCredentials(secret: Uint8Array): SyncCredentials {
+export function deriveSyncKeys(secret: Uint8Array): SyncCredentials {
   const derive = (use: string, length: number) => hkdf(sha256, secret, SALT, utf8ToBytes(use), length)
   return { channel: `photos-${bytesToHex(derive('channel', 16))}`, key: derive('seal', 32) }
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import {
-  codexAvailabilityOf,
   codexBaseName,
+  codexGameOf,
   codexViewLabel,
   factionKeywordLine,
   filterCodexView,
@@ -22,7 +22,7 @@ test.each([
 })
 
 test('a datasheet from a Codex preview belongs to the new Codex, even if another datasheet supersedes it', () => {
-  expect(codexAvailabilityOf(preview)).toBe('codex')
+  expect(codexGameOf(preview)).toBe('codex')
   expect(codexViewLabel([], undefined, [plain, preview])).toBe('Book')
 })
 

@@ -18,22 +18,20 @@ interface CodexItem {
 
 const leavesWithCodex = (item: CodexItem) => Boolean(item.codexSupersededBy || item.codexRetiredBy)
 
-export function codexAvailabilityOf(item: CodexItem): CodexAvailability {
+export function codexGameOf(item: CodexItem): CodexAvailability {
   if (item.codexPreview) return 'codex'
   return leavesWithCodex(item) ? 'current' : 'both'
 }
 
-export const availabilitiesOverlap = (
-  a: CodexAvailability = 'both',
-  b: CodexAvailability = 'both',
-): boolean => a === 'both' || b === 'both' || a === b
+export const codexGamesMeet = (a: CodexAvailability = 'both', b: CodexAvailability = 'both'): boolean =>
+  a === 'both' || b === 'both' || a === b
 
 /**
  * Whether two items, such as a leader and its bodyguard, are ever allowed together: not if a new codex adds one and
  * drops the other.
  */
-export const areAvailableTogether = (a: CodexItem, b: CodexItem): boolean =>
-  availabilitiesOverlap(codexAvailabilityOf(a), codexAvailabilityOf(b))
+export const shareCodexGame = (a: CodexItem, b: CodexItem): boolean =>
+  codexGamesMeet(codexGameOf(a), codexGameOf(b))
 
 export function isInCodexView(item: CodexItem, view: CodexViewMode): boolean {
   if (view === 'all') return true

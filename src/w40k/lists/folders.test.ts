@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { sortRosters } from '@/lists/listSort'
-import { withEditTime } from '@/lists/stamps'
+import { stampEdit } from '@/lists/stamps'
 import type { RosterSort } from '@/prefs/rosterSort'
 import { folderName, groupRostersByFolder, setColourTx, setFolderTx } from './folders'
 import { entry, list } from './testing'
@@ -57,5 +57,5 @@ test('moving a list into a folder or colouring it doesn’t count as an edit', (
     editedAt: 'T1',
   })
   expect('colour' in setColourTx(filed, '', 'T3')).toBe(false)
-  expect(withEditTime(filed, 'T4')).toEqual({ ...made, folder: 'Club', updatedAt: 'T4' })
+  expect(stampEdit(filed, 'T4')).toEqual({ ...made, folder: 'Club', updatedAt: 'T4' })
 })

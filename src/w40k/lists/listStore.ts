@@ -1,6 +1,6 @@
 import { isLocked } from '@/lists/locks'
 import { editRefused } from '@/lists/refusals'
-import { withEditTime } from '@/lists/stamps'
+import { stampEdit } from '@/lists/stamps'
 import type { TextStore } from '@/platform/textStore'
 import type { StoreData } from '@/sync/deviceStore'
 import { createSyncedStore, type ItemCloud } from '@/sync/syncedStore'
@@ -53,7 +53,7 @@ export function createListStore(storage: TextStore, cloud: ItemCloud<Roster> = r
     const before = get(id)
     if (!before) return true
     const time = editTimeAfter(before.updatedAt)
-    const after = withEditTime(next(before, time), time)
+    const after = stampEdit(next(before, time), time)
     const reason = editRefusalReason(before, after)
     if (reason) {
       refuse(before, reason)

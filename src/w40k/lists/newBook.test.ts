@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { getUnit } from '@/w40k/data/registry'
 import { clampComp } from './loadout/clamp'
-import { initialLoadoutOf } from './loadout/initialLoadout'
+import { asItComes } from './loadout/initialLoadout'
 import { unitPointsInRoster } from './loadout/points'
 import { loadoutKey, saveDefaultLoadout } from './loadout/savedLoadouts'
 import { compositionAndSizeOf } from './loadout/unitSizes'
@@ -82,7 +82,7 @@ test('a unit and the player’s default loadout keep their models when new point
     immortals.pricing = sizes.map((models) => ({ models, points: models * 13 }))
     return [
       compositionAndSizeOf(immortals, saved('necrons', [ten]).units[0]!).size,
-      initialLoadoutOf(immortals, false, at).size,
+      asItComes(immortals, false, at).size,
     ]
   }
   expect([[3, 5, 10], [10], [5, 10, 20], [5]].map(sizesIn)).toEqual([

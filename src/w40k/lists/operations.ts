@@ -4,8 +4,8 @@ import { genId } from '@/basics/ids'
 import type { Registration } from '@/events/registrations'
 import { copyName } from '@/lists/listNames'
 import { isLocked } from '@/lists/locks'
-import { newItemBecomesActive } from '@/lists/newListsActive'
-import { withEditTime } from '@/lists/stamps'
+import { takesTheSeat } from '@/lists/newListsActive'
+import { stampEdit } from '@/lists/stamps'
 import type { DispositionChange } from '@/w40k/data/missions'
 import type { Detachment } from '@/w40k/data/records'
 import { listsOf, rosterEdition } from '@/w40k/data/registry'
@@ -65,7 +65,7 @@ export function createListOperations(store: ListStore) {
   function addList(roster: Roster): void {
     const { items, extras: active } = data.getState()
     const seat = rosterEdition(roster)
-    const seated = newItemBecomesActive(active[seat], (id) => get(id) !== undefined)
+    const seated = takesTheSeat(active[seat], (id) => get(id) !== undefined)
     change({ items: [roster, ...items], extras: seated ? { ...active, [seat]: roster.id } : active })
   }
 
@@ -141,7 +141,7 @@ export function createListOperations(store: ListStore) {
       replace(id, (roster, time) => setColourTx(roster, colour, time)),
     updateCrusade(id: string, next: (roster: Roster) => Roster) {
       undo.forget(id)
-      replace(id, (roster, time) => withEditTime(next(roster), time))
+      replace(id, (roster, time) => stampEdit(next(roster), time))
     },
     syncSubmissions(registrations: readonly Registration[], events?: readonly string[]) {
       store.changeAfterPull((lists) =>

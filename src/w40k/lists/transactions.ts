@@ -7,7 +7,7 @@ import { clampComp } from './loadout/clamp'
 import { defaultComp } from './loadout/defaults'
 import { wargearCost } from './loadout/kitCost'
 import { defaultDp } from './loadout/points'
-import { compositionAndSizeAtTier } from './loadout/unitSizes'
+import { rosterShape } from './loadout/unitSizes'
 import { detachmentPicking } from './playRules'
 import type { Roster, RosterUnit, UnitComp, WargearPick } from './records'
 import { eligibleBodyguards, lacksRequiredLeader } from './rules/attachment/attachTargets'
@@ -178,9 +178,9 @@ export function compForTierChange(
   tierIndex: number,
 ): { comp: UnitComp; wargearPoints: number } | undefined {
   const allied = Boolean(unit.alliedFactionId)
-  const { composition, size } = compositionAndSizeAtTier(datasheet, tierIndex, allied)
+  const { composition, size } = rosterShape(datasheet, tierIndex, allied)
   if (!composition) return undefined
-  const old = compositionAndSizeAtTier(datasheet, unit.tierIndex, allied)
+  const old = rosterShape(datasheet, unit.tierIndex, allied)
   const comp = clampComp(
     composition,
     size,

@@ -1,4 +1,4 @@
-import { withEditTime } from '@/lists/stamps'
+import { stampEdit } from '@/lists/stamps'
 import type { Roster } from './records'
 
 const MAX_STEPS = 50
@@ -93,7 +93,7 @@ export class ListUndo {
   undo(current: Roster, time: string): Roster | undefined {
     if (!this.canUndo(current)) return undefined
     const { id } = current
-    const answer = withEditTime(this.past.get(id)!.pop()!.before, time)
+    const answer = stampEdit(this.past.get(id)!.pop()!.before, time)
     this.future.set(id, [...(this.future.get(id) ?? []), { before: answer, after: current, at: 0 }])
     const next = this.past.get(id)!.at(-1)
     if (next) next.after = answer
@@ -103,7 +103,7 @@ export class ListUndo {
   redo(current: Roster, time: string): Roster | undefined {
     if (!this.canRedo(current)) return undefined
     const { id } = current
-    const answer = withEditTime(this.future.get(id)!.pop()!.after, time)
+    const answer = stampEdit(this.future.get(id)!.pop()!.after, time)
     this.past.set(id, [...(this.past.get(id) ?? []), { before: current, after: answer, at: 0 }])
     const next = this.future.get(id)!.at(-1)
     if (next) next.before = answer

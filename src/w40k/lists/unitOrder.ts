@@ -1,5 +1,5 @@
 import { withFields } from '@/basics/fields'
-import { withEditTime } from '@/lists/stamps'
+import { stampEdit } from '@/lists/stamps'
 import { groupRosterByRole, rosterItems, unitWithAttachmentsKey } from './listItems'
 import type { Roster } from './records'
 import { clusterByAttachment } from './rules/attachment/attachment'
@@ -23,7 +23,7 @@ export const shownOrder = (roster: Roster): string[] =>
 
 export function setMyOrderTx(roster: Roster, on: boolean, time: string): Roster {
   if (on === isMyOrder(roster)) return roster
-  return withEditTime(withFields(roster, { unitOrder: on ? shownOrder(roster) : undefined }), time)
+  return stampEdit(withFields(roster, { unitOrder: on ? shownOrder(roster) : undefined }), time)
 }
 
 const sameOrder = (a: readonly string[] | undefined, b: readonly string[]): boolean =>
@@ -39,5 +39,5 @@ export function moveUnitTx(
   if (!roster.units.some((unit) => unit.uid === anchor)) return roster
   const order = shownOrder(roster).filter((other) => other !== anchor)
   order.splice(Math.max(0, Math.min(Math.round(place), order.length)), 0, anchor)
-  return sameOrder(roster.unitOrder, order) ? roster : withEditTime({ ...roster, unitOrder: order }, time)
+  return sameOrder(roster.unitOrder, order) ? roster : stampEdit({ ...roster, unitOrder: order }, time)
 }

@@ -8,7 +8,14 @@ import {
   withConditionalKeywords,
   withGainedKeywords,
 } from './keywords'
-import type { DefenderInput, Distribution, EffectSpec, ModelSaves, ReRollToken, WeaponInput } from './records'
+import type {
+  DefenderInput,
+  Distribution,
+  EffectSpec,
+  ReRollToken,
+  SlotProfile,
+  WeaponInput,
+} from './records'
 
 // Applies effects to the weapons and the target that the engine reads, one after another.
 
@@ -121,7 +128,9 @@ export function applyAttackEffects(
   return { ...after, damage, rerollOne: withoutRollKind(after.rerollOne ?? [], 'damage') }
 }
 
-export const invulnLossPatch = ({ losesInvuln }: EffectSpec): Pick<ModelSaves, 'frail'> | { invuln: null } =>
+export const invulnLossPatch = ({
+  losesInvuln,
+}: EffectSpec): Pick<SlotProfile, 'frail'> | { invuln: null } =>
   losesInvuln === 'hurt' ? { frail: true } : { invuln: null }
 
 /**

@@ -14,11 +14,7 @@ import {
   pickedWeapons,
 } from '@/w40k/lists/stats/pickedWeapon'
 import { unitMods } from '@/w40k/lists/stats/unitMods'
-import {
-  type BuffedWeapon,
-  createWeaponBuff,
-  type OneWeaponChangeSource,
-} from '@/w40k/lists/stats/weaponBuffs'
+import { type BuffedWeapon, type OneWeaponChangeSource, weaponBuffer } from '@/w40k/lists/stats/weaponBuffs'
 import { weaponMatches } from '@/w40k/lists/stats/weaponScope'
 import { constant, mean, parseDice, parseThreshold } from './dice/distributions'
 import {
@@ -124,7 +120,7 @@ function copiesOf({ sheet, unit, entry }: SideUnit, granted: readonly WeaponProf
   const { composition, size } = compositionAndSizeOf(unit, entry)
   const carried = composition && carriedWeaponCounts(composition, entry.comp, size)
   const bearer = bearerLoadout(unit, entry)
-  const buffer = createWeaponBuff(sheet)
+  const buffer = weaponBuffer(sheet)
   const hasGrantedMelee = granted.some(({ kind }) => kind === 'melee')
   const everyone = modelInstances(unit, entry, size)
   const bearerAt = bearer ? everyone.findIndex(({ model }) => model === bearer.model) : size === 1 ? 0 : -1
@@ -206,7 +202,7 @@ function strikingPower(numbers: CarriedRow['numbers']): number {
 const carriedRows = memoByRecord((own: SideUnit): CarriedRow[] => {
   const { sheet, entry: ru } = own
   const granted = heldEnhancement(sheet.roster, { ru })?.grantsWeapon ?? []
-  const buffer = createWeaponBuff(sheet)
+  const buffer = weaponBuffer(sheet)
   const mods = unitMods(sheet).filter((mod) => mod.weaponDelta && mod.source)
   return copiesOf(own, granted).map((copy) => {
     const { weapon, count, bearer, picked, models, mark } = copy

@@ -6,14 +6,14 @@ import { compositionAndSizeOf } from '@/w40k/lists/loadout/unitSizes'
 import { memoByRecord } from '@/w40k/lists/memo'
 import { cardKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
 import type { LeaderSaveGrant } from '@/w40k/lists/rules/grants/grantRecords'
-import { attachedUnitSaveGrants } from '@/w40k/lists/rules/grants/leaderGrants'
-import { datasheetAsEquipped } from '@/w40k/lists/stats/attachedUnitBonuses'
-import { bestSaveFromCrusade, crusadeAttachedUnitSaves } from '@/w40k/lists/stats/crusadeEffects'
+import { familySaveGrants } from '@/w40k/lists/rules/grants/leaderGrants'
+import { asDonor } from '@/w40k/lists/stats/attachedUnitBonuses'
+import { bestSaveFromCrusade, crusadeFamilySaves } from '@/w40k/lists/stats/crusadeEffects'
 import { profileInvuln } from '@/w40k/lists/stats/modelSaves'
 import { defensiveSave, firstDigitOf, INVULN_NAME } from '@/w40k/lists/stats/saves'
 import { type StatBlock, unitStatBlocks } from '@/w40k/lists/stats/statBlocks'
 import { parseThreshold } from './dice/distributions'
-import type { DefenderInput, ModelSaves } from './records'
+import type { DefenderInput, SlotProfile } from './records'
 import {
   bestSaves,
   fnpSave,
@@ -235,17 +235,15 @@ const unitDefenceOf = memoByRecord((own: SideUnit): UnitDefence => {
  * Gives every model the saves that attached characters confer, and those that Crusade honours and scars give to the
  * whole attached unit.
  */
-function withLeaderSaves(force: SideForce, models: DefendingModel[], notes: string[]): DefendingModel[] {
+function wearLeaderSaves(force: SideForce, models: DefendingModel[], notes: string[]): DefendingModel[] {
   const [{ unit: bodyguard }, ...members] = force.units
   const characters = members.map(({ entry: ru, unit, factionId }) =>
-    datasheetAsEquipped(force.roster, { ru, unit, factionId }),
+    asDonor(force.roster, { ru, unit, factionId }),
   )
   const earned: LeaderSaveGrant[] = force.units.flatMap(({ entry, unit }) =>
-    crusadeAttachedUnitSaves(entry.crusade, unit.name),
+    crusadeFamilySaves(entry.crusade, unit.name),
   )
-  const grants = [...earned, ...attachedUnitSaveGrants(characters, bodyguard)].sort(
-    (a, b) => a.value - b.value,
-  )
+  const grants = [...earned, ...familySaveGrants(characters, bodyguard)].sort((a, b) => a.value - b.value)
   let worn = models
   for (const { save, value, source, from, scope, qualified, against } of grants) {
     const who = `${source} (${from})`
@@ -304,14 +302,14 @@ export const defenderProfile = memoByRecord((force: SideForce): DefenderProfile 
   const models = [base, ...[...joined, ...last].map(({ part }) => part)].flatMap((part) => part.models)
   const stealth = [base, ...parts.map(({ part }) => part)].map((part) => part.stealth)
   return {
-    models: withLeaderSaves(force, models, notes),
+    models: wearLeaderSaves(force, models, notes),
     toughness: base.toughness,
     stealthCover: stealth.includes('granted') || !stealth.includes('none'),
     notes,
   }
 })
 
-function slotOf({ save, invuln, fnp }: DefendingModel, kind: WeaponKind): ModelSaves {
+function slotOf({ save, invuln, fnp }: DefendingModel, kind: WeaponKind): SlotProfile {
   const general = fnp.damage < 7
   const mortals = Math.min(fnp.damage, fnp.mortals)
   return {

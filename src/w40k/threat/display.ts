@@ -1,12 +1,7 @@
 import type { EditionId, StatKey, WeaponStatKey } from '@/w40k/data/records'
 import { boostDir, boundCharacteristic, boundMoved, bump } from '@/w40k/lists/stats/characteristics'
 import type { StatBlock } from '@/w40k/lists/stats/statBlocks'
-import {
-  type BuffedWeapon,
-  bumpDice,
-  createWeaponBuff,
-  type WeaponRowBuff,
-} from '@/w40k/lists/stats/weaponBuffs'
+import { type BuffedWeapon, bumpDice, type WeaponRowBuff, weaponBuffer } from '@/w40k/lists/stats/weaponBuffs'
 import type { AttackProfile } from './attackers'
 import { statBlocksOf } from './defenders'
 import { appliesToWeaponKind, type OfferedEffect } from './offers'
@@ -116,6 +111,6 @@ export function defenderStats({ defender, target, imposing }: AttackOutline): St
 
 /** A side's stats as its card shows them before an attack has been calculated. */
 export const sideStatBlocks = ({ force }: ThreatSide): StatBlock[] => statBlocksOf(force.units[0])
-export const sideWeaponBuff = ({ force }: ThreatSide): WeaponRowBuff => createWeaponBuff(force.units[0].sheet)
+export const sideWeaponBuff = ({ force }: ThreatSide): WeaponRowBuff => weaponBuffer(force.units[0].sheet)
 
 export const signedNumber = (value: number): string => (value > 0 ? `+${value}` : `${value}`)

@@ -10,7 +10,7 @@ import { weaponKey } from '@/w40k/lists/loadout/nameKeys'
 import { compositionAndSizeOf } from '@/w40k/lists/loadout/unitSizes'
 import { memoByRecord } from '@/w40k/lists/memo'
 import { cardKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
-import { withEquippedAbilities } from '@/w40k/lists/rules/grants/leaderGrants'
+import { donorAsEquipped } from '@/w40k/lists/rules/grants/leaderGrants'
 import {
   armyEntryFitsRule,
   armyFxFor,
@@ -130,7 +130,7 @@ function armyEffects(force: SideForce): GatheredEffect[] {
 const asCarried = memoByRecord(({ unit, entry }: SideUnit): Datasheet => {
   const { composition, size } = compositionAndSizeOf(unit, entry)
   if (!composition) return unit
-  const equipped = withEquippedAbilities(unit, grantedAbilityNames(composition, entry.comp, size))
+  const equipped = donorAsEquipped(unit, grantedAbilityNames(composition, entry.comp, size))
   const names = new Set(equipped.abilities.map(({ name }) => norm(name)))
   const kit = fieldedKitRules({ composition, comp: entry.comp, size }, unit.abilities)
     .filter(({ name }) => !names.has(norm(name)))

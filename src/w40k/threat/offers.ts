@@ -1,6 +1,6 @@
 import { distinctBy, groupBy } from '@/basics/grouping'
 import { lowerKey } from '@/basics/names'
-import { areAvailableTogether } from '@/w40k/data/codex'
+import { shareCodexGame } from '@/w40k/data/codex'
 import type { Datasheet, WeaponKind } from '@/w40k/data/records'
 import { carriesRuleAbility, scopeApplies } from '@/w40k/datasheets/ruleScopes'
 import { memoByRecord } from '@/w40k/lists/memo'
@@ -94,7 +94,7 @@ export const appliesToWeaponKind = ({ scopeKind }: EffectSpec, kind: WeaponKind)
 const printedUnits = (force: SideForce): Datasheet[] => force.units.map(({ unit }) => unit)
 
 const sharesGame = ({ detachment }: GatheredStratagem, units: readonly Datasheet[]): boolean =>
-  units.some((unit) => areAvailableTogether(detachment, unit))
+  units.some((unit) => shareCodexGame(detachment, unit))
 
 /** Whether at least one of these units can be the stratagem's target. */
 const canTarget = ({ stratagem: { appliesTo } }: GatheredStratagem, units: readonly Datasheet[]): boolean =>

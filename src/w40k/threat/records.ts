@@ -81,7 +81,7 @@ export interface WeaponInput {
 }
 
 /** The saves of one model. */
-export interface ModelSaves {
+export interface SlotProfile {
   /** The roll needed, such as 3 for a Save of 3+; 7 means no save. */
   save: number
   invuln: number | null
@@ -105,7 +105,7 @@ export interface DefenderInput {
   /** The wounds of each model, in the order in which they are slain. */
   woundTrack: readonly number[]
   /** The saves of each model in `woundTrack`. They replace those of the unit. */
-  perModel?: readonly ModelSaves[]
+  perModel?: readonly SlotProfile[]
   hitMod?: number
   woundMod?: number
   saveMod?: number

@@ -1,6 +1,6 @@
 import { withFields } from '@/basics/fields'
 import type { SideSetup } from '@/prefs/threatMemory'
-import { attachedUnitKeywordGains } from '@/w40k/battle/rules/forces'
+import { familyKeywordGains } from '@/w40k/battle/rules/forces'
 import { factionKeywordLine } from '@/w40k/data/codex'
 import { findEnhancementFor } from '@/w40k/data/enhancements'
 import type { Datasheet, EditionId } from '@/w40k/data/records'
@@ -14,7 +14,7 @@ import { attachRoleOf, companionsOf, squadOf } from '@/w40k/lists/rules/attachme
 import { rosterDatasheet } from '@/w40k/lists/rules/chosenKeyword'
 import { withoutUnfieldedKeywords } from '@/w40k/lists/rules/grants/carriedKeywords'
 import { musteredKeywords } from '@/w40k/lists/rules/muster'
-import { attachedUnitContextFor } from '@/w40k/lists/stats/attachedUnitContext'
+import { familyContextFor } from '@/w40k/lists/stats/familyContext'
 import type { UnitStatsInput } from '@/w40k/lists/stats/unitMods'
 import { unitData } from '@/w40k/lists/unitData'
 import { NO_PICK } from './state'
@@ -106,7 +106,7 @@ function unitPick(
 }
 
 /** The name of the Enhancement or Upgrade that the side's own unit carries. */
-export function carriedEnhancementName(side: ThreatSide | undefined): string | undefined {
+export function pickShown(side: ThreatSide | undefined): string | undefined {
   const entry = side?.force.units[0].entry
   return entry?.enhancementName || entry?.upgradeName || undefined
 }
@@ -116,7 +116,7 @@ function musteredUnit(roster: Roster, entry: RosterUnit): Datasheet | undefined 
   const printed = unitData(roster, entry)
   if (!printed) return undefined
   const unit = withoutUnfieldedKeywords(printed, entry.comp, entry.tierIndex)
-  const gains = attachedUnitKeywordGains(roster, entry)
+  const gains = familyKeywordGains(roster, entry)
   const { keywords, gained, lost } = musteredKeywords(
     roster,
     entry,
@@ -142,7 +142,7 @@ const asSetUp = (entry: RosterUnit, { comp, tierIndex }: SideSetup, pick: Enhanc
   })
 
 function sideUnit(roster: Roster, entry: RosterUnit, unit: Datasheet, character = false): SideUnit {
-  const sheet = { data: unit, roster, rosterUnit: entry, family: attachedUnitContextFor(roster, entry) }
+  const sheet = { data: unit, roster, rosterUnit: entry, family: familyContextFor(roster, entry) }
   return { factionId: factionOf(roster, entry), unit, entry, sheet, character }
 }
 

@@ -3,7 +3,7 @@ import { tgHeresy as tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import { confirm } from '@/ui/confirm'
 import type { HH3Data } from '../../data/records'
-import { swapWarlordDetachment } from '../../lists/detachments'
+import { swapWarlordDef } from '../../lists/detachments'
 import { detachmentName, nextWarlordCourt, removedUnitCount } from '../../lists/editorRows'
 import { linkedLordOfWarDetachment, removeDetachment, unitOfFill } from '../../lists/force'
 import type { HH3Detachment, HH3Fill, HH3Roster } from '../../lists/records'
@@ -23,7 +23,7 @@ export const unitName = (data: HH3Data, fill: HH3Fill): string =>
 export function swapWarlordCourt(data: HH3Data, force: HH3Roster): void {
   const court = nextWarlordCourt(data, force)
   if (!court) return
-  const swapped = (now: HH3Roster) => swapWarlordDetachment(data, now, court.id)
+  const swapped = (now: HH3Roster) => swapWarlordDef(data, now, court.id)
   const told = (attempt: () => void) => {
     try {
       attempt()

@@ -4,14 +4,14 @@ import { dataVersion } from '@/w40k/data/registry'
 import type { BattleForce } from '../force'
 import { armyFromRoster, armyFromShared, buildForce, withBarredCore } from '../rules/forces'
 import { isPatrolGame } from '../rules/formats/gameTypes'
-import { doublesWarlordOf } from '../rules/rows/cpSources'
+import { sideTeamScan } from '../rules/rows/cpSources'
 import type { Battle } from './battle'
 import { memoizeLast } from './memo'
 
 function makeOwnForce({ session, roster }: Battle): BattleForce | undefined {
   if (!roster) return undefined
   const { doubles, myName, myPartnerArmy, myPartnerName, crusadeGame } = session
-  const team = doublesWarlordOf(session, 'me', roster)
+  const team = sideTeamScan(session, 'me', roster)
   const own = armyFromRoster(roster, doubles && (myName || tr('You')), team)
   const partner =
     doubles && myPartnerArmy && armyFromShared(myPartnerArmy, myPartnerName || tr('Teammate'), team)
@@ -23,7 +23,7 @@ function makeOwnForce({ session, roster }: Battle): BattleForce | undefined {
 function makeOpposingForce({ session }: Battle): BattleForce | undefined {
   const { doubles, opponentArmy, opponentName, opponentPartnerArmy, opponentPartnerName } = session
   if (!opponentArmy) return undefined
-  const team = doublesWarlordOf(session, 'opponent')
+  const team = sideTeamScan(session, 'opponent')
   const army = armyFromShared(opponentArmy, doubles && (opponentName || tr('Opponent')), team)
   const partner =
     doubles &&

@@ -6,7 +6,7 @@ import { scoringWindowKey } from '../rules/cards/primaryWindows'
 import { cardTurnKey } from '../rules/cards/scoringWindows'
 import { rebuildOpponentCards } from '../rules/cards/secondaryDeck'
 import { roundSecondaries } from '../rules/cards/secondaryRounds'
-import { battlePositionOf, earlierPositions, furthestPositionOf } from '../rules/positions'
+import { battlePositionOf, earlierPositions, highWaterOf } from '../rules/positions'
 
 /** A change of the setup, as sent to the other phone. Sides are those of the phone that sends it. */
 export interface SetupWire {
@@ -106,7 +106,7 @@ export const IDLE_LINK: BattleLink = {
 export const unlinkPatch = (session: BattleSession): SessionPatch => ({
   roomCode: undefined,
   linkRoomCode: session.roomCode,
-  linkedRounds: furthestPositionOf(session).round,
+  linkedRounds: highWaterOf(session).round,
   setupAsk: undefined,
   unsentSetup: undefined,
   ...rebuildOpponentCards(session),

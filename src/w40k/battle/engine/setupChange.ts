@@ -10,7 +10,7 @@ import { dealAfterSwitchToAppDeck } from '../rules/cards/secondaryDeck'
 import { isPatrolGame } from '../rules/formats/gameTypes'
 import { type NewLedgerEntry, pushCp } from '../rules/ledger'
 import { carryMarks, sameArmyList } from '../rules/marks'
-import { furthestPositionOf } from '../rules/positions'
+import { highWaterOf } from '../rules/positions'
 import { applySessionPatch } from '../rules/sessionPatch'
 import { type Battle, type BattleChange, isLinked } from './battle'
 import { pickOrderPatch } from './choices'
@@ -28,15 +28,13 @@ export interface SetupChange {
 
 /** Whether the first turn is still being played, so that a new turn order can be applied if both players want it. */
 export const turnOrderFollowable = (session: BattleSession): boolean =>
-  [session, furthestPositionOf(session)].every(
+  [session, highWaterOf(session)].every(
     ({ round, activeTurn }) => round === 1 && activeTurn === session.firstTurn,
   )
 
 /** Whether the battle is in its first Command phase and has never been further. */
 export const turnOrderEditable = (session: BattleSession): boolean =>
-  turnOrderFollowable(session) &&
-  session.phase === 'command' &&
-  furthestPositionOf(session).phase === 'command'
+  turnOrderFollowable(session) && session.phase === 'command' && highWaterOf(session).phase === 'command'
 
 const changedArmies = (before: Battle, after: Battle, side: Side): [first: boolean, partner: boolean] => {
   const [old, now] = [before.session, after.session]

@@ -7,8 +7,8 @@ import { pushCp } from '../rules/ledger'
 import {
   battlePositionOf,
   earlierPositions,
-  furthestPositionOf,
   furthestPositionPatch,
+  highWaterOf,
   isBeyondFurthestPosition,
   LAST_ROUND,
   positionIndex,
@@ -94,7 +94,7 @@ export function moveTo(
     ...battlePositionOf(target),
     cpLog,
     dismissedTriggers: [],
-    ...furthestPositionPatch(furthestPositionOf(session)),
+    ...furthestPositionPatch(highWaterOf(session)),
   }
 }
 

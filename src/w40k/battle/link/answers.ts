@@ -6,7 +6,7 @@ import type { LinkOutcome } from '../engine/proposals'
 import { setupPatch, turnOrderEditable } from '../engine/setupChange'
 import { moveTo } from '../engine/turns'
 import type { SessionPatch } from '../records'
-import { furthestPositionOf, furthestPositionPatch, positionIndex } from '../rules/positions'
+import { furthestPositionPatch, highWaterOf, positionIndex } from '../rules/positions'
 import { positionPhrase } from '../rules/rows/phaseTexts'
 import { applySessionPatch } from '../rules/sessionPatch'
 import { catchUpPatch, isSameTurn } from './adopt'
@@ -59,6 +59,6 @@ export function approvedPositionPatch({ session }: Battle, { position }: BattleC
   const target = position && { ...position, activeTurn: flip(position.activeTurn) }
   // Change nothing if the requested turn is already over on this phone: the other phone then finishes that turn alone.
   return target && isSameTurn(target, session)
-    ? { ...target, ...furthestPositionPatch(furthestPositionOf(session)) }
+    ? { ...target, ...furthestPositionPatch(highWaterOf(session)) }
     : {}
 }

@@ -4,7 +4,7 @@ import { archiveRoster } from '@/w40k/lists/archive'
 import { rosterPatrol } from '@/w40k/lists/formats/patrolLists'
 import { patrolsFor } from '@/w40k/lists/formats/patrols'
 import { rosterPoints } from '@/w40k/lists/loadout/points'
-import { compositionAndSizeAtTier } from '@/w40k/lists/loadout/unitSizes'
+import { rosterShape } from '@/w40k/lists/loadout/unitSizes'
 import type { Roster } from '@/w40k/lists/records'
 import { entry, list } from '@/w40k/lists/testing'
 import type { BattleRecord } from '../records'
@@ -27,7 +27,7 @@ const unit = (uid: string, name: string) =>
 
 /** Nobz, some of them without their standard wargear, led by a Warboss. */
 function army(): Roster {
-  const { composition, size } = compositionAndSizeAtTier(sheet('Nobz'))
+  const { composition, size } = rosterShape(sheet('Nobz'))
   const options = composition!.models.flatMap(({ weaponGroups }) =>
     weaponGroups.flatMap((group) => group.options),
   )

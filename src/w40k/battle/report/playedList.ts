@@ -5,7 +5,7 @@ import { clampComp } from '@/w40k/lists/loadout/clamp'
 import { defaultComp } from '@/w40k/lists/loadout/defaults'
 import { isPickOne } from '@/w40k/lists/loadout/groups'
 import { optKey } from '@/w40k/lists/loadout/nameKeys'
-import { compositionAndSizeAtTier } from '@/w40k/lists/loadout/unitSizes'
+import { rosterShape } from '@/w40k/lists/loadout/unitSizes'
 import type { PickMap, Roster, UnitComp } from '@/w40k/lists/records'
 import { type CompactList, compactToRoster, decodeRosterShare } from '@/w40k/lists/shareCode'
 import { unitsLeftOut } from '@/w40k/sharing/import/codedArmy'
@@ -64,7 +64,7 @@ function lostIn({ units }: ArchivedList, roster: Roster): string[] {
 function loadoutOf(unit: ArchivedUnit, list: ArchivedList): UnitComp | undefined {
   const { unitId = '', alliedFactionId, tierIndex, wargear } = unit
   const datasheet = getUnit(rosterEdition(list), alliedFactionId ?? list.faction, unitId)
-  const { composition, size } = compositionAndSizeAtTier(datasheet, tierIndex, Boolean(alliedFactionId))
+  const { composition, size } = rosterShape(datasheet, tierIndex, Boolean(alliedFactionId))
   return composition && wargear ? loadoutFromNames(composition, size, new Set(wargear)) : undefined
 }
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { FeedItem } from '@/community/records'
 import { readGamePayload } from '@/community/sharedGames'
 import type { BattleRecord } from '../records'
-import { gamePayloadFor, readSharedRecord, sharedGameTexts } from './sharedGame'
+import { gamePayloadFor, readSharedRecord, sharedWords } from './sharedGame'
 
 const battle: BattleRecord = {
   id: 'b1',
@@ -89,9 +89,7 @@ test('invalid fields of a shared game’s full record are replaced by those of i
 
 test('a shared game is described from its reader’s side', () => {
   const words = (viewer: string | undefined, more: Partial<FeedItem> = {}, full: object = {}) =>
-    sharedGameTexts({ ...item, ...more }, readSharedRecord(full, card, item), viewer, (id) =>
-      id.toUpperCase(),
-    )
+    sharedWords({ ...item, ...more }, readSharedRecord(full, card, item), viewer, (id) => id.toUpperCase())
   expect(words('sam')).toEqual({
     own: true,
     author: 'Sam',

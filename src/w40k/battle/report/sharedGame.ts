@@ -197,7 +197,7 @@ function placeOf(item: FeedItem): string | undefined {
 }
 
 /** The texts that describe a shared game to its reader, who is called "You" if they have shared it themselves. */
-export function sharedGameTexts(
+export function sharedWords(
   item: FeedItem,
   battle: BattleRecord,
   viewerId: string | null | undefined,

@@ -4,7 +4,7 @@ import type { BattleForce, PhaseTrigger } from '../force'
 import type { LiveState, RoomTeam, TeamAction } from '../link/messages'
 import { withListEdits } from '../link/theirArmy'
 import { hasUsedOncePerBattle } from '../rules/choices/armyChoicePicks'
-import { type WatchedBattlePosition, watchedBattlePosition } from '../rules/formats/doubles'
+import { type WatchedBattlePosition, watchedPosition } from '../rules/formats/doubles'
 import { activationKindOf, type UseLimit, usedActivation } from '../rules/rows/activations'
 import {
   activePhaseTriggers,
@@ -53,7 +53,7 @@ export const positionOfWatchedBattle = ({
   mine,
   theirs,
   heardLast,
-}: WatchedBattle): WatchedBattlePosition | undefined => watchedBattlePosition(mine, theirs, heardLast)
+}: WatchedBattle): WatchedBattlePosition | undefined => watchedPosition(mine, theirs, heardLast)
 
 export interface StratagemOrAbility {
   row: PhaseTrigger

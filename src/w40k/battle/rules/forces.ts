@@ -1,6 +1,6 @@
 import { memoize } from '@/basics/memoize'
 import { wordsWithoutPunctuation } from '@/basics/names'
-import { codexAvailabilityOf, factionKeywordLine } from '@/w40k/data/codex'
+import { codexGameOf, factionKeywordLine } from '@/w40k/data/codex'
 import type { Datasheet, Detachment } from '@/w40k/data/records'
 import { getFactionData, rosterEdition, rosterFaction } from '@/w40k/data/registry'
 import { sharedArmyToRoster } from '@/w40k/lists/armyAsList'
@@ -16,9 +16,9 @@ import {
 import { compositionAndSizeOf, modelsFielded } from '@/w40k/lists/loadout/unitSizes'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { companionsOf, squadOf } from '@/w40k/lists/rules/attachment/attachment'
-import { attachedUnitKeywordGrants, withEquippedAbilities } from '@/w40k/lists/rules/grants/leaderGrants'
+import { donorAsEquipped, familyKeywordConferrals } from '@/w40k/lists/rules/grants/leaderGrants'
 import { musteredKeywords } from '@/w40k/lists/rules/muster'
-import { datasheetAsEquipped } from '@/w40k/lists/stats/attachedUnitBonuses'
+import { asDonor } from '@/w40k/lists/stats/attachedUnitBonuses'
 import { crusadeUnitWindows } from '@/w40k/lists/stats/crusadeEffects'
 import { unitData } from '@/w40k/lists/unitData'
 import type { BattleArmy, BattleForce, DetachmentStratagem, ForceKind, ForceUnit } from '../force'
@@ -40,16 +40,14 @@ import { enhancementOfUnit, fightsFirstMarks, fightsFirstRules, upgradeOfUnit } 
 const factionOf = (roster: Roster, unit: RosterUnit) => unit.alliedFactionId ?? roster.factionId
 
 /** The keywords that characters give to the unit that they are attached to, and so to each other. */
-export function attachedUnitKeywordGains(roster: Roster, unit: RosterUnit): string[] {
+export function familyKeywordGains(roster: Roster, unit: RosterUnit): string[] {
   const host = squadOf(roster, unit)
   const characters = companionsOf(roster, host).flatMap((ru) => {
     const datasheet = unitData(roster, ru)
-    return datasheet
-      ? [datasheetAsEquipped(roster, { ru, unit: datasheet, factionId: factionOf(roster, ru) })]
-      : []
+    return datasheet ? [asDonor(roster, { ru, unit: datasheet, factionId: factionOf(roster, ru) })] : []
   })
   return characters.length
-    ? attachedUnitKeywordGrants(characters, unitData(roster, host)).map(({ keyword }) => keyword)
+    ? familyKeywordConferrals(characters, unitData(roster, host)).map(({ keyword }) => keyword)
     : []
 }
 
@@ -59,7 +57,7 @@ export function attachedUnitKeywordGains(roster: Roster, unit: RosterUnit): stri
  */
 function keywordsOf(roster: Roster, unit: RosterUnit, datasheet: Datasheet | undefined): string[] {
   const mustered = datasheet
-    ? musteredKeywords(roster, unit, datasheet, attachedUnitKeywordGains(roster, unit)).keywords
+    ? musteredKeywords(roster, unit, datasheet, familyKeywordGains(roster, unit)).keywords
     : []
   const ofCard = factionKeywordLine(datasheet, unit.enhancementName).keywords
   const faction = getFactionData(rosterEdition(roster), factionOf(roster, unit))?.name
@@ -92,7 +90,7 @@ function forceUnit(
 ): { unit: ForceUnit; sheet?: Datasheet } {
   const datasheet = unitData(roster, unit)
   const kit = datasheet && kitOf(datasheet, unit)
-  const game = datasheet ? codexAvailabilityOf(datasheet) : 'both'
+  const game = datasheet ? codexGameOf(datasheet) : 'both'
   return {
     unit: {
       name: unit.name,
@@ -111,7 +109,7 @@ function forceUnit(
       ...(unit.alliedFactionId && { alliedFactionId: unit.alliedFactionId }),
       ...(isCrucibleId(unit.unitId) && { crucibleId: unit.unitId }),
     },
-    sheet: withEquippedAbilities(datasheet, kit?.granted),
+    sheet: donorAsEquipped(datasheet, kit?.granted),
   }
 }
 
@@ -119,7 +117,7 @@ function forceUnit(
 
 /** Cached per detachment, so that the texts of its stratagems are parsed once and not for every force. */
 const stratagemsOf = memoize((detachment: Detachment): readonly DetachmentStratagem[] => {
-  const codexGame = codexAvailabilityOf(detachment)
+  const codexGame = codexGameOf(detachment)
   const stratagems = detachment.stratagems ?? []
   return codexGame === 'both' ? stratagems : stratagems.map((stratagem) => ({ ...stratagem, codexGame }))
 })

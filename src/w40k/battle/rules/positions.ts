@@ -20,7 +20,7 @@ export const battlePositionOf = ({ round, activeTurn, phase }: BattlePosition): 
 })
 
 /** The furthest position that the battle has reached. */
-export const furthestPositionOf = (session: BattleSession): BattlePosition => ({
+export const highWaterOf = (session: BattleSession): BattlePosition => ({
   round: session.maxRound ?? session.round,
   activeTurn: session.maxTurn ?? session.activeTurn,
   phase: session.maxPhase ?? session.phase,
@@ -33,7 +33,7 @@ export const furthestPositionPatch = ({ round, activeTurn, phase }: BattlePositi
 })
 
 export const isBeyondFurthestPosition = (session: BattleSession, position: BattlePosition): boolean =>
-  positionIndex(position, session.firstTurn) > positionIndex(furthestPositionOf(session), session.firstTurn)
+  positionIndex(position, session.firstTurn) > positionIndex(highWaterOf(session), session.firstTurn)
 
 /** The start of the next turn. */
 export const turnAfter = ({ round, activeTurn }: BattlePosition, firstTurn: Side): BattlePosition => ({

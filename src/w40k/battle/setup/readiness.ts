@@ -114,7 +114,7 @@ const NEEDS: readonly (BattleStartBlocker & { missing: Test })[] = [
 ]
 
 /** The first thing that is still missing; undefined once the battle can begin. */
-export const battleStartBlocker = (setup: Setup): BattleStartBlocker | undefined =>
+export const beginNeed = (setup: Setup): BattleStartBlocker | undefined =>
   NEEDS.find(({ missing }) => missing(setup))
 
 export const startBlockerExceptMoves = (setup: Setup): BattleStartBlocker | undefined =>

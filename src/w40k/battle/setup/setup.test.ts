@@ -12,7 +12,7 @@ import { consistentChoices, withMissingListReplaced } from './consistentChoices'
 import { formListAfterBattleChange, takeBattleSetup } from './followBattle'
 import { primaryMissions } from './missions'
 import { opponentArmyAtBegin, opponentDetachmentOffers, toggledOpponentDetachments } from './opponent'
-import { battleStartBlocker, missingOpponentDetails, stepDone } from './readiness'
+import { beginNeed, missingOpponentDetails, stepDone } from './readiness'
 import { IDLE_ROOM, type Setup } from './setup'
 import { stepOrNextAvailableStep, stepsFor } from './steps'
 
@@ -132,13 +132,13 @@ test.each<[string, Partial<SetupChoices>, Partial<Setup>, string, string]>([
   (title, choices, more, label, step) => {
     const room = title.includes('clash') ? { phase: 'connected', theirFirstTurn: 'me' } : IDLE_ROOM
     const now = setup({ ...whole, ...choices }, { room: room as Setup['room'], ...more })
-    expect(battleStartBlocker(now)).toMatchObject({ label, step })
+    expect(beginNeed(now)).toMatchObject({ label, step })
   },
 )
 
 test('a complete setup lets the battle begin, and the setup of a running battle is complete without a twist', () => {
-  expect(battleStartBlocker(setup())).toBeUndefined()
-  expect(battleStartBlocker(setup({ ...whole, gameType: 'kotc' }, { battle: battle() }))).toBeUndefined()
+  expect(beginNeed(setup())).toBeUndefined()
+  expect(beginNeed(setup({ ...whole, gameType: 'kotc' }, { battle: battle() }))).toBeUndefined()
   expect(stepsFor(undefined).every(({ key }) => stepDone(setup(), key))).toBe(true)
   expect(missingOpponentDetails(setup({ opponentName: ' Ana ' }))).toEqual([
     'faction',
@@ -150,13 +150,13 @@ test('a complete setup lets the battle begin, and the setup of a running battle 
 test('a twist that was chosen before the game became a Combat Patrol is ignored', () => {
   const boxes = { ...whole, gameType: 'combat-patrol', twist: 'Mirrored World' } as const
   const list = { ...mine, gameType: 'combat-patrol', patrolId: patrolsFor('11e', 'orks')[0]!.id } as const
-  expect(battleStartBlocker(setup(boxes, { list }))).toBeUndefined()
+  expect(beginNeed(setup(boxes, { list }))).toBeUndefined()
   expect(begun(boxes).twist).toBeUndefined()
 })
 
 test('a game type is ignored if the list’s edition doesn’t have it', () => {
   const old = { ...mine, edition: '10e' as const }
-  expect(battleStartBlocker(setup({ ...whole, gameType: 'kotc' }, { list: old }))).toBeUndefined()
+  expect(beginNeed(setup({ ...whole, gameType: 'kotc' }, { list: old }))).toBeUndefined()
 })
 
 test('if a game has no secondaries step, the next step is shown instead', () => {

@@ -14,7 +14,7 @@ import { consistentChoices } from './consistentChoices'
 import { setupCorrectionOf } from './correction'
 import { preBattleMovesByStep } from './moves'
 import { opponentDetachmentOffers, toggledOpponentDetachments } from './opponent'
-import { battleStartBlocker, stepDone } from './readiness'
+import { beginNeed, stepDone } from './readiness'
 import { IDLE_ROOM, playableLists, type Setup } from './setup'
 import { stepsFor } from './steps'
 
@@ -67,7 +67,7 @@ const setup: Setup = {
 test('no battle begins between lists of two editions', () => {
   const needWith = (edition: '10e' | '11e', units = list([entry('a')]).units) => {
     const opponentArmy = rosterToShared(list(units, { edition, detachmentNames: ['Old Host'] }))
-    return battleStartBlocker({ ...setup, choices: { ...setup.choices, opponentArmy } })?.label
+    return beginNeed({ ...setup, choices: { ...setup.choices, opponentArmy } })?.label
   }
   // An army entered by hand has no units, and fits the edition of the player's list.
   expect([needWith('11e'), needWith('10e'), needWith('11e', [])]).toEqual([
@@ -78,7 +78,7 @@ test('no battle begins between lists of two editions', () => {
 })
 
 test('a battle of the 10th edition begins without the mission cards of the 11th', () => {
-  expect(battleStartBlocker(setup)).toBeUndefined()
+  expect(beginNeed(setup)).toBeUndefined()
   const steps = stepsFor(undefined, false)
   expect(steps.flatMap(({ panels }) => panels)).not.toContain('secondaries')
   expect(steps.every(({ key }) => stepDone(setup, key))).toBe(true)

@@ -23,7 +23,7 @@ import type { BattleRecord, BattleResult, BattleSession } from '../records'
 import { loggedSecondaryEvents } from '../rules/cards/secondaryEvents'
 import { teamLabel } from '../rules/formats/teams'
 import { recordedTwistDp } from '../rules/formats/twistPoints'
-import { furthestPositionOf, LAST_ROUND } from '../rules/positions'
+import { highWaterOf, LAST_ROUND } from '../rules/positions'
 import { battleReadySides, finalScores, resultOf } from '../rules/results'
 import { healTournamentTag, isArchivedList, readPrimaryByRound } from './readers'
 
@@ -43,7 +43,7 @@ export function todayISO(now = new Date()): string {
 export type NewBattleRecord = Omit<BattleRecord, 'id' | 'createdAt' | 'updatedAt'>
 
 function wasCompleted(session: BattleSession): boolean {
-  const { round, activeTurn, phase } = furthestPositionOf(session)
+  const { round, activeTurn, phase } = highWaterOf(session)
   return round >= LAST_ROUND && phase === 'end' && activeTurn === flip(session.firstTurn)
 }
 
@@ -113,7 +113,7 @@ export function recordFromSession(session: BattleSession): NewBattleRecord {
     tournament: session.eventId ? undefined : healTournamentTag(session.tournament),
     roomCode: session.roomCode ?? session.linkRoomCode,
     awaitsOpponent: session.roomCode !== undefined || undefined,
-    linkedRounds: session.roomCode ? furthestPositionOf(session).round : session.linkedRounds,
+    linkedRounds: session.roomCode ? highWaterOf(session).round : session.linkedRounds,
     battleReady: battleReadySides(session).me,
     crusadeGame: session.crusadeGame,
 
@@ -136,7 +136,7 @@ export function recordFromSession(session: BattleSession): NewBattleRecord {
     ...formatFields(session),
 
     completed: wasCompleted(session),
-    roundsPlayed: furthestPositionOf(session).round,
+    roundsPlayed: highWaterOf(session).round,
     primaryByRound: session.primaryByRound,
     secondaryEvents: loggedSecondaryEvents(session),
     cpLog: session.cpLog.slice(-MAX_LEDGER_ENTRIES),

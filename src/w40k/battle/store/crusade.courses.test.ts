@@ -2,11 +2,7 @@ import { expect, vi } from 'vitest'
 import { playRandomCourses } from '@/platform/testing/courses'
 import type { ItemCloud } from '@/sync/syncedStore'
 import { moveOnRandomDevice, setUpTestAccount, type TestAccount, type TestApp } from '@/sync/testing/devices'
-import {
-  draftToSettlement,
-  newBattleSettlementDraft,
-  setDraftUnit,
-} from '@/w40k/lists/crusade/battleSettlementDraft'
+import { draftToSettlement, newSettleDraft, setDraftUnit } from '@/w40k/lists/crusade/battleSettlementDraft'
 import { musterArmy } from '@/w40k/lists/crusade/muster'
 import { type CrusadeList, newEntryTimeAndIds } from '@/w40k/lists/crusade/records'
 import { settleBattleTx } from '@/w40k/lists/crusade/settle'
@@ -160,7 +156,7 @@ const settles = doing(async ({ store }, { fought, gains }, chance) => {
   const force = forceOf(store)
   const record = chance.oneOf(unsettledCrusadeGames(battles, force, store.getRoster))
   if (!record || session?.endedAs === record.id) return
-  let draft = newBattleSettlementDraft(crusadeGameOf(record, store.getRoster)!, record)
+  let draft = newSettleDraft(crusadeGameOf(record, store.getRoster)!, record)
   const asked = draft.units.filter(({ gone }) => !gone)
   const there = fought.get(record.id)!.filter((uid) => force.units.some((unit) => unit.uid === uid))
   const fell = (uid: string) => record.destroyedLog!.some((row) => row.uid === uid)

@@ -2,7 +2,7 @@ import { norm } from '@/basics/names'
 import type { DatasheetAbility } from '@/w40k/data/records'
 import { FNP_NAME, INVULN_NAME, SAVE_QUALIFIER } from '@/w40k/lists/stats/saves'
 import type { ExtraRow } from '../ruleScopes'
-import { ABILITY_ROW_GROUPS, type AbilityRow, type AbilityRowGroup } from './records'
+import { ABILITY_BANDS, type AbilityRow, type AbilityRowGroup } from './records'
 
 // Puts the rows of a sheet in the order in which players look for them.
 
@@ -127,8 +127,8 @@ export function orderedAbilityRows({ innate, extras = [], towering = false }: Ga
   ]
 }
 
-export const sortAbilityRows = <Row extends { band?: AbilityRowGroup }>(rows: readonly Row[]): Row[] =>
-  ABILITY_ROW_GROUPS.flatMap((band) => rows.filter((row) => (row.band ?? 'own') === band))
+export const byAbilityBand = <Row extends { band?: AbilityRowGroup }>(rows: readonly Row[]): Row[] =>
+  ABILITY_BANDS.flatMap((band) => rows.filter((row) => (row.band ?? 'own') === band))
 
 /** Whether the row is a special rule of the datasheet itself, not a core ability or a save. */
 export const isOwnRuleRow = (row: Pick<AbilityRow, 'key'>): boolean => row.key.startsWith('u-')

@@ -13,7 +13,7 @@ import { canAttach } from '@/w40k/lists/rules/attachment/attachClauses'
 import { abilitiesWhileAttached } from '@/w40k/lists/rules/attachment/attachedModel'
 import { bodyguardOf, loadoutPreview } from '@/w40k/lists/rules/attachment/attachment'
 import { withoutKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
-import { withEnhancementAbility } from '@/w40k/lists/rules/grants/leaderGrants'
+import { donorWithEnhancement } from '@/w40k/lists/rules/grants/leaderGrants'
 import type { WeaponKeywordGrant } from '@/w40k/lists/stats/attachedUnitRecords'
 import { crusadeAbilityExtras } from '@/w40k/lists/stats/crusadeEffects'
 import { bearerInvulnRow, betterSaveRows, wargearInvulnRow } from '@/w40k/lists/stats/saveRows'
@@ -196,7 +196,7 @@ function extraRows({ place, own, battlegear, held, round, twist, choices }: Gath
   )
   if (twist) rows.push({ name: twist.name, description: twist.text, kind: 'Active' })
   if (!rosterUnit) return rows
-  const equipped = withEnhancementAbility(unit, held.enhancement?.item)
+  const equipped = donorWithEnhancement(unit, held.enhancement?.item)
   for (const name of abilitiesWhileAttached(equipped, family?.units ?? []))
     rows.push({ name, description: '', kind: '' })
   rows.push(...detachmentRows(place))

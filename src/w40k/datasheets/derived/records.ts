@@ -23,8 +23,8 @@ import type { BuffedWeapon } from '@/w40k/lists/stats/weaponBuffs'
 // Datasheets as displayed, with all changes by the list and the running battle.
 
 /** The order in which a sheet shows its rows: the unit's own rules, those of army and detachment, core abilities. */
-export const ABILITY_ROW_GROUPS = ['own', 'rules', 'core'] as const
-export type AbilityRowGroup = (typeof ABILITY_ROW_GROUPS)[number]
+export const ABILITY_BANDS = ['own', 'rules', 'core'] as const
+export type AbilityRowGroup = (typeof ABILITY_BANDS)[number]
 
 export interface AbilityRow {
   /** Unique within a sheet. */

@@ -1,7 +1,7 @@
 import type { Composition, Datasheet, Detachment, Faction, UnitScope } from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'
 import { unitLoadout } from '@/w40k/lists/loadout/defaults'
-import { compositionAndSizeAtTier } from '@/w40k/lists/loadout/unitSizes'
+import { rosterShape } from '@/w40k/lists/loadout/unitSizes'
 import type { Roster, UnitComp } from '@/w40k/lists/records'
 import { allyRuleFor, detachmentsAffecting } from '@/w40k/lists/rules/allies/listAllies'
 import { carriedKeywordChanges, withKeywordChanges } from '@/w40k/lists/rules/grants/carriedKeywords'
@@ -53,11 +53,7 @@ export function admittingDetachments(roster: Roster, ally: string): Detachment[]
 
 export function sheetContextOf(input: SheetInput): SheetContext {
   const { edition, factionId, unit, roster, rosterUnit, family } = input
-  const { composition, size } = compositionAndSizeAtTier(
-    unit,
-    rosterUnit?.tierIndex,
-    Boolean(rosterUnit?.alliedFactionId),
-  )
+  const { composition, size } = rosterShape(unit, rosterUnit?.tierIndex, Boolean(rosterUnit?.alliedFactionId))
   const { gained, lost } = keywordChanges(input)
   return {
     input,

@@ -1,6 +1,6 @@
 import { distinctBy } from '@/basics/grouping'
 import { lowerKey } from '@/basics/names'
-import { areAvailableTogether } from '@/w40k/data/codex'
+import { shareCodexGame } from '@/w40k/data/codex'
 import type { Stratagem } from '@/w40k/data/records'
 import { byTurnThenPhase } from '@/w40k/data/stratagems'
 import { PATROL_TYPE } from '@/w40k/lists/formats/patrols'
@@ -28,7 +28,7 @@ export function coreStratagems({ input, fielded }: SheetContext): Stratagem[] {
 export const detachmentStratagems = ({ input, detachments, fielded }: SheetContext): Stratagem[] =>
   distinctStratagems(
     detachments
-      .filter((detachment) => areAvailableTogether(detachment, input.unit))
+      .filter((detachment) => shareCodexGame(detachment, input.unit))
       .flatMap(({ stratagems = [] }) => stratagems)
       .filter(
         ({ appliesTo, alongside }) =>

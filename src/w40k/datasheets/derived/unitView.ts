@@ -7,14 +7,14 @@ import { canLeadNoteText, isAttachRow, settledAttachText } from '@/w40k/lists/ru
 import { withoutUnfieldedKeywords } from '@/w40k/lists/rules/grants/carriedKeywords'
 import {
   attachedUnitBonuses,
-  attachedUnitMembers,
+  attachmentFamily,
   heldEnhancement,
 } from '@/w40k/lists/stats/attachedUnitBonuses'
 import type { AttachedUnitMember, GrantedAbility } from '@/w40k/lists/stats/attachedUnitRecords'
 import { repeatsInvulnCell } from '@/w40k/lists/stats/modelSaves'
 import { isMarkedDead } from '@/w40k/lists/unitMarks'
 import { excludesByKeyword } from '../ruleScopes'
-import { sortAbilityRows } from './abilityRows'
+import { byAbilityBand } from './abilityRows'
 import { deriveDatasheet, deriveSheetProfile } from './datasheet'
 import type { BattlegearItem, UnitAbilityRow, UnitView, UnitViewInput, UnitViewMember } from './records'
 import { distinctStratagems } from './stratagems'
@@ -23,7 +23,7 @@ import { keywordFields } from './unitKeywords'
 /** All members of the unit, each with the input for its sheet. */
 function unitSheets(input: UnitViewInput) {
   const { edition, factionId, unit, roster, rosterUnit: ru, battleChoices, round, twist } = input
-  const found = (roster && ru && attachedUnitMembers(roster, ru)) ?? [{ ru, unit, factionId }]
+  const found = (roster && ru && attachmentFamily(roster, ru)) ?? [{ ru, unit, factionId }]
   const living = found.map((member) => ({
     ...member,
     unit: member.ru
@@ -178,5 +178,5 @@ function abilityFields(
       ...(repeats && { repeatsStat: true }),
     }
   })
-  return { abilityRows: sortAbilityRows(rows), canLeadNote: [...notes].join('\n') || undefined }
+  return { abilityRows: byAbilityBand(rows), canLeadNote: [...notes].join('\n') || undefined }
 }

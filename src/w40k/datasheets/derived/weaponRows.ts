@@ -19,9 +19,9 @@ import {
 } from '@/w40k/lists/stats/pickedWeapon'
 import {
   type BuffedWeapon,
-  createWeaponBuff,
   type OneWeaponChangeSource,
   type WeaponRowBuff,
+  weaponBuffer,
 } from '@/w40k/lists/stats/weaponBuffs'
 import type { DerivedSheet, GivenKeyword } from './records'
 import type { SheetContext } from './sheetContext'
@@ -150,7 +150,7 @@ export function weaponRows(place: SheetContext, inputs: WeaponInputs): WeaponFie
   const grantedWeapons = inputs.enhancement?.grantsWeapon ?? []
   const granted = new Set(grantedWeapons.map((weapon) => norm(weapon.name)))
   const isGranted = (name: string) => granted.has(norm(name))
-  const buffer = createWeaponBuff({ ...asked, keywords: true })
+  const buffer = weaponBuffer({ ...asked, keywords: true })
   const fieldedWeapons = { place, carried, granted, buffer }
 
   const grants: GivenKeyword[] = [

@@ -12,11 +12,11 @@ export const DEVOURING_BLESSING = 'Mass Devouring'
 export type DestroyedEnemyShare = 'none' | 'half' | 'all'
 export const DEVOURING_RP: Readonly<Record<DestroyedEnemyShare, number>> = { none: 0, half: 1, all: 3 }
 
-export interface BattleSettlementDraft {
+export interface SettleDraft {
   battleId: string
   result: GameResult
   /** In the order of the army. */
-  units: UnitSettlementDraft[]
+  units: SettleDraftUnit[]
   /** Names of the Crusade Blessings in the battle. */
   blessings: readonly string[]
   /** How much of the enemy was destroyed. */
@@ -31,7 +31,7 @@ export interface OutOfActionAnswer {
   scar?: string
 }
 
-export interface UnitSettlementDraft extends OutOfActionAnswer {
+export interface SettleDraftUnit extends OutOfActionAnswer {
   uid: string
   name: string
   nickname?: string
@@ -57,10 +57,10 @@ export interface UnitSettlementDraft extends OutOfActionAnswer {
 }
 
 /** Whether a failed test costs the unit an honour, because it already has three scars. */
-export const mustBlow = ({ scarsHeld }: UnitSettlementDraft): boolean => scarsHeld.length >= SCAR_CAP
+export const mustBlow = ({ scarsHeld }: SettleDraftUnit): boolean => scarsHeld.length >= SCAR_CAP
 
 /** Whether a failed test removes the unit from the force, because it has three scars and no honour. */
-export const wouldLeave = (unit: UnitSettlementDraft): boolean => mustBlow(unit) && !unit.honours.length
+export const wouldLeave = (unit: SettleDraftUnit): boolean => mustBlow(unit) && !unit.honours.length
 
 interface Game {
   force: Roster
@@ -76,10 +76,7 @@ interface FoughtBattle {
 const unitIn = (force: Roster, uid: string): RosterUnit | undefined =>
   force.units.find((unit) => unit.uid === uid)
 
-export const newBattleSettlementDraft = (
-  { force, fielded }: Game,
-  battle: FoughtBattle,
-): BattleSettlementDraft => ({
+export const newSettleDraft = ({ force, fielded }: Game, battle: FoughtBattle): SettleDraft => ({
   battleId: battle.id,
   result: battle.result,
   blessings: battle.crusadeGame?.blessings ?? [],
@@ -111,10 +108,10 @@ export const newBattleSettlementDraft = (
 const NO_COST: OutOfActionAnswer = { choice: undefined, honourId: undefined, scar: undefined }
 
 function changedUnit(
-  unit: UnitSettlementDraft,
+  unit: SettleDraftUnit,
   force: Roster,
-  change: Partial<UnitSettlementDraft>,
-): UnitSettlementDraft {
+  change: Partial<SettleDraftUnit>,
+): SettleDraftUnit {
   const next = { ...unit, ...change }
   if (!next.destroyed) return { ...next, ...NO_COST, roll: undefined, failed: false }
   if (!('roll' in change)) return next
@@ -127,11 +124,11 @@ function changedUnit(
 
 /** Changes one unit of the draft. Marking it for Greatness unmarks any other unit. */
 export const setDraftUnit = (
-  draft: BattleSettlementDraft,
+  draft: SettleDraft,
   force: Roster,
   uid: string,
-  change: Partial<UnitSettlementDraft>,
-): BattleSettlementDraft => ({
+  change: Partial<SettleDraftUnit>,
+): SettleDraft => ({
   ...draft,
   units: draft.units.map((unit) => {
     if (unit.uid === uid) return changedUnit(unit, force, change)
@@ -140,15 +137,12 @@ export const setDraftUnit = (
 })
 
 /** The XP that a blessing gives to units that survived. */
-export const survivorXp = (
-  { blessings }: BattleSettlementDraft,
-  { destroyed, exempt }: UnitSettlementDraft,
-): number => (blessings.includes(SURVIVOR_BLESSING) && !destroyed && !exempt ? 1 : 0)
+export const survivorXp = ({ blessings }: SettleDraft, { destroyed, exempt }: SettleDraftUnit): number =>
+  blessings.includes(SURVIVOR_BLESSING) && !destroyed && !exempt ? 1 : 0
 
-export const killsGiven = ({ units }: BattleSettlementDraft): number =>
-  units.reduce((sum, { kills }) => sum + kills, 0)
+export const killsGiven = ({ units }: SettleDraft): number => units.reduce((sum, { kills }) => sum + kills, 0)
 
-function isOpen(unit: UnitSettlementDraft): boolean {
+function isOpen(unit: SettleDraftUnit): boolean {
   const { destroyed, exempt, roll, failed, choice, honourId, honours, scar, scarsHeld } = unit
   if (!destroyed || exempt) return false
   if (roll === undefined) return true
@@ -158,9 +152,9 @@ function isOpen(unit: UnitSettlementDraft): boolean {
 }
 
 /** How many destroyed units still need a roll, or a choice of what a failed one costs. */
-export const unansweredUnitCount = ({ units }: BattleSettlementDraft): number => units.filter(isOpen).length
+export const unansweredUnitCount = ({ units }: SettleDraft): number => units.filter(isOpen).length
 
-function unitSettlement(draft: BattleSettlementDraft, unit: UnitSettlementDraft): UnitSettlement {
+function unitSettlement(draft: SettleDraft, unit: SettleDraftUnit): UnitSettlement {
   const { uid, destroyed, kills, bonusXp, roll, failed, choice, honourId, scar } = unit
   const marked = unit.marked && unit.canBeMarked
   const result = { uid, destroyed, kills, marked, bonusXp: bonusXp + survivorXp(draft, unit) }
@@ -169,7 +163,7 @@ function unitSettlement(draft: BattleSettlementDraft, unit: UnitSettlementDraft)
   return { ...result, outOfAction: { roll, ...cost } }
 }
 
-export const draftToSettlement = (draft: BattleSettlementDraft): BattleSettlement => ({
+export const draftToSettlement = (draft: SettleDraft): BattleSettlement => ({
   battleId: draft.battleId,
   result: draft.result,
   units: draft.units.map((unit) => unitSettlement(draft, unit)),

@@ -7,9 +7,9 @@ import { crusadeCard, crusadeForce } from '../testing'
 import { duplicateRosterTx } from '../transactions'
 import {
   draftToSettlement,
-  newBattleSettlementDraft,
+  newSettleDraft,
+  type SettleDraftUnit,
   setDraftUnit,
-  type UnitSettlementDraft,
   unansweredUnitCount,
 } from './battleSettlementDraft'
 import { rollWeaponMods } from './cards'
@@ -246,11 +246,11 @@ test('a destroyed unit counts as unanswered until its roll is entered and, if it
     destroyed: uid !== 'Captain',
   }))
   const blessings = ["What Doesn't Kill You...", 'Mass Devouring']
-  let draft = newBattleSettlementDraft(
+  let draft = newSettleDraft(
     { force: list, fielded },
     { id: 'b', result: 'loss', crusadeGame: { blessings } },
   )
-  const change = (uid: string, fields: Partial<UnitSettlementDraft>) => {
+  const change = (uid: string, fields: Partial<SettleDraftUnit>) => {
     draft = setDraftUnit(draft, list, uid, fields)
     return unansweredUnitCount(draft)
   }
@@ -273,7 +273,7 @@ test('half-entered results of a Crusade battle are restored, except a scar that 
   const fielded = before.units.map(({ uid, name }) => ({ uid, name, destroyed: uid === 'Squad' }))
   const fought = { id: 'b', result: 'win' } as const
   const draftFor = (list: CrusadeList) =>
-    restoredBattleSettlementDraft(newBattleSettlementDraft({ force: list, fielded }, fought), list)
+    restoredBattleSettlementDraft(newSettleDraft({ force: list, fielded }, fought), list)
   const entered = setDraftUnit(draftFor(before), before, 'Captain', { kills: 2, marked: true })
   const failed = { roll: 1, choice: 'scar', scar: 'Fatigued' } as const
   keepBattleSettlementDraft(setDraftUnit(entered, before, 'Squad', failed))
@@ -289,7 +289,7 @@ test('half-entered results of a Crusade battle are restored, except a scar that 
   // The player resumed the battle, and it ended with the Captain destroyed instead of the Squad.
   const others = fielded.map((unit) => ({ ...unit, destroyed: !unit.destroyed }))
   const corrected = restoredBattleSettlementDraft(
-    newBattleSettlementDraft({ force: before, fielded: others }, fought),
+    newSettleDraft({ force: before, fielded: others }, fought),
     before,
   )
   expect(corrected.units).toMatchObject([

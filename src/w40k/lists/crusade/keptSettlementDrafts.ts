@@ -11,23 +11,23 @@ import { pref } from '@/prefs/pref'
 import { readObject } from '@/prefs/readers'
 import type { Roster } from '../records'
 import {
-  type BattleSettlementDraft,
   DEVOURING_RP,
   type OutOfActionAnswer,
+  type SettleDraft,
+  type SettleDraftUnit,
   setDraftUnit,
-  type UnitSettlementDraft,
 } from './battleSettlementDraft'
 
 /** The player's entries for battles that aren't settled yet, kept when the sheet or the app is closed. */
 const begun = pref({ key: 'crusadeSettlements', first: {}, read: readObject, synced: false })
 
-export const keepBattleSettlementDraft = (draft: BattleSettlementDraft): void =>
+export const keepBattleSettlementDraft = (draft: SettleDraft): void =>
   begun.set((drafts) => ({ ...drafts, [draft.battleId]: draft }))
 
 export const forgetBattleSettlementDraft = (battleId: string): void =>
   begun.set(({ [battleId]: _, ...others }) => others)
 
-type Entered = Pick<UnitSettlementDraft, 'destroyed' | 'kills' | 'bonusXp' | 'marked'> & OutOfActionAnswer
+type Entered = Pick<SettleDraftUnit, 'destroyed' | 'kills' | 'bonusXp' | 'marked'> & OutOfActionAnswer
 
 const isFlag = isOneOf(true, false)
 const isCount: ValueCheck = (value) => asWholeNumber(value) !== undefined
@@ -51,10 +51,7 @@ const enteredOf = (unit: UnknownRecord): Partial<Entered> =>
   )
 
 /** The new draft, filled in with what was entered before. The units' cards and the battle may have changed since. */
-export function restoredBattleSettlementDraft(
-  draft: BattleSettlementDraft,
-  force: Roster,
-): BattleSettlementDraft {
+export function restoredBattleSettlementDraft(draft: SettleDraft, force: Roster): SettleDraft {
   const { units, devouring } = asRecord(begun.get()[draft.battleId]) ?? {}
   const isKnown = Object.hasOwn(DEVOURING_RP, String(devouring))
   const before = new Map(repairedEntries(units, 'uid', (unit) => unit).map((unit) => [unit.uid, unit]))
@@ -65,6 +62,6 @@ export function restoredBattleSettlementDraft(
       const isCorrected = unit.fell !== fell
       return setDraftUnit(next, force, uid, { ...enteredOf(unit), ...(isCorrected && { destroyed: fell }) })
     },
-    isKnown ? { ...draft, devouring: devouring as BattleSettlementDraft['devouring'] } : draft,
+    isKnown ? { ...draft, devouring: devouring as SettleDraft['devouring'] } : draft,
   )
 }

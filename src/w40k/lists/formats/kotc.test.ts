@@ -4,7 +4,7 @@ import { model, unit } from '@/w40k/data/testing'
 import type { Roster, RosterUnit } from '../records'
 import { army, sheet, stubFaction } from '../rules/testing'
 import { isKotcSizeName } from './kotc'
-import { kotcAddLimit } from './kotcAddLimit'
+import { kotcAddBar } from './kotcAddBar'
 import { kotcIssues } from './kotcIssues'
 
 const tough = (name: string, T: string, keywords: string[] = [], abilities: DatasheetAbility[] = []) =>
@@ -91,10 +91,10 @@ test('the details of errors name all selected detachments, and say that allies c
 
 test('the screen for adding units marks those that the format doesn’t allow', () => {
   const list = kotc(['Walker'])
-  expect(kotcAddLimit(list, tough('Other', '9'))).toEqual({ atMax: true, label: 'T9 unit taken' })
-  expect(kotcAddLimit(list, tough('Tank', '10'))).toMatchObject({ barred: true })
-  expect(kotcAddLimit(list, tough('Hero', '4', ['Epic Hero']))).toMatchObject({ barred: true })
-  expect(kotcAddLimit(kotc([]), tough('Other', '9'))).toBeUndefined()
+  expect(kotcAddBar(list, tough('Other', '9'))).toEqual({ atMax: true, label: 'T9 unit taken' })
+  expect(kotcAddBar(list, tough('Tank', '10'))).toMatchObject({ barred: true })
+  expect(kotcAddBar(list, tough('Hero', '4', ['Epic Hero']))).toMatchObject({ barred: true })
+  expect(kotcAddBar(kotc([]), tough('Other', '9'))).toBeUndefined()
 })
 
 test('a battle size is recognised as King of the Colosseum if its name begins with those words or with the word “KotC”', () => {

@@ -1,10 +1,10 @@
 import { type EnhancementKind, findEnhancementFor } from '@/w40k/data/enhancements'
 import type { Datasheet, StatMod } from '@/w40k/data/records'
 import { rosterFaction } from '@/w40k/data/registry'
-import { attachedUnitContextFor } from '@/w40k/lists/stats/attachedUnitContext'
+import { familyContextFor } from '@/w40k/lists/stats/familyContext'
 import { registryEnhancementMods } from '@/w40k/lists/stats/modTable'
 import { unitStatBlocks } from '@/w40k/lists/stats/statBlocks'
-import type { AttachedUnitContext } from '@/w40k/lists/stats/statMods'
+import type { FamilyContext } from '@/w40k/lists/stats/statMods'
 import type { Roster, RosterUnit } from '../records'
 import { fieldedDatasheet } from '../rules/muster'
 
@@ -34,15 +34,15 @@ const touchesToughness = ({ statDelta, statSet }: StatMod): boolean =>
  * The effects of attached units on this one. What a character gives its unit doesn't count while the character is
  * alone.
  */
-function familyFor(roster: Roster, unit: RosterUnit): AttachedUnitContext {
-  const family = attachedUnitContextFor(roster, unit)
+function familyFor(roster: Roster, unit: RosterUnit): FamilyContext {
+  const family = familyContextFor(roster, unit)
   return { ...family, conferred: family?.units?.length ? family.conferred : [] }
 }
 
 interface BuiltUnit {
   unit: RosterUnit
   datasheet: Datasheet
-  family: AttachedUnitContext
+  family: FamilyContext
 }
 
 /** Names of everything that changes the unit's Toughness, as stat blocks show them in their notes. */

@@ -9,7 +9,7 @@ import { setCount, setWeaponCount } from './edit'
 import { modelLoadouts } from './instances'
 import { optKey } from './nameKeys'
 import { loadoutSummary } from './summary'
-import { compositionAndSizeAtTier } from './unitSizes'
+import { rosterShape } from './unitSizes'
 
 function deepFreeze<T>(value: T): T {
   if (value && typeof value === 'object' && !Object.isFrozen(value)) {
@@ -36,7 +36,7 @@ function* shapes(): Generator<Shape> {
       for (const allied of [false, true]) {
         const tiers = (allied ? sheet.alliedPricing : sheet.pricing) ?? []
         for (let index = 0; index < Math.max(1, tiers.length); index++) {
-          const { composition, size } = compositionAndSizeAtTier(sheet, index, allied)
+          const { composition, size } = rosterShape(sheet, index, allied)
           const text = JSON.stringify([composition, size])
           if (!composition || seen.has(text)) continue
           seen.add(text)
@@ -155,7 +155,7 @@ test.each<[faction: string, unit: string, models: number, names: string[], most:
 ])('%s: %s of %i models have %j at most %i times in total', (faction, id, models, names, most) => {
   const sheet = getUnit('11e', faction, id)!
   const tierIndex = sheet.pricing.findIndex((row) => row.models === models)
-  const { composition, size } = compositionAndSizeAtTier(sheet, tierIndex)
+  const { composition, size } = rosterShape(sheet, tierIndex)
   const isMeant = (text: string) => names.some((name) => text.toLowerCase().includes(name.toLowerCase()))
   const counts: Record<string, number> = {}
   const weapons: Record<string, PickMap> = {}

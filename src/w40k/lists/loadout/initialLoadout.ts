@@ -7,7 +7,7 @@ import { wargearCost } from './kitCost'
 import { unresolvedPicks } from './migrate'
 import { isAlly, type MaybeDatasheet } from './points'
 import { type DefaultLoadout, loadoutKey, savedLoadout } from './savedLoadouts'
-import { compositionAndSizeAtTier, currentTierIndex } from './unitSizes'
+import { currentTierIndex, rosterShape } from './unitSizes'
 
 /** The edition and faction from which a unit is added; for an allied unit, the ally's own faction. */
 export interface EditionAndFaction {
@@ -55,7 +55,7 @@ function priced(datasheet: Datasheet, { index, points, size, composition, comp }
 
 function fromSaved(datasheet: Datasheet, allied: boolean, saved: DefaultLoadout): InitialLoadout | undefined {
   const { tierIndex } = saved
-  const shape = compositionAndSizeAtTier(datasheet, tierIndex, allied)
+  const shape = rosterShape(datasheet, tierIndex, allied)
   const tiers = pricingFor(datasheet, allied)
   const listed = tierIndex === 0 ? { models: shape.size, points: datasheet.points ?? 0 } : undefined
   const tier = tiers?.length ? tiers[tierIndex] : listed
@@ -83,7 +83,7 @@ function keyAt(
 type SheetIds = Pick<Datasheet, 'id' | 'legacyIds'>
 
 /** The size and loadout with which the datasheet joins a list. */
-export function initialLoadoutOf(
+export function asItComes(
   datasheet: MaybeDatasheet | null,
   allied = false,
   at?: EditionAndFaction,
@@ -93,7 +93,7 @@ export function initialLoadoutOf(
   const fitted = saved && fromSaved(datasheet, allied, saved)
   if (fitted) return { ...fitted, saved: 'used' }
   const { index, points } = defaultTier(datasheet, allied)
-  const { composition, size } = compositionAndSizeAtTier(datasheet, index, allied)
+  const { composition, size } = rosterShape(datasheet, index, allied)
   const comp = composition ? defaultComp(composition, size) : undefined
   const record = priced(datasheet, { index, points, size, composition, comp })
   return saved ? { ...record, saved: 'stale' } : record
@@ -105,7 +105,7 @@ export function unitAsAdded(
   alliedFactionId: string | undefined,
   at: EditionAndFaction,
 ): Omit<RosterUnit, 'uid'> {
-  const { index, points, comp, wargear } = initialLoadoutOf(datasheet, Boolean(alliedFactionId), at)
+  const { index, points, comp, wargear } = asItComes(datasheet, Boolean(alliedFactionId), at)
   return {
     unitId: datasheet.id,
     ...(alliedFactionId && { alliedFactionId }),
@@ -132,9 +132,9 @@ export function defaultLoadoutFor(
   // Use the datasheet's current id, as new copies of the unit do. The id in `unit` may be an earlier one.
   const key = keyAt(at, datasheet ?? { id: unit.unitId }, allied)
   if (!savedLoadout(key)) return { key, state: 'none' }
-  const usual = initialLoadoutOf(datasheet, allied, at)
+  const usual = asItComes(datasheet, allied, at)
   if (usual.saved !== 'used') return { key, state: 'stale' }
-  const { composition, size } = compositionAndSizeAtTier(datasheet, unit.tierIndex, allied)
+  const { composition, size } = rosterShape(datasheet, unit.tierIndex, allied)
   const comp = composition ? unitLoadout(composition, size, unit.comp) : null
   const same =
     usual.index === unit.tierIndex && JSON.stringify(usual.comp ?? null) === JSON.stringify(comp ?? null)

@@ -4,13 +4,7 @@ import type { Datasheet, Enhancement } from '@/w40k/data/records'
 import { installEdition } from '@/w40k/data/registry'
 import { datasheet, group, model, unit } from '@/w40k/data/testing'
 import type { Roster, RosterUnit } from '../records'
-import {
-  defaultLoadoutFor,
-  defaultTier,
-  editionAndFactionOf,
-  initialLoadoutOf,
-  unitAsAdded,
-} from './initialLoadout'
+import { asItComes, defaultLoadoutFor, defaultTier, editionAndFactionOf, unitAsAdded } from './initialLoadout'
 import { defaultDp, requisitionInfo, rosterPoints, unitPointsInRoster } from './points'
 import {
   clearDefaultLoadout,
@@ -121,7 +115,7 @@ test('a unit is added to a list at its cheapest size, or at the first of several
   expect(defaultTier(walkers)).toEqual({ index: 1, points: 60 })
   const equal = [5, 10].map((models) => ({ models, points: 90 }))
   expect(defaultTier(datasheet('s', { pricing: equal })).index).toBe(0)
-  expect(initialLoadoutOf(datasheet('s', { points: 40 }))).toMatchObject({ points: 40, total: 40 })
+  expect(asItComes(datasheet('s', { points: 40 }))).toMatchObject({ points: 40, total: 40 })
 })
 
 // ---- The player's own defaults ----
@@ -140,10 +134,8 @@ test('new copies of a datasheet get the player’s default loadout while it fits
     comp: pair,
     wargearPoints: 10,
   })
-  expect(initialLoadoutOf(walkers, true, editionAndFactionOf(list(), 'ally')).saved).toBeUndefined()
-  expect(initialLoadoutOf({ ...walkers, id: 'renamed', legacyIds: ['walkers'] }, false, at).saved).toBe(
-    'used',
-  )
+  expect(asItComes(walkers, true, editionAndFactionOf(list(), 'ally')).saved).toBeUndefined()
+  expect(asItComes({ ...walkers, id: 'renamed', legacyIds: ['walkers'] }, false, at).saved).toBe('used')
   const state = (more: Partial<RosterUnit>) => defaultLoadoutFor(list(), entry('a', more)).state
   expect([
     state({ tierIndex: 0, comp: pair }),
@@ -152,7 +144,7 @@ test('new copies of a datasheet get the player’s default loadout while it fits
   ]).toEqual(['same', 'other', 'none'])
 
   saveDefaultLoadout(key, 0, { ...pair, weapons: { Walker: { gone: 2 } } })
-  expect(initialLoadoutOf(walkers, false, at)).toMatchObject({ index: 1, saved: 'stale' })
+  expect(asItComes(walkers, false, at)).toMatchObject({ index: 1, saved: 'stale' })
   expect(state({})).toBe('stale')
 })
 

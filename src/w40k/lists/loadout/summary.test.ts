@@ -6,13 +6,7 @@ import { wargearCost } from './kitCost'
 import { abilityBearers, chosenWargearAbilities, wargearRowCoversAbility } from './kitRules'
 import { carriedBaseKey, displayWeaponKey, foldModelName, weaponKey } from './nameKeys'
 import { loadoutSummary } from './summary'
-import {
-  compositionAndSizeAtTier,
-  minimumLegalSize,
-  modelsFielded,
-  tierMakeupLabel,
-  tierOrder,
-} from './unitSizes'
+import { minimumLegalSize, modelsFielded, rosterShape, tierMakeupLabel, tierOrder } from './unitSizes'
 
 test.each([
   ['➤ Bolt Rifle - Focused Fire', 'bolt rifle', 'bolt rifle focused fire', 'base:bolt rifle'],
@@ -176,12 +170,10 @@ test('the size and make-up of a unit follow from its pricing tier', () => {
     { models: 5, points: 100 },
   ]
   const sheet = datasheet('s', { composition, pricing: tiers, alliedPricing: [{ models: 6, points: 1 }] })
-  expect([
-    compositionAndSizeAtTier(sheet, 1).size,
-    compositionAndSizeAtTier(sheet, 0, true).size,
-    compositionAndSizeAtTier(sheet, 9).size,
-  ]).toEqual([5, 6, 5])
-  expect(compositionAndSizeAtTier(undefined)).toMatchObject({ composition: null, size: 0 })
+  expect([rosterShape(sheet, 1).size, rosterShape(sheet, 0, true).size, rosterShape(sheet, 9).size]).toEqual([
+    5, 6, 5,
+  ])
+  expect(rosterShape(undefined)).toMatchObject({ composition: null, size: 0 })
   expect([tierMakeupLabel(sheet, tiers[0]), tierMakeupLabel(sheet, tiers[1])]).toEqual(['1+9', '5'])
   expect([tierOrder(tiers), tierOrder([{ points: 2 }, { points: 1 }])]).toEqual([
     [1, 0],

@@ -24,11 +24,7 @@ export function minimumLegalSize(composition: Composition | null | undefined): n
 const sizeOf = (datasheet: Sheet, tier: PricingTier | undefined): number =>
   tier?.models ?? datasheet?.composition?.groupMax ?? minimumLegalSize(datasheet?.composition)
 
-export function compositionAndSizeAtTier(
-  datasheet: Sheet,
-  tierIndex = 0,
-  allied = false,
-): CompositionAndSize {
+export function rosterShape(datasheet: Sheet, tierIndex = 0, allied = false): CompositionAndSize {
   const tier = pricingFor(datasheet, allied)?.[tierIndex]
   const composition = datasheet?.composition ? compositionAtTier(datasheet.composition, tier) : null
   return { composition, size: sizeOf(datasheet, tier), tier }
@@ -38,9 +34,9 @@ export function compositionAndSizeAtTier(
 export const compositionAndSizeOf = (
   datasheet: Sheet,
   unit: Pick<RosterUnit, 'tierIndex' | 'alliedFactionId'>,
-): CompositionAndSize => compositionAndSizeAtTier(datasheet, unit.tierIndex, Boolean(unit.alliedFactionId))
+): CompositionAndSize => rosterShape(datasheet, unit.tierIndex, Boolean(unit.alliedFactionId))
 
-/** The size according to the datasheet's own pricing. For allies, use `compositionAndSizeAtTier`. */
+/** The size according to the datasheet's own pricing. For allies, use `rosterShape`. */
 export const unitSizeAtTier = (datasheet: Sheet, tierIndex = 0): number =>
   sizeOf(datasheet, datasheet?.pricing?.[tierIndex])
 

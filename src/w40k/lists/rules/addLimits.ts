@@ -4,7 +4,7 @@ import type { Datasheet } from '@/w40k/data/records'
 import { rosterEdition } from '@/w40k/data/registry'
 import { CRUCIBLE_MAX_PER_ARMY, isCrucibleId } from '../formats/crucibleIds'
 import { isKotc } from '../formats/kotc'
-import { kotcAddLimit } from '../formats/kotcAddLimit'
+import { kotcAddBar } from '../formats/kotcAddBar'
 import { isPatrol } from '../formats/patrolLists'
 import { editionAndFactionOf, unitAsAdded } from '../loadout/initialLoadout'
 import { rosterPoints, unitPointsInRoster } from '../loadout/points'
@@ -124,7 +124,7 @@ export function addLimitFor(roster: Roster, datasheet: Datasheet, alliedFactionI
   if (isPatrol(roster)) return barred(tr('A Combat Patrol keeps the units in its box.'))
   if (isOpenPlay(roster)) return OPEN
   if (isKotc(roster)) {
-    const bar = kotcAddLimit(roster, datasheet)
+    const bar = kotcAddBar(roster, datasheet)
     if (bar) return bar
     if (alliedFactionId) {
       const max = datasheetMax(datasheet, allyCopyLimitContext(roster, alliedFactionId))

@@ -1,6 +1,6 @@
 import type { Datasheet } from '@/w40k/data/records'
 import { isKotc } from '../formats/kotc'
-import { editionAndFactionOf, initialLoadoutOf } from '../loadout/initialLoadout'
+import { asItComes, editionAndFactionOf } from '../loadout/initialLoadout'
 import type { Roster } from '../records'
 import type { AddLimit } from './addLimits'
 
@@ -33,7 +33,7 @@ export function byAddPrice<T>(
   return items
     .map((item) => {
       const { datasheet, ally } = offerOf(item)
-      const price = initialLoadoutOf(datasheet, Boolean(ally), editionAndFactionOf(roster, ally)).total
+      const price = asItComes(datasheet, Boolean(ally), editionAndFactionOf(roster, ally)).total
       return { item, price, name: datasheet.name }
     })
     .sort((a, b) => a.price - b.price || a.name.localeCompare(b.name))

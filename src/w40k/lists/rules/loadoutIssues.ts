@@ -7,7 +7,7 @@ import { pricingFor } from '@/w40k/data/registry'
 import { clampComp } from '../loadout/clamp'
 import { migrateSavedPicks } from '../loadout/migrate'
 import { type DroppedPicks, type PickOverflow, pickOverflow, rangedCapOverflow } from '../loadout/overflow'
-import { compositionAndSizeAtTier, compositionAndSizeOf, formerUnitSize } from '../loadout/unitSizes'
+import { compositionAndSizeOf, formerUnitSize, rosterShape } from '../loadout/unitSizes'
 import type { Roster, RosterUnit, UnitComp, ValidationIssue } from '../records'
 import { unitData } from '../unitData'
 import { warning } from './findings'
@@ -25,7 +25,7 @@ export function tierMakeupIssues(roster: Roster): ValidationIssue[] {
   return roster.units.flatMap((unit) => {
     const datasheet = unitData(roster, unit)
     const allied = Boolean(unit.alliedFactionId)
-    const { tier } = compositionAndSizeAtTier(datasheet, unit.tierIndex, allied)
+    const { tier } = rosterShape(datasheet, unit.tierIndex, allied)
     if (!datasheet?.composition || !tier?.counts || !unit.comp) return []
     const saved = clampComp(datasheet.composition, tier.models ?? 0, unit.comp).counts
     if (sameCounts(tier.counts, saved)) return []
@@ -121,7 +121,7 @@ function overflows<Row extends PickOverflow>(
 ): Overflow<Row>[] {
   return roster.units.flatMap((unit) => {
     if (!unit.comp) return []
-    const { composition, size } = compositionAndSizeAtTier(
+    const { composition, size } = rosterShape(
       unitData(roster, unit),
       unit.tierIndex,
       Boolean(unit.alliedFactionId),

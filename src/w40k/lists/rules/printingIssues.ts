@@ -1,6 +1,6 @@
 import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
-import { codexAvailabilityOf } from '@/w40k/data/codex'
+import { codexGameOf } from '@/w40k/data/codex'
 import { evaluateCrucibleBuild } from '../crucible/builds'
 import { CRUCIBLE_MAX_PER_ARMY, decodeCrucibleId, isCrucibleId } from '../formats/crucibleIds'
 import type { Roster, RosterUnit, ValidationIssue } from '../records'
@@ -15,7 +15,7 @@ export function mixedCodexIssues(roster: Roster): ValidationIssue[] {
       roster.units
         .filter((unit) => {
           const datasheet = unitData(roster, unit)
-          return datasheet && codexAvailabilityOf(datasheet) === game
+          return datasheet && codexGameOf(datasheet) === game
         })
         .map((unit) => unit.name),
     )

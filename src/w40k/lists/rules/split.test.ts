@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { ownSplitRule, splitNameKey, splitShown, unitSplitPlan } from './split'
+import { ownSplitRule, splitNameKey, splitPlan, splitShown } from './split'
 import { halvesLabel, splitIssues, splitToggleText } from './splitTexts'
 import { army, sheet, stubFaction } from './testing'
 
@@ -43,7 +43,7 @@ test('names are compared without plurals and apostrophes', () => {
 
 test('each transport lets one unit split in two: the first in the list that the player has marked for it', () => {
   const list = orks([boyz('one', false), boyz('two'), boyz('three'), 'Trukk', { uid: 'Nobz', split: true }])
-  const plan = unitSplitPlan(list)
+  const plan = splitPlan(list)
   expect(plan.get('two')).toMatchObject({
     source: { kind: 'transport', uid: 'Trukk' },
     halves: { a: 3, b: 2 },
@@ -59,7 +59,7 @@ test('each transport lets one unit split in two: the first in the list that the 
     "Nobz is marked to split, but its rule can't split it at this size",
   ])
   const freed = orks([boyz('two', false), boyz('three'), 'Trukk'])
-  expect(splitShown(unitSplitPlan(freed), freed.units[1]!)).toEqual({ a: 3, b: 2 })
+  expect(splitShown(splitPlan(freed), freed.units[1]!)).toEqual({ a: 3, b: 2 })
 })
 
 test('without a transport, the warning names transports that could split the unit', () => {
@@ -70,7 +70,7 @@ test('without a transport, the warning names transports that could split the uni
 })
 
 test('units with an ability of their own can split without a transport', () => {
-  const plan = unitSplitPlan(orks(['Ten', 'Twelve', 'Mixed']))
+  const plan = splitPlan(orks(['Ten', 'Twelve', 'Mixed']))
   const texts = ['Ten', 'Twelve', 'Mixed'].map((uid) => splitToggleText(false, plan.get(uid)!))
   expect(texts).toEqual([
     'Split into two units: 5 and 5 models',

@@ -114,7 +114,7 @@ function transportsNaming(roster: Roster, unit: RosterUnit): string[] {
  * Which units can split in two, and whether by their own ability or a transport's. Units marked to split get the
  * transports first, in list order.
  */
-export const unitSplitPlan = memoByRecord((roster: Roster): UnitSplitPlan => {
+export const splitPlan = memoByRecord((roster: Roster): UnitSplitPlan => {
   const carriers = roster.units.flatMap((unit) => {
     const datasheet = unitData(roster, unit)
     const targets = datasheet ? transportSplitTargets(datasheet) : []

@@ -6,8 +6,8 @@ import {
   type CannotSplitReason,
   type SplitHalves,
   type SplitSource,
+  splitPlan,
   type UnitSplit,
-  unitSplitPlan,
 } from './split'
 
 const anyOf = (names: readonly string[]) => joinNames(names, tr(' or '))
@@ -64,7 +64,7 @@ export function splitToggleText(marked: boolean, split: UnitSplit): string {
 export function splitIssues(roster: Roster): ValidationIssue[] {
   const marked = roster.units.filter((unit) => unit.split)
   if (!marked.length) return []
-  const plan = unitSplitPlan(roster)
+  const plan = splitPlan(roster)
   return marked.flatMap((unit) => {
     const split = plan.get(unit.uid)
     if (!split?.blocked) return []

@@ -111,7 +111,7 @@ export function isCharacterUpgraded(
  * Units that can bear Enhancements: printed Characters except Epic Heroes, then those that a detachment makes
  * Characters.
  */
-export function possibleEnhancementBearers(
+export function restrictionResolvers(
   datasheets: readonly Datasheet[],
   detachmentNames: readonly string[],
 ): MatchableUnit[] {

@@ -9,14 +9,14 @@ import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { attachRoleOf, companionsOf, squadOf } from '@/w40k/lists/rules/attachment/attachment'
 import type { LeaderStatGrant } from '@/w40k/lists/rules/grants/grantRecords'
 import {
-  attachedUnitAbilityGrants,
-  attachedUnitKeywordGrants,
-  attachedUnitSaveGrants,
-  attachedUnitStatGrants,
-  attachedUnitWeaponGrants,
+  donorAsEquipped,
+  donorWithEnhancement,
+  familyAbilityGrants,
+  familyKeywordConferrals,
+  familySaveGrants,
+  familyStatGrants,
+  familyWeaponGrants,
   ownUnitGrants,
-  withEnhancementAbility,
-  withEquippedAbilities,
 } from '@/w40k/lists/rules/grants/leaderGrants'
 import { rosterDetachments } from '@/w40k/lists/rules/roles'
 import type {
@@ -26,14 +26,14 @@ import type {
   WeaponKeywordGrant,
 } from '@/w40k/lists/stats/attachedUnitRecords'
 import { unitData } from '@/w40k/lists/unitData'
-import { crusadeAttachedUnitMods, crusadeAttachedUnitSaves } from './crusadeEffects'
-import { attachedUnitDoctrineGrants } from './doctrines'
+import { crusadeFamilyMods, crusadeFamilySaves } from './crusadeEffects'
+import { familyDoctrineGrants } from './doctrines'
 import { savesFromAttachedUnit } from './saves'
 
 // A unit with everyone attached to it, and what its members give each other.
 
 /** The members of an attached unit: the characters first, the bodyguard last. Undefined for a unit on its own. */
-export function attachedUnitMembers(roster: Roster, unit: RosterUnit): AttachedUnitMember[] | undefined {
+export function attachmentFamily(roster: Roster, unit: RosterUnit): AttachedUnitMember[] | undefined {
   const anchor = squadOf(roster, unit)
   const bodyguard = unitData(roster, anchor)
   if (!bodyguard) return undefined
@@ -69,7 +69,7 @@ export const heldEnhancement = (roster: Roster | undefined, { ru }: Pick<Attache
   )?.item
 
 /** A character's datasheet with what it carries in the list. */
-export function datasheetAsEquipped(roster: Roster | undefined, member: AttachedUnitMember): Datasheet {
+export function asDonor(roster: Roster | undefined, member: AttachedUnitMember): Datasheet {
   const { ru, unit } = member
   const shape = ru && compositionAndSizeOf(unit, ru)
   const equipped = shape?.composition
@@ -78,7 +78,7 @@ export function datasheetAsEquipped(roster: Roster | undefined, member: Attached
         ...grantedAbilityNames(shape.composition, ru?.comp, shape.size),
       ])
     : undefined
-  return withEnhancementAbility(withEquippedAbilities(unit, equipped), heldEnhancement(roster, member))
+  return donorWithEnhancement(donorAsEquipped(unit, equipped), heldEnhancement(roster, member))
 }
 
 function equippedOf({ ru, unit }: AttachedUnitMember): ReadonlySet<string> {
@@ -113,31 +113,31 @@ export function attachedUnitBonuses(
   const attached = members.filter(({ role }) => role && role !== 'Bodyguard')
   const squad = members.find(({ role }) => role === 'Bodyguard')
   const bodyguard = squad?.unit
-  const living = attached.filter(({ dead }) => !dead).map((member) => datasheetAsEquipped(roster, member))
-  const dead = attached.filter((member) => member.dead).map((member) => datasheetAsEquipped(roster, member))
+  const living = attached.filter(({ dead }) => !dead).map((member) => asDonor(roster, member))
+  const dead = attached.filter((member) => member.dead).map((member) => asDonor(roster, member))
   const alone = members.length === 1 ? members[0] : undefined
   // The only member, or else the bodyguard unless it is destroyed. Its rules about "this unit" apply to all members.
   const giver = alone ?? (squad?.dead ? undefined : squad)
   const own = giver && ownGrants(giver.unit)
-  const doctrines = attachedUnitDoctrineGrants(
+  const doctrines = familyDoctrineGrants(
     alone
-      ? members.map((member) => withEnhancementAbility(member.unit, heldEnhancement(roster, member)))
+      ? members.map((member) => donorWithEnhancement(member.unit, heldEnhancement(roster, member)))
       : living,
     members.map(({ unit }) => unit),
     roster ? rulesOf(roster) : [],
   )
 
   const weaponKeywords = distinctBy<WeaponKeywordGrant>(
-    [...attachedUnitWeaponGrants(living, bodyguard), ...doctrines.weapons, ...(own?.weapons ?? [])],
+    [...familyWeaponGrants(living, bodyguard), ...doctrines.weapons, ...(own?.weapons ?? [])],
     ({ keyword, kind }) => [keyword, kind],
   )
   const stats = [
-    ...attachedUnitStatGrants(living, bodyguard),
-    ...attachedUnitStatGrants(dead, bodyguard).filter((grant) => grant.wholeBattle),
+    ...familyStatGrants(living, bodyguard),
+    ...familyStatGrants(dead, bodyguard).filter((grant) => grant.wholeBattle),
     ...(own?.stats ?? []),
   ]
-  const saves = attachedUnitSaveGrants(living, bodyguard)
-  const keywords = attachedUnitKeywordGrants(living, bodyguard).map(({ keyword }) => keyword)
+  const saves = familySaveGrants(living, bodyguard)
+  const keywords = familyKeywordConferrals(living, bodyguard).map(({ keyword }) => keyword)
 
   const owners = new Map<string, string>()
   const enhancementFrom = new Map<string, string>()
@@ -162,16 +162,13 @@ export function attachedUnitBonuses(
       upgrades,
       wargear: new Set(others.flatMap((other) => [...equippedOf(other)])),
       units: others.map(({ unit }) => unit),
-      conferred: [
-        ...received.map(statMod),
-        ...others.flatMap(({ ru }) => crusadeAttachedUnitMods(ru?.crusade)),
-      ],
+      conferred: [...received.map(statMod), ...others.flatMap(({ ru }) => crusadeFamilyMods(ru?.crusade))],
       owners,
       weaponKeywords,
       saves: [
         ...saves,
-        ...others.flatMap((other) => savesFromAttachedUnit(member.unit, datasheetAsEquipped(roster, other))),
-        ...others.flatMap(({ ru, unit }) => crusadeAttachedUnitSaves(ru?.crusade, unit.name)),
+        ...others.flatMap((other) => savesFromAttachedUnit(member.unit, asDonor(roster, other))),
+        ...others.flatMap(({ ru, unit }) => crusadeFamilySaves(ru?.crusade, unit.name)),
       ],
       keywords,
     }
@@ -179,9 +176,6 @@ export function attachedUnitBonuses(
   return {
     inputs,
     weaponKeywords,
-    grantedAbilities: [
-      ...attachedUnitAbilityGrants(living, bodyguard),
-      ...(alone ? [] : doctrines.abilities),
-    ],
+    grantedAbilities: [...familyAbilityGrants(living, bodyguard), ...(alone ? [] : doctrines.abilities)],
   }
 }

@@ -3,7 +3,7 @@ import type { RosterUnit } from '@/w40k/lists/records'
 import type { AttachRole } from '@/w40k/lists/rules/attachment/attachment'
 import type { LeaderAbilityGrant } from '@/w40k/lists/rules/grants/grantRecords'
 import type { GivenSave } from './saves'
-import type { AttachedUnitContext } from './statMods'
+import type { FamilyContext } from './statMods'
 import type { WeaponKeywordGrant as UnitKeywordGrant } from './weaponBuffs'
 
 export interface WeaponKeywordGrant extends UnitKeywordGrant {
@@ -18,7 +18,7 @@ export interface WeaponKeywordGrant extends UnitKeywordGrant {
 export type GrantedAbility = Pick<LeaderAbilityGrant, 'ability' | 'source' | 'from'>
 
 /** Everything in an attached unit that affects the datasheet of one of its members. */
-export interface AttachedUnitEffects extends Required<AttachedUnitContext> {
+export interface AttachedUnitEffects extends Required<FamilyContext> {
   units: readonly Pick<Datasheet, 'name' | 'keywords' | 'modelKeywords' | 'abilities'>[]
   /** Enhancement or Upgrade in the attached unit → name of the first datasheet that has it. */
   owners: ReadonlyMap<string, string>

@@ -11,8 +11,8 @@ import { datasheet, unit, weapon } from '@/w40k/data/testing'
 import {
   bestSaveFromCrusade,
   crusadeAbilityExtras,
-  crusadeAttachedUnitMods,
-  crusadeAttachedUnitSaves,
+  crusadeFamilyMods,
+  crusadeFamilySaves,
   crusadeScouts,
   crusadeStatMods,
   crusadeUnitWindows,
@@ -61,10 +61,10 @@ test.each<[string, CustomEffect, CustomEffect | undefined]>([
 
 test('printed honours and scars affect the whole attached unit, those written by the player only their own unit', () => {
   const printed = { honours: [{ name: 'Obdurate Obedience' }], scars: [{ name: 'Crippling Damage' }] }
-  expect(crusadeAttachedUnitMods(printed).map((mod) => mod.statDelta)).toEqual([{ OC: 1 }, { M: -1 }])
+  expect(crusadeFamilyMods(printed).map((mod) => mod.statDelta)).toEqual([{ OC: 1 }, { M: -1 }])
   const written = custom({ stats: { OC: 1, Sv: 1 } })
   expect(crusadeStatMods(written)).toEqual([{ source: 'Own', statDelta: { OC: 1, Sv: -1 }, crusade: true }])
-  expect(crusadeAttachedUnitMods(written)).toEqual([])
+  expect(crusadeFamilyMods(written)).toEqual([])
 })
 
 test('effects that are only for Characters don’t change a squad in which one model is a Character', () => {
@@ -113,7 +113,7 @@ test('the best saves from a Crusade card are listed as abilities; attached units
     { name: 'Invulnerable Save', description: '4+', kind: '' },
     { name: 'Feel No Pain', description: '5+', kind: 'Crusade' },
   ])
-  expect(crusadeAttachedUnitSaves(card, 'Tank')).toEqual([
+  expect(crusadeFamilySaves(card, 'Tank')).toEqual([
     { save: 'invuln', value: 5, source: 'Blessed Hull', from: 'Tank', text: 'Mine' },
   ])
 })

@@ -102,7 +102,7 @@ export function crusadeStatMods(card: Card, datasheet?: Datasheet): StatMod[] {
 }
 
 /** The changes that a unit's Crusade card also makes to the units attached to it. */
-export const crusadeAttachedUnitMods = (card: Card): StatMod[] =>
+export const crusadeFamilyMods = (card: Card): StatMod[] =>
   crusadeStatMods(card).filter((mod) => mod.unitWide)
 
 export interface AttachedUnitSave {
@@ -116,7 +116,7 @@ export interface AttachedUnitSave {
 
 const rollOf = (save: string) => Number.parseInt(save, 10)
 
-export function crusadeAttachedUnitSaves(card: Card, from: string): AttachedUnitSave[] {
+export function crusadeFamilySaves(card: Card, from: string): AttachedUnitSave[] {
   return printedEffects(card)
     .filter(({ effect }) => !effect.ofCharacters)
     .flatMap(({ entry, effect }) => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { attachedUnitDoctrineGrants } from './doctrines'
+import { familyDoctrineGrants } from './doctrines'
 
 test('a character that keeps doctrines active gives their effects to its unit', () => {
   const sheet = (name: string, keywords: string[], ...texts: string[]) => ({
@@ -25,7 +25,7 @@ test('a character that keeps doctrines active gives their effects to its unit', 
       appliesTo: { excludeKeywords: ['Terminator'] },
     },
   ]
-  const { weapons, abilities } = attachedUnitDoctrineGrants([captain], [captain, sheet('Squad', [])], rules)
+  const { weapons, abilities } = familyDoctrineGrants([captain], [captain, sheet('Squad', [])], rules)
   expect(weapons.map(({ kind, keyword }) => `${kind} ${keyword}`)).toEqual(['ranged Assault', 'ranged Heavy'])
   expect(abilities.map((grant) => `${grant.ability} by ${grant.source}`)).toEqual([
     'Devastator Doctrine by Master of War',
@@ -33,5 +33,5 @@ test('a character that keeps doctrines active gives their effects to its unit', 
     'Swift Fire by Drill',
   ])
   const terminators = sheet('Terminators', ['Terminator'])
-  expect(attachedUnitDoctrineGrants([captain], [captain, terminators], rules).abilities).toHaveLength(2)
+  expect(familyDoctrineGrants([captain], [captain, terminators], rules).abilities).toHaveLength(2)
 })

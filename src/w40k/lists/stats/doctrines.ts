@@ -71,7 +71,7 @@ export interface DoctrineGrants {
 }
 
 /** The weapon keywords and abilities that an attached unit gets from the doctrines of its characters. */
-export function attachedUnitDoctrineGrants(
+export function familyDoctrineGrants(
   characters: readonly Sheet[],
   family: readonly Sheet[],
   rules: readonly Rule[],

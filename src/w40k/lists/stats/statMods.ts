@@ -17,7 +17,7 @@ import { detachmentMods, registryEnhancementMods, registryWargearMods } from './
 import { pairedWeaponMods } from './pairedWeapons'
 
 /** Everything that the surviving members of an attached unit add to the characteristics of one of them. */
-export interface AttachedUnitContext {
+export interface FamilyContext {
   /** Enhancements in the attached unit, including the unit's own. */
   enhancements?: readonly string[]
   /** The detachment that each Enhancement was taken from. */
@@ -46,7 +46,7 @@ export interface StatModOptions {
   /** The unit's wargear, in lower case. */
   wargearOptions?: ReadonlySet<string>
   loadout?: SheetLoadout
-  family?: AttachedUnitContext
+  family?: FamilyContext
   crusade?: CrusadeCard
   /** Whether only the rules for building a list apply, and not those for play. */
   listTime?: boolean

@@ -3,14 +3,14 @@ import { equippedWargearNames } from '@/w40k/lists/loadout/kitRules'
 import { compositionAndSizeOf } from '@/w40k/lists/loadout/unitSizes'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { chosenKeyword } from '@/w40k/lists/rules/chosenKeyword'
-import { type AttachedUnitContext, activeMods } from './statMods'
+import { activeMods, type FamilyContext } from './statMods'
 
 /** A unit whose characteristics are needed: in a list, or just its datasheet. */
 export interface UnitStatsInput {
   data: Datasheet
   roster?: Roster
   rosterUnit?: RosterUnit
-  family?: AttachedUnitContext
+  family?: FamilyContext
 }
 
 /** The changes in force for a unit, gathered from its entry in the list. */

@@ -4,7 +4,7 @@ import { group, model, option, unit, weapon } from '@/w40k/data/testing'
 import { army, sheet, stubFaction } from '@/w40k/lists/rules/testing'
 import { crusadeCard } from '@/w40k/lists/testing'
 import { bearerLoadout, bearerRowName, pickedWeapons } from './pickedWeapon'
-import { activeWeaponKeywordGrants, bumpDice, createWeaponBuff } from './weaponBuffs'
+import { activeWeaponKeywordGrants, bumpDice, weaponBuffer } from './weaponBuffs'
 import { weaponMatches } from './weaponScope'
 
 const gun = (name: string, ...keywords: string[]): WeaponProfile => ({ ...weapon(name), keywords })
@@ -76,7 +76,7 @@ const listed = (enhancementName: string, data = squad()) => {
 }
 
 test('a changed characteristic is marked and stays within its bounds', () => {
-  const buffed = (name: string, printed = pistol) => createWeaponBuff(listed(name))(printed)
+  const buffed = (name: string, printed = pistol) => weaponBuffer(listed(name))(printed)
   expect(buffed('Blessed', { ...pistol, d: 'D6' })).toMatchObject({
     weapon: { d: 'D6+1' },
     boosts: { d: 'up' },
@@ -92,9 +92,9 @@ test('a changed characteristic is marked and stays within its bounds', () => {
 
 test('a weapon is not given a keyword again with another value', () => {
   const args = listed('Quick')
-  const { weapon: quick, sources } = createWeaponBuff({ ...args, keywords: true })(pistol)
+  const { weapon: quick, sources } = weaponBuffer({ ...args, keywords: true })(pistol)
   expect([quick.keywords, sources]).toEqual([['Sustained Hits D3', 'Lethal Hits'], ['Quick']])
-  expect(createWeaponBuff(args)(pistol).weapon).toBe(pistol)
+  expect(weaponBuffer(args)(pistol).weapon).toBe(pistol)
   expect(activeWeaponKeywordGrants(args).map((grant) => grant.keyword)).toEqual([
     'Lethal Hits',
     'Sustained Hits 1',
@@ -102,7 +102,7 @@ test('a weapon is not given a keyword again with another value', () => {
 })
 
 test('the value of a keyword that the weapon already has is raised if the text says so', () => {
-  const buffed = createWeaponBuff({ ...listed('Shiny'), keywords: true })
+  const buffed = weaponBuffer({ ...listed('Shiny'), keywords: true })
   const held = [gun('A'), gun('B', 'Sustained Hits 2', 'Heavy'), pistol].map(
     (weapon) => buffed(weapon).weapon.keywords,
   )
@@ -110,7 +110,7 @@ test('the value of a keyword that the weapon already has is raised if the text s
 })
 
 test('an Enhancement changes its bearer’s weapon, but not the same weapon of other models', () => {
-  const buffed = createWeaponBuff(listed('Blessed'))
+  const buffed = weaponBuffer(listed('Blessed'))
   const damage = [undefined, { bearer: true }, { bearer: false }].map((row) => buffed(pistol, row).weapon.d)
   expect(damage).toEqual(['2', '2', '1'])
   expect(bearerLoadout(squad(), listed('Blessed').rosterUnit)).toEqual({
@@ -123,7 +123,7 @@ test('an Enhancement that improves one ranged weapon applies only if its bearer 
   const args = listed('Tuned')
   expect(pickedWeapons(args)).toMatchObject([{ key: 'pistol', copies: 1, source: 'Tuned' }])
   expect(pickedWeapons(listed('Tuned', squad(gun('Rifle'))))).toEqual([])
-  const buffed = createWeaponBuff(args)
+  const buffed = weaponBuffer(args)
   expect(buffed(pistol, { bearer: true }).weapon.s).toBe('4')
   expect(buffed(pistol, { bearer: true, picked: 'card' }).weapon.s).toBe('5')
 })
@@ -150,7 +150,7 @@ test('weapon keywords from honours are added even if other granted keywords are 
     ...roster.units[0]!,
     crusade: crusadeCard({ honours: [{ name: 'Deadly Combatant' }] }),
   }
-  const buffed = createWeaponBuff({ data, roster, rosterUnit })
+  const buffed = weaponBuffer({ data, roster, rosterUnit })
   expect(data.weapons.map((profile) => buffed(profile).weapon.keywords)).toEqual([
     ['Sustained Hits D3'],
     ['Sustained Hits 1'],

@@ -62,7 +62,7 @@ interface BufferArgs extends UnitStatsInput {
   keywords?: boolean
 }
 
-export function createWeaponBuff(args: BufferArgs): WeaponRowBuff {
+export function weaponBuffer(args: BufferArgs): WeaponRowBuff {
   const { data, roster, rosterUnit, alliedFactionId, keywords = false } = args
   const given = (mod: StatMod) => ((keywords || mod.crusade) && mod.weaponKeywords) || []
   const mods = unitMods(args, { alliedFactionId }).filter((mod) => mod.weaponDelta || given(mod).length)

@@ -14,7 +14,7 @@ import { Text } from '@/ui/Text'
 import type { Datasheet, WeaponKind, WeaponProfile } from '@/w40k/data/records'
 import { StatLine } from '@/w40k/datasheets/StatLine'
 import { browseWeaponCount } from '@/w40k/lists/loadout/carriedWeapons'
-import { compositionAndSizeAtTier, unitSizeAtTier } from '@/w40k/lists/loadout/unitSizes'
+import { rosterShape, unitSizeAtTier } from '@/w40k/lists/loadout/unitSizes'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { profileInvuln } from '@/w40k/lists/stats/modelSaves'
 import { defensiveSave, INVULN_NAME } from '@/w40k/lists/stats/saves'
@@ -75,7 +75,7 @@ function Weapons({ unit, kind }: { unit: Datasheet; kind: WeaponKind }) {
     .map((weapon) => ({ weapon, name: cleanWeaponName(weapon.name) }))
     .sort((a, b) => a.name.localeCompare(b.name))
   if (!weapons.length) return null
-  const countOf = browseWeaponCount(compositionAndSizeAtTier(unit).composition, unitSizeAtTier(unit))
+  const countOf = browseWeaponCount(rosterShape(unit).composition, unitSizeAtTier(unit))
   return (
     <View style={styles.part}>
       <View style={styles.heading}>

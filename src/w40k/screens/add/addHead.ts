@@ -2,7 +2,7 @@ import { tg } from '@/i18n/content'
 import { joinWithColon, tr } from '@/i18n/tr'
 import type { Datasheet, PricingTier } from '@/w40k/data/records'
 import { pricingFor } from '@/w40k/data/registry'
-import { editionAndFactionOf, initialLoadoutOf } from '@/w40k/lists/loadout/initialLoadout'
+import { asItComes, editionAndFactionOf } from '@/w40k/lists/loadout/initialLoadout'
 import { raisedPrice } from '@/w40k/lists/loadout/points'
 import { defaultLoadouts } from '@/w40k/lists/loadout/savedLoadouts'
 import { memoByRecord } from '@/w40k/lists/memo'
@@ -31,7 +31,7 @@ const sizePrices = (tiers: readonly PricingTier[]): string =>
 
 function deriveHead(roster: Roster, unit: Datasheet, alliedFactionId?: string): CatalogRowContent {
   const allied = alliedFactionId !== undefined
-  const comes = initialLoadoutOf(unit, allied, editionAndFactionOf(roster, alliedFactionId))
+  const comes = asItComes(unit, allied, editionAndFactionOf(roster, alliedFactionId))
   const limit = addLimitFor(roster, unit, alliedFactionId)
   const count = roster.units.filter(
     (other) => other.unitId === unit.id && other.alliedFactionId === alliedFactionId,

@@ -10,9 +10,9 @@ import {
   ruleAppliesToAllModels,
 } from '@/w40k/datasheets/ruleScopes'
 import { offeredDetachments } from '@/w40k/lists/formats/patrols'
-import { initialLoadoutOf } from '@/w40k/lists/loadout/initialLoadout'
+import { asItComes } from '@/w40k/lists/loadout/initialLoadout'
 import { fieldedKitRules, isWargearAbility, wargearOptionAbilityNames } from '@/w40k/lists/loadout/kitRules'
-import { compositionAndSizeAtTier } from '@/w40k/lists/loadout/unitSizes'
+import { rosterShape } from '@/w40k/lists/loadout/unitSizes'
 import type { Roster } from '@/w40k/lists/records'
 
 type RuleRow = Pick<ExtraRow, 'name' | 'description' | 'kind'>
@@ -53,11 +53,11 @@ export function datasheetRulesInList(
       .map(({ name, description }): RuleRow => ({ name, description, kind: 'Wargear' })),
   ]
 
-  const { index, comp } = initialLoadoutOf(unit, allied, {
+  const { index, comp } = asItComes(unit, allied, {
     edition,
     factionId: alliedFactionId ?? list.factionId,
   })
-  const { composition, size } = compositionAndSizeAtTier(unit, index, allied)
+  const { composition, size } = rosterShape(unit, index, allied)
   const known = new Set([...innate, ...rows].map(({ name }) => norm(name)))
   const kit = composition ? fieldedKitRules({ composition, comp, size }, unit.abilities) : []
   for (const { name, text } of kit) {

@@ -4,7 +4,7 @@ import { tgRule } from '@/i18n/content'
 import { gearLine } from '@/i18n/gearNames'
 import { tr, trc } from '@/i18n/tr'
 import { UnitRow } from '@/lists/UnitRow'
-import { listUnitPhotoKey } from '@/photos/listPhotos'
+import { copyKeyFor } from '@/photos/listPhotos'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Radius, relicGold, Spacing, themedSheet } from '@/theme/tokens'
@@ -76,7 +76,7 @@ export const ArmySheetRow = memo(function ArmySheetRow(props: InArmy & { item: R
     <UnitRow
       name={unitName(army, ru)}
       points={isPatrol(army) ? undefined : (unitPrice(army, item, live) ?? tr('TBD'))}
-      photoKey={pictured ? listUnitPhotoKey(army, ru) : undefined}
+      photoKey={pictured ? copyKeyFor(army, ru) : undefined}
       rail={{ width: 3, backgroundColor: faction.accent }}
       frame={frame}
       pointsColor={faction.accentBright}

@@ -8,7 +8,7 @@ import { CRUCIBLE_MAX_PER_ARMY, isCrucibleId } from '@/w40k/lists/formats/crucib
 import { defaultComp } from '@/w40k/lists/loadout/defaults'
 import { wargearCost } from '@/w40k/lists/loadout/kitCost'
 import { raisedPrice } from '@/w40k/lists/loadout/points'
-import { compositionAndSizeAtTier } from '@/w40k/lists/loadout/unitSizes'
+import { rosterShape } from '@/w40k/lists/loadout/unitSizes'
 
 /** Units of one datasheet and size. */
 export interface FieldableUnit {
@@ -59,7 +59,7 @@ function picksOf(unit: Datasheet, collection: Collection, { most, paintedOnly }:
 
 /** Points that the default wargear adds to a unit's price. */
 function usualKitPrice(unit: Datasheet, tierIndex: number): number {
-  const { composition, size } = compositionAndSizeAtTier(unit, tierIndex)
+  const { composition, size } = rosterShape(unit, tierIndex)
   return composition ? wargearCost(composition, defaultComp(composition, size), unit.wargear) : 0
 }
 

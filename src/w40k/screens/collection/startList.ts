@@ -10,7 +10,7 @@ import { getFactionData, pricingFor } from '@/w40k/data/registry'
 import { KOTC, KOTC_TYPE } from '@/w40k/lists/formats/kotc'
 import { defaultComp } from '@/w40k/lists/loadout/defaults'
 import { wargearCost } from '@/w40k/lists/loadout/kitCost'
-import { compositionAndSizeAtTier, tierMakeupLabel } from '@/w40k/lists/loadout/unitSizes'
+import { rosterShape, tierMakeupLabel } from '@/w40k/lists/loadout/unitSizes'
 import type { ListOperations } from '@/w40k/lists/operations'
 import type { Roster } from '@/w40k/lists/records'
 import { datasheetMax } from '@/w40k/lists/rules/copyLimits'
@@ -79,7 +79,7 @@ export const fieldableSummary = ({ units, points, datasheets }: FieldableSet): F
 
 /** The fields of a new unit in this size, with its default wargear. */
 function unitFields({ unit, tierIndex }: FieldableUnit): UnitFields {
-  const { composition, size, tier } = compositionAndSizeAtTier(unit, tierIndex)
+  const { composition, size, tier } = rosterShape(unit, tierIndex)
   const comp = composition ? defaultComp(composition, size) : undefined
   return {
     unitId: unit.id,

@@ -24,7 +24,7 @@ import { useWayToPage } from '@/ui/wayTo'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import type { BattleRecord } from '@/w40k/battle/records'
 import { factionName } from '@/w40k/battle/report/facts'
-import { readSharedRecord, type SharedGameTexts, sharedGameTexts } from '@/w40k/battle/report/sharedGame'
+import { readSharedRecord, type SharedGameTexts, sharedWords } from '@/w40k/battle/report/sharedGame'
 import { ErrorPage } from '../log/BattleReportErrorPage'
 import { ReportPage } from '../log/ReportPage'
 import { ReportRow } from '../log/ReportRow'
@@ -93,7 +93,7 @@ function Found({ item, viewerId }: FoundProps) {
   }))
   const full = useQuery(item.id, () => getSharedGameRecord(item.id)).data
   const battle = useMemo(() => readSharedRecord(full, card, item), [full, card, item])
-  const words = sharedGameTexts(item, battle, viewerId, factionName)
+  const words = sharedWords(item, battle, viewerId, factionName)
   const { own, left, right } = words
   const seats = useMemo(() => ({ me: left, opponent: right }), [left, right])
   const renderFoot = useCallback(

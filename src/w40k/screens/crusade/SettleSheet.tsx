@@ -26,17 +26,17 @@ import {
   XP_SOURCES,
 } from '@/w40k/data/crusadeTables'
 import {
-  type BattleSettlementDraft,
   DEVOURING_BLESSING,
   type DestroyedEnemyShare,
   draftToSettlement,
   killsGiven,
   mustBlow,
-  newBattleSettlementDraft,
+  newSettleDraft,
+  type SettleDraft,
+  type SettleDraftUnit,
   SURVIVOR_BLESSING,
   setDraftUnit,
   survivorXp,
-  type UnitSettlementDraft,
   unansweredUnitCount,
   wouldLeave,
 } from '@/w40k/lists/crusade/battleSettlementDraft'
@@ -60,7 +60,7 @@ const DEVOURED: readonly { id: DestroyedEnemyShare; label: string }[] = [
   { id: 'all', label: trk('All of it (+3 RP)') },
 ]
 
-type UnitChange = Partial<UnitSettlementDraft>
+type UnitChange = Partial<SettleDraftUnit>
 
 interface SettleSheetProps {
   game: CrusadeGame
@@ -76,11 +76,9 @@ export function SettleSheet({ game, battle, onClose }: SettleSheetProps) {
     getRoster: state.getRoster,
     updateCrusade: state.updateCrusade,
   }))
-  const [draft, setDraft] = useState(() =>
-    restoredBattleSettlementDraft(newBattleSettlementDraft(game, battle), force),
-  )
+  const [draft, setDraft] = useState(() => restoredBattleSettlementDraft(newSettleDraft(game, battle), force))
   const latest = useRef(draft)
-  const edit = useCallback((next: BattleSettlementDraft) => {
+  const edit = useCallback((next: SettleDraft) => {
     latest.current = next
     setDraft(next)
     keepBattleSettlementDraft(next)
@@ -180,7 +178,7 @@ const Agendas = ({ names }: { names: readonly string[] }) =>
   )
 
 interface BlessingsProps {
-  draft: BattleSettlementDraft
+  draft: SettleDraft
   onDevour: (devouring: DestroyedEnemyShare) => void
 }
 
@@ -211,7 +209,7 @@ const Blessings = ({ draft: { blessings, devouring }, onDevour }: BlessingsProps
 // ---- One unit ----
 
 interface UnitRowProps {
-  unit: UnitSettlementDraft
+  unit: SettleDraftUnit
   /** XP that a Blessing gives the unit for surviving. */
   survivor: number
   onChange: (uid: string, fields: UnitChange) => void
@@ -301,7 +299,7 @@ const Count = ({ label, value, onChange }: CountProps) => (
 )
 
 interface OutOfActionProps {
-  unit: UnitSettlementDraft
+  unit: SettleDraftUnit
   onChange: (fields: UnitChange) => void
 }
 

@@ -10,7 +10,7 @@ import { pricingFor } from '@/w40k/data/registry'
 import { isCrucibleId } from '@/w40k/lists/formats/crucibleIds'
 import { defaultLoadoutFor } from '@/w40k/lists/loadout/initialLoadout'
 import { clearDefaultLoadout, defaultLoadouts, saveDefaultLoadout } from '@/w40k/lists/loadout/savedLoadouts'
-import { compositionAndSizeAtTier } from '@/w40k/lists/loadout/unitSizes'
+import { rosterShape } from '@/w40k/lists/loadout/unitSizes'
 import { playRulesOf } from '@/w40k/lists/playRules'
 import { unitData } from '@/w40k/lists/unitData'
 import type { UnitPartProps } from './unitPartProps'
@@ -21,7 +21,7 @@ export function DefaultLoadoutPart({ roster, unit }: UnitPartProps) {
   usePref(defaultLoadouts)
   const data = unitData(roster, unit)
   const allied = Boolean(unit.alliedFactionId)
-  const { composition, size } = compositionAndSizeAtTier(data, unit.tierIndex, allied)
+  const { composition, size } = rosterShape(data, unit.tierIndex, allied)
   const hasChoice = (composition !== null && size > 0) || (pricingFor(data, allied)?.length ?? 0) > 1
   if (!hasChoice || playRulesOf(roster).units === 'fixed' || isCrucibleId(unit.unitId)) return null
 

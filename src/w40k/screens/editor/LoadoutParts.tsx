@@ -13,9 +13,9 @@ import { playRulesOf } from '@/w40k/lists/playRules'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { changedUnitSizeIssues, tierMakeupIssues } from '@/w40k/lists/rules/loadoutIssues'
 import { unitStatusInList } from '@/w40k/lists/rules/unitStatusInList'
-import { attachedUnitContextFor } from '@/w40k/lists/stats/attachedUnitContext'
 import { enhancementBearer } from '@/w40k/lists/stats/bearer'
-import { createWeaponBuff } from '@/w40k/lists/stats/weaponBuffs'
+import { familyContextFor } from '@/w40k/lists/stats/familyContext'
+import { weaponBuffer } from '@/w40k/lists/stats/weaponBuffs'
 import { compForTierChange } from '@/w40k/lists/transactions'
 import { CompositionEditor } from './loadout/CompositionEditor'
 import type { UnitPartProps } from './unitPartProps'
@@ -70,11 +70,11 @@ export function LoadoutPart({ roster, unit }: UnitPartProps) {
       composition={composition}
       size={size}
       comp={unit.comp}
-      buff={createWeaponBuff({
+      buff={weaponBuffer({
         data,
         roster,
         rosterUnit: unit,
-        family: attachedUnitContextFor(roster, unit),
+        family: familyContextFor(roster, unit),
       })}
       bearer={enhancementBearer(data, unit)?.model}
       onChange={(comp, wargearPoints) => setUnitComp(roster.id, unit.uid, { comp, wargearPoints })}

@@ -11,7 +11,7 @@ import { Text } from '@/ui/Text'
 import { ToggleBox } from '@/ui/ToggleBox'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { missingKeywordChoice } from '@/w40k/lists/rules/chosenKeyword'
-import { unitSplitPlan } from '@/w40k/lists/rules/split'
+import { splitPlan } from '@/w40k/lists/rules/split'
 import { splitSourceLabel, splitToggleText } from '@/w40k/lists/rules/splitTexts'
 import { unitStatusInList } from '@/w40k/lists/rules/unitStatusInList'
 import { attachmentOf } from './entry/attachment'
@@ -99,7 +99,7 @@ export function WarlordPart({ roster, unit }: UnitPartProps) {
 
 export function UnitSplitPart({ roster, unit }: UnitPartProps) {
   const updateUnit = useRosters((state) => state.updateUnit)
-  const split = unitSplitPlan(roster).get(unit.uid)
+  const split = splitPlan(roster).get(unit.uid)
   if (!split) return null
   const on = Boolean(unit.split)
   return (

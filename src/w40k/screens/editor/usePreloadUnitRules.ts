@@ -2,7 +2,7 @@ import { useRef } from 'react'
 import { eachWhenIdle, whenIdle } from '@/platform/idle'
 import { usePageEffect } from '@/ui/pageOpening'
 import type { Roster } from '@/w40k/lists/records'
-import { unitSplitPlan } from '@/w40k/lists/rules/split'
+import { splitPlan } from '@/w40k/lists/rules/split'
 import { preloadAllies } from '../add/allyCatalog'
 import { attachmentOf } from './entry/attachment'
 import { datasheetInList } from './entry/sheet'
@@ -28,7 +28,7 @@ export function usePreloadUnitRules(roster: Roster): void {
         if (!unit) return
         datasheetInList(latest.current, unit)
         attachmentOf(latest.current, unit)
-        unitSplitPlan(latest.current)
+        splitPlan(latest.current)
       }),
     [datasheets],
   )

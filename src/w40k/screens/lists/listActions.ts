@@ -2,7 +2,7 @@ import { useRouter } from 'expo-router'
 import { useMemo } from 'react'
 import { tr } from '@/i18n/tr'
 import { isLocked } from '@/lists/locks'
-import { newItemBecomesActive } from '@/lists/newListsActive'
+import { takesTheSeat } from '@/lists/newListsActive'
 import { singleTap } from '@/platform/doubleTap'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { confirm } from '@/ui/confirm'
@@ -67,7 +67,7 @@ export function useListActions() {
       },
 
       duplicate: singleTap(({ id, factionId, colour }: Roster) => {
-        const seated = newItemBecomesActive(activeRosterId, (active) => getRoster(active) !== undefined)
+        const seated = takesTheSeat(activeRosterId, (active) => getRoster(active) !== undefined)
         duplicateRoster(id)
         if (seated) setFaction(factionId, colour)
       }),

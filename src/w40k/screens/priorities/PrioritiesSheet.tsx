@@ -31,7 +31,7 @@ import {
   PREVIEW_PHASES,
   type PreviewTurn,
   previewForce,
-  previewListKey,
+  previewList,
   previewRows,
 } from './preview'
 
@@ -133,7 +133,7 @@ function Rows({ roster, turn, phase, against, accent, dragging, onDragging }: Ro
   const priorities = useRowPriorities()
   const isLow = useShortScreen(LOW_WINDOW_HEIGHT)
   const rows = useMemo(() => previewRows(previewForce(roster), phase, turn), [roster, phase, turn])
-  const list = previewListKey(roster)
+  const list = previewList(roster)
   const arranged = arrangePreview(rows, priorityView(priorities, against), list)
   if (!arranged.length) return <Nothing />
 

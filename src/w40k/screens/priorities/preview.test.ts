@@ -11,7 +11,7 @@ import {
   PREVIEW_PHASES,
   type PreviewTurn,
   previewForce,
-  previewListKey,
+  previewList,
   previewRows,
 } from './preview'
 
@@ -19,7 +19,7 @@ const roster = {
   ...myList('orks', [{ name: 'Boyz' }, { name: 'Warboss' }]),
   detachmentNames: ['War Horde'],
 }
-const list = previewListKey(roster)
+const list = previewList(roster)
 const keysOf = (rows: readonly { key: string }[]) => rows.map(({ key }) => key)
 
 test.each<[PreviewTurn, Side]>([

@@ -49,8 +49,7 @@ export const previewForce = memoByRecord((roster: Roster) => buildForce(armyFrom
  * Key of this list in the settings that sort and hide the battle tracker's rules. A battle with the list uses the same
  * key.
  */
-export const previewListKey = ({ id }: Roster): string =>
-  priorityListKey({ ...NO_SESSION, rosterId: id }, 'me')
+export const previewList = ({ id }: Roster): string => priorityListKey({ ...NO_SESSION, rosterId: id }, 'me')
 
 const NEW_ORDERS: PreviewRow = { key: 'new-orders', row: NEW_ORDERS_ROW }
 const REROLL: PreviewRow = { key: 'command-reroll', row: COMMAND_REROLL_ROW }

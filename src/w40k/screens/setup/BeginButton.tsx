@@ -8,10 +8,10 @@ import { Icon } from '@/ui/Icon'
 import { Text } from '@/ui/Text'
 import { useWayToPage } from '@/ui/wayTo'
 import { linkedRoomTeam } from '@/w40k/battle/room/trackedBattle'
-import { beginButtonAction } from '@/w40k/battle/rules/formats/doubles'
+import { returningSeatOffer } from '@/w40k/battle/rules/formats/doubles'
 import { type ArmyLegality, armyLegality, isIllegal } from '@/w40k/battle/setup/legality'
 import { ownMovesLeft } from '@/w40k/battle/setup/moves'
-import { battleStartBlocker, startBlockerExceptMoves } from '@/w40k/battle/setup/readiness'
+import { beginNeed, startBlockerExceptMoves } from '@/w40k/battle/setup/readiness'
 import type { StepKey } from '@/w40k/battle/setup/steps'
 import { LegalitySheet } from './LegalitySheet'
 import { moveLabel } from './PreBattleMoveRow'
@@ -34,7 +34,7 @@ interface BeginButtonProps {
  */
 export function BeginButton(props: BeginButtonProps) {
   const offer = useBattleProposalState(({ declined, trackedIn }) =>
-    beginButtonAction({
+    returningSeatOffer({
       hasSession: false,
       beginDeclined: declined,
       teamHasTracker: trackedIn !== undefined,
@@ -64,7 +64,7 @@ export function BeginButton(props: BeginButtonProps) {
 function Begin({ step, onNeed }: BeginButtonProps) {
   const { accent } = useFactionTheme().faction
   const begin = useProposeOrStartBattle()
-  const need = useSetup(battleStartBlocker)
+  const need = useSetup(beginNeed)
   const { data } = useSetupStore()
   const otherSizes = useOtherGameSizes()
   const [checked, setChecked] = useState<readonly ArmyLegality[]>([])

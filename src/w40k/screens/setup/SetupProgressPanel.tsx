@@ -10,7 +10,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Icon } from '@/ui/Icon'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
-import { battleStartBlocker, stepDone } from '@/w40k/battle/setup/readiness'
+import { beginNeed, stepDone } from '@/w40k/battle/setup/readiness'
 import type { SetupStep, StepKey } from '@/w40k/battle/setup/steps'
 import { BeginButton } from './BeginButton'
 import { useBattleProposalState } from './room/RoomProvider'
@@ -135,7 +135,7 @@ const Pill = memo(function Pill({ n, step, selected, isDone, onSelect }: PillPro
 /** Link to the step in which something is still missing, or the button that begins the battle. */
 function NextNeed({ steps, step, onSelect }: StepTrackerProps) {
   const { accent } = useFactionTheme().faction
-  const need = useSetup(battleStartBlocker)
+  const need = useSetup(beginNeed)
   const isTracked = useBattleProposalState(({ trackedIn }) => trackedIn !== undefined)
   if (!need || isTracked) return <BeginButton />
   if (need.step === step?.key) return null

@@ -1,5 +1,5 @@
 import { useCallback } from 'react'
-import { battleStartBlocker } from '@/w40k/battle/setup/readiness'
+import { beginNeed } from '@/w40k/battle/setup/readiness'
 import { useLinkedSetup } from './room/RoomProvider'
 import { useSetupStore } from './SetupProvider'
 import { useStartBattle } from './useStartBattle'
@@ -11,7 +11,7 @@ export function useProposeOrStartBattle(): () => void {
   const start = useStartBattle()
   return useCallback(() => {
     const setup = data.getState()
-    if (battleStartBlocker(setup)) return
+    if (beginNeed(setup)) return
     if (setup.choices.linkedCode) beginnings.propose()
     else start()
   }, [data, beginnings, start])

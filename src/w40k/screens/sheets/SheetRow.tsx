@@ -3,7 +3,7 @@ import { tgRule } from '@/i18n/content'
 import { gearLine } from '@/i18n/gearNames'
 import { tr, trc } from '@/i18n/tr'
 import { UnitFactLines, UnitRow } from '@/lists/UnitRow'
-import { listUnitPhotoKey } from '@/photos/listPhotos'
+import { copyKeyFor } from '@/photos/listPhotos'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { relicGold } from '@/theme/tokens'
 import type { HoldHandlers } from '@/ui/Panel'
@@ -18,7 +18,7 @@ import { unitPointsInRoster } from '@/w40k/lists/loadout/points'
 import { loadoutSummary } from '@/w40k/lists/loadout/summary'
 import { compositionAndSizeOf } from '@/w40k/lists/loadout/unitSizes'
 import type { Roster } from '@/w40k/lists/records'
-import { splitShown, unitSplitPlan } from '@/w40k/lists/rules/split'
+import { splitPlan, splitShown } from '@/w40k/lists/rules/split'
 import { halvesLabel } from '@/w40k/lists/rules/splitTexts'
 import type { SheetItem } from './sheetGroups'
 
@@ -49,13 +49,13 @@ export const SheetRow = memo(function SheetRow(props: SheetRowProps) {
     const { composition, size } = compositionAndSizeOf(data, ru)
     return composition ? loadoutSummary(composition, size, ru.comp, true) : []
   }, [data, ru])
-  const halves = ru.split && splitShown(unitSplitPlan(roster), ru)
+  const halves = ru.split && splitShown(splitPlan(roster), ru)
   const relic = ru.enhancementName || ru.upgradeName
   return (
     <UnitRow
       name={ru.name}
       points={isPatrol(roster) ? undefined : unitPointsInRoster(roster, ru)}
-      photoKey={listUnitPhotoKey(roster, ru)}
+      photoKey={copyKeyFor(roster, ru)}
       active={active}
       hold={hold}
       {...wayOf(item)}

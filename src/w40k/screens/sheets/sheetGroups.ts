@@ -13,7 +13,7 @@ import { carriedWeaponCounts, weaponIsCarried } from '@/w40k/lists/loadout/carri
 import { compositionAndSizeOf } from '@/w40k/lists/loadout/unitSizes'
 import { memoByUnit } from '@/w40k/lists/memoByUnit'
 import type { Roster } from '@/w40k/lists/records'
-import { datasheetAsEquipped } from '@/w40k/lists/stats/attachedUnitBonuses'
+import { asDonor } from '@/w40k/lists/stats/attachedUnitBonuses'
 import { unitData } from '@/w40k/lists/unitData'
 import { shownOrder } from '@/w40k/lists/unitOrder'
 import { searchHints } from '@/w40k/lists/unitSearch'
@@ -49,7 +49,7 @@ const asCarried = memoByUnit((roster, ru): Datasheet | undefined => {
   const carried = carriedWeaponCounts(composition, ru.comp, size)
   const factionId = ru.alliedFactionId ?? roster.factionId
   return {
-    ...datasheetAsEquipped(roster, { ru, unit, factionId }),
+    ...asDonor(roster, { ru, unit, factionId }),
     weapons: unit.weapons.filter(({ name, ref }) => ref || weaponIsCarried(carried, name)),
   }
 })

@@ -1,6 +1,6 @@
 import { genId, newId } from '@/basics/ids'
 import { tr } from '@/i18n/tr'
-import { newItemBecomesActive } from '@/lists/newListsActive'
+import { takesTheSeat } from '@/lists/newListsActive'
 import { EDITION_NAMES } from '@/prefs/editions'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { confirm } from '@/ui/confirm'
@@ -29,7 +29,7 @@ export function useCopyList() {
   const { setFaction } = useFactionTheme()
   const shown = useEditionId()
   return (list: Roster, { prefix, name, lacks }: Copy) => {
-    const isActive = newItemBecomesActive(activeRosterId, (id) => getRoster(id) !== undefined)
+    const isActive = takesTheSeat(activeRosterId, (id) => getRoster(id) !== undefined)
     const points = list.pointsLimit || list.units.reduce((sum, unit) => sum + unit.points, 0)
     const dpLimit = defaultDp(points)
     // Give the units new uids. The original ones are just positions, such as "arc-0", so the copies of two lists would

@@ -20,7 +20,7 @@ import { sideStatBlocks, sideWeaponBuff } from '@/w40k/threat/display'
 import { type EffectToggle, tapStratToggle } from '@/w40k/threat/offers'
 import type { ThreatPhase } from '@/w40k/threat/records'
 import type { ThreatRun } from '@/w40k/threat/run'
-import { carriedEnhancementName, type ResolvedSide, type SideUnit } from '@/w40k/threat/sides'
+import { pickShown, type ResolvedSide, type SideUnit } from '@/w40k/threat/sides'
 import { toggleWeaponProfile } from '@/w40k/threat/state'
 import { CompositionEditor } from '../editor/loadout/CompositionEditor'
 import { ArtHeader } from './ArtHeader'
@@ -219,7 +219,7 @@ function UnitParts(props: SideCardProps & Choosing & { resolved: ResolvedSide; a
   const toggles = (attacks ? run?.attackerToggles : run?.defenderToggles) ?? []
   const modifiers = (attacks ? run?.attackerCustom : run?.defenderCustom) ?? []
   const blocks = (attacks ? run?.attackerStats : run?.defenderStats) ?? sideStatBlocks(side)
-  const pick = carriedEnhancementName(side)
+  const pick = pickShown(side)
 
   const named = (name: string) => toggles.find((row) => row.name === name)
   const toggle = useStableCallback((name: string) => {

@@ -17,7 +17,7 @@ import {
   attachRoleOf,
   loadoutPreview,
 } from '@/w40k/lists/rules/attachment/attachment'
-import { attachedUnitContextFor } from '@/w40k/lists/stats/attachedUnitContext'
+import { familyContextFor } from '@/w40k/lists/stats/familyContext'
 import { unitStatBlocks } from '@/w40k/lists/stats/statBlocks'
 import { unitData } from '@/w40k/lists/unitData'
 import { StatRows } from './StatRows'
@@ -55,7 +55,7 @@ function Member({ list, unit }: { list: Roster; unit: RosterUnit }) {
   const data = unitData(list, unit)
   const role = unit.attachedToUid ? attachRoleOf(list, unit) : undefined
   const blocks = data
-    ? unitStatBlocks({ data, roster: list, rosterUnit: unit, family: attachedUnitContextFor(list, unit) })
+    ? unitStatBlocks({ data, roster: list, rosterUnit: unit, family: familyContextFor(list, unit) })
     : []
   const pick = enhancementName || upgradeName
   const { weapons } = loadoutPreview(list, unit)

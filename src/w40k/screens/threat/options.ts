@@ -11,7 +11,7 @@ import { unitPointsInRoster } from '@/w40k/lists/loadout/points'
 import type { Roster } from '@/w40k/lists/records'
 import { attachedGroups, clusterByAttachment } from '@/w40k/lists/rules/attachment/attachment'
 import type { ResolvedSide } from '@/w40k/threat/sides'
-import { carriedEnhancementName } from '@/w40k/threat/sides'
+import { pickShown } from '@/w40k/threat/sides'
 import { enhancementOptionKey, enhancementOptions, NO_PICK } from '@/w40k/threat/state'
 import {
   detachmentPoints,
@@ -166,7 +166,7 @@ const CHOICES: Record<PickerKind, (asked: SideInfo) => Omit<Choice, 'chosen'> & 
           ]),
         })),
       ],
-      chosen: enhancementOptionKey(enhancements, carriedEnhancementName(resolved?.side), from) ?? NONE,
+      chosen: enhancementOptionKey(enhancements, pickShown(resolved?.side), from) ?? NONE,
       pick: (key) => {
         const picked = enhancements.find((option) => option.key === key)
         return { enhancementName: picked?.name ?? NO_PICK, enhancementDetachment: picked?.from }

@@ -2,7 +2,7 @@ import { norm } from '@/basics/names'
 import { photoKey } from '@/basics/photoKeys'
 import { tg } from '@/i18n/content'
 import { tr, trk } from '@/i18n/tr'
-import { listUnitPhotoKey } from '@/photos/listPhotos'
+import { copyKeyFor } from '@/photos/listPhotos'
 import type { HoldHandlers } from '@/ui/Panel'
 import type { SpawnedUnit } from '@/w40k/battle/records'
 import { hasArmyWideLimit } from '@/w40k/battle/rules/rows/activations'
@@ -52,7 +52,7 @@ export function sheetPhotoKey({
   unit,
 }: ShownDatasheet): string | undefined {
   if (reference || !own) return undefined
-  return list && listUnit ? listUnitPhotoKey(list, listUnit) : photoKey(factionId, unit.id)
+  return list && listUnit ? copyKeyFor(list, listUnit) : photoKey(factionId, unit.id)
 }
 
 /** Props of every section. */

@@ -9,7 +9,7 @@ import { patrolRosterTx } from '@/w40k/lists/formats/patrolLists'
 import { defaultComp } from '@/w40k/lists/loadout/defaults'
 import { setCount, setWeaponCount } from '@/w40k/lists/loadout/edit'
 import { unitAsAdded } from '@/w40k/lists/loadout/initialLoadout'
-import { compositionAndSizeAtTier } from '@/w40k/lists/loadout/unitSizes'
+import { rosterShape } from '@/w40k/lists/loadout/unitSizes'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { rosterToText } from '@/w40k/lists/rules/listText'
 import { list } from '@/w40k/lists/testing'
@@ -222,7 +222,7 @@ test('units keep their number of models of each kind through export and import',
   const faction = getFactionData('11e', 'orks')!
   for (const sheet of faction.units) {
     for (const tierIndex of sheet.pricing?.keys() ?? []) {
-      const { composition, size } = compositionAndSizeAtTier(sheet, tierIndex)
+      const { composition, size } = rosterShape(sheet, tierIndex)
       if (!composition) continue
       const comp = defaultComp(composition, size)
       const units = composition.models.map((model) => ({
@@ -298,7 +298,7 @@ test.each<Lang>(['en', 'de', 'fr'])(
 
 /** The unit as a player might arm it: every second model takes the last option of each group. */
 function rearmed(roster: Roster, unit: RosterUnit): RosterUnit {
-  const { composition, size } = compositionAndSizeAtTier(unitData(roster, unit), unit.tierIndex)
+  const { composition, size } = rosterShape(unitData(roster, unit), unit.tierIndex)
   let comp = defaultComp(composition!, size)
   for (const { name: model, max, perModel, weaponGroups } of composition!.models) {
     if (perModel) continue

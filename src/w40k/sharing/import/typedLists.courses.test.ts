@@ -6,7 +6,7 @@ import { offeredDetachments } from '@/w40k/lists/formats/patrols'
 import { carriedCountFor, carriedWeaponCounts } from '@/w40k/lists/loadout/carriedWeapons'
 import { clampComp } from '@/w40k/lists/loadout/clamp'
 import { defaultComp } from '@/w40k/lists/loadout/defaults'
-import { compositionAndSizeAtTier } from '@/w40k/lists/loadout/unitSizes'
+import { rosterShape } from '@/w40k/lists/loadout/unitSizes'
 import type { UnitComp } from '@/w40k/lists/records'
 import { unitData } from '@/w40k/lists/unitData'
 import { withRandomTap } from '@/w40k/screens/editor/loadout/testing'
@@ -109,7 +109,7 @@ const hasClearPrice = ({ pricing, requisition }: Datasheet) =>
 
 /** Number of each weapon in a unit, with the given choices or the default loadout. */
 function weaponsOf(sheet: Datasheet, tierIndex: number, comp?: UnitComp): Map<string, number> {
-  const { composition, size } = compositionAndSizeAtTier(sheet, tierIndex)
+  const { composition, size } = rosterShape(sheet, tierIndex)
   const counts = carriedWeaponCounts(composition, comp, size)
   const bare = (name: string) => name.replace(/^➤\s|\s[–-]\s.*/g, '').toLowerCase()
   return new Map(sheet.weapons.map(({ name }) => [bare(name), carriedCountFor(counts, name) ?? 0]))
@@ -123,7 +123,7 @@ const UNITS = getEditionFactions('11e').flatMap(({ units }) => units.map(({ name
  */
 function anyGear({ sheet, models }: Told, { inShort }: Typed, chance: RandomSource): Weapon[] | undefined {
   const tierIndex = sheet.pricing.findIndex((row) => row.models === models)
-  const { composition, size } = compositionAndSizeAtTier(sheet, tierIndex)
+  const { composition, size } = rosterShape(sheet, tierIndex)
   if (!composition || chance.oneIn(3)) return undefined
   let comp = defaultComp(composition, size)
   for (let taps = chance.below(10); taps > 0; taps--)

@@ -6,7 +6,7 @@ import { fromSourcesLabel, type SpawnedUnitRef } from '@/w40k/datasheets/spawned
 import type { RosterItem, Section, UnitWithAttachments } from '@/w40k/lists/listItems'
 import type { Roster } from '@/w40k/lists/records'
 import { loadoutLine } from '@/w40k/lists/rules/loadoutText'
-import { splitShown, unitSplitPlan } from '@/w40k/lists/rules/split'
+import { splitPlan, splitShown } from '@/w40k/lists/rules/split'
 import { halvesLabel } from '@/w40k/lists/rules/splitTexts'
 import { listedPointsOf, modelCountOf } from './listSummary'
 
@@ -46,7 +46,7 @@ function listRow(roster: Roster, { ru }: RosterItem, kind: string): Html {
 
 function tagsOf(roster: Roster, ru: RosterItem['ru']): string[] {
   const { warlord, alliedFactionId, enhancementName, upgradeName } = ru
-  const halves = splitShown(unitSplitPlan(roster), ru)
+  const halves = splitShown(splitPlan(roster), ru)
   return [
     warlord ? tr('Warlord') : '',
     alliedFactionId ? trc('unit', 'Allied') : '',

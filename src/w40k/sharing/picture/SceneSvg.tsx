@@ -15,7 +15,7 @@ import {
   Text,
 } from '@/platform/vector'
 import { darkModules } from '@/ui/qr'
-import { PICTURE_FONTS, type Scene, type ScenePrimitive } from './scene'
+import { PICTURE_FONTS, type Scene, type ScenePrim } from './scene'
 
 interface SceneSvgProps {
   scene: Scene
@@ -41,7 +41,7 @@ export const SceneSvg = ({ scene, width, onPicture, ref }: SceneSvgProps) => (
 const DOUBLE_BLANK = '\u00a0 '
 
 /** Renders one shape. `at`: its index, which makes ids unique. */
-function shape(prim: ScenePrimitive, at: number, onPicture: () => void): ReactNode {
+function shape(prim: ScenePrim, at: number, onPicture: () => void): ReactNode {
   const id = `g${at}`
   switch (prim.k) {
     case 'rect': {

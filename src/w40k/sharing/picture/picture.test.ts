@@ -3,7 +3,7 @@ import type { Roster } from '@/w40k/lists/records'
 import { entry, list } from '@/w40k/lists/testing'
 import { textW } from './measure'
 import { layoutPrettyImage } from './prettyImage'
-import type { ScenePrimitive, TextPrimitive } from './scene'
+import type { ScenePrim, TextPrimitive } from './scene'
 import { cachedSheet, dropSheet, holdSheet, prettyKey } from './sheetFile'
 
 const COLOURS = { accent: '#6FAE2F', accentBright: '#97D653' }
@@ -11,7 +11,7 @@ const LONG = 'The Very Long and Winding Name of an Army That Nobody Could Ever H
 const WORD = 'WAAAGH'.repeat(20)
 
 const drawn = (roster: Roster, player?: string) => layoutPrettyImage(roster, { ...COLOURS, player })
-const isText = (prim: ScenePrimitive): prim is TextPrimitive => prim.k === 'text'
+const isText = (prim: ScenePrim): prim is TextPrimitive => prim.k === 'text'
 
 test('the picture is higher if the list has more units', () => {
   expect(drawn(list()).height).toBe(283)

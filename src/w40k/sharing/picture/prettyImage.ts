@@ -8,7 +8,7 @@ import { type RoleCluster, roleClusters } from '../paper/roleClusters'
 import { seededRandom } from '../paper/stars'
 import { FIXED_COLOURS, type SceneColours } from './colours'
 import { textW, wrap } from './measure'
-import type { PictureBlock, Scene, ScenePrimitive, TextStyle } from './scene'
+import type { PictureBlock, Scene, ScenePrim, TextStyle } from './scene'
 import { attachedUnitCard, unitCard } from './unitCards'
 
 export interface PictureOptions extends SceneColours {
@@ -69,9 +69,9 @@ export function layoutPrettyImage(roster: Roster, options: PictureOptions): Scen
   }
 }
 
-function background(height: number, { accent }: SceneColours): ScenePrimitive[] {
+function background(height: number, { accent }: SceneColours): ScenePrim[] {
   const draw = seededRandom()
-  const star = (): ScenePrimitive => {
+  const star = (): ScenePrim => {
     const [cx, cy] = [draw() * WIDTH, draw() * height]
     return {
       k: 'dot',
@@ -90,16 +90,16 @@ function background(height: number, { accent }: SceneColours): ScenePrimitive[] 
   ]
 }
 
-function banner({ bannerSrc, accent }: PictureOptions): ScenePrimitive[] {
+function banner({ bannerSrc, accent }: PictureOptions): ScenePrim[] {
   const band = { x: 0, y: 0, w: WIDTH, h: BANNER_HEIGHT }
   const [strong, weak] = [hexToRgba(accent, 0.5), hexToRgba(accent, 0.05)]
-  const art: ScenePrimitive[] = bannerSrc
+  const art: ScenePrim[] = bannerSrc
     ? [
         { k: 'img', ...band, src: bannerSrc },
         { k: 'rect', ...band, fill: hexToRgba(accent, 0.12) },
       ]
     : [{ k: 'grad', ...band, dir: 'h', from: strong, to: weak }]
-  const scanLines = Array.from({ length: BANNER_HEIGHT / 4 }, (_, at): ScenePrimitive => {
+  const scanLines = Array.from({ length: BANNER_HEIGHT / 4 }, (_, at): ScenePrim => {
     const y = 2 + 4 * at
     return { k: 'line', x1: 0, x2: WIDTH, y1: y, y2: y, stroke: 'rgba(6,9,14,0.14)', sw: 1 }
   })
@@ -136,7 +136,7 @@ function heading(
         : []),
       { k: 'text', x, y: y + 58, t: eyebrow, ...EYEBROW, fill: accentBright },
       ...lines.map(
-        (t, at): ScenePrimitive => ({
+        (t, at): ScenePrim => ({
           k: 'text',
           x,
           y: y + 84 + 25 * at,
@@ -196,14 +196,14 @@ function chipRows(figures: ListSummary, { accent, accentBright }: PictureOptions
   return {
     height: down + CHIP_HEIGHT,
     at: (x, y) =>
-      placed.flatMap(({ t, w, look: { ink, ...box }, dx, dy }): ScenePrimitive[] => [
+      placed.flatMap(({ t, w, look: { ink, ...box }, dx, dy }): ScenePrim[] => [
         { k: 'rect', x: x + dx, y: y + dy, w, h: CHIP_HEIGHT, rx: 3, sw: 1, ...box },
         { k: 'text', x: x + dx + 8, y: y + dy + 11.5, t, ...CHIP, fill: ink },
       ]),
   }
 }
 
-function roleHead({ role, units }: RoleCluster, top: number, colours: SceneColours): ScenePrimitive[] {
+function roleHead({ role, units }: RoleCluster, top: number, colours: SceneColours): ScenePrim[] {
   const { accent, accentBright } = colours
   const [name, count] = [role.toUpperCase(), countOf(units, 'UNIT')]
   const countX = LEFT + textW(name, ROLE) + 8
@@ -252,7 +252,7 @@ function footer(roster: Roster, figures: ListSummary, options: PictureOptions): 
         { k: 'rect', x: left, y: top, w: CONTENT, h: height, ...panel },
         ...(symbol ? scanCode(symbol, left + 14, top + 14) : []),
         { k: 'text', x, y: top + 30, t: title!, s: 8.5, f: 'semibold', fill: accentBright, ls: 2 },
-        ...lines.map((t, at): ScenePrimitive => {
+        ...lines.map((t, at): ScenePrim => {
           const y = top + 44 + 11 * at
           return { k: 'text', x, y, t, s: 7.5, f: 'regular', fill: FIXED_COLOURS.dim }
         }),
@@ -286,7 +286,7 @@ function footer(roster: Roster, figures: ListSummary, options: PictureOptions): 
   }
 }
 
-function scanCode(symbol: QrSymbol, x: number, y: number): ScenePrimitive[] {
+function scanCode(symbol: QrSymbol, x: number, y: number): ScenePrim[] {
   const size = codeSize(symbol)
   return [
     { k: 'rect', x, y, w: size + 8, h: size + 8, rx: 3, fill: FIXED_COLOURS.white },
@@ -295,13 +295,13 @@ function scanCode(symbol: QrSymbol, x: number, y: number): ScenePrimitive[] {
 }
 
 /** Brackets around the footer. */
-const corners = (top: number, bottom: number, stroke: string): ScenePrimitive[] =>
+const corners = (top: number, bottom: number, stroke: string): ScenePrim[] =>
   [
     [LEFT, top, 1, 1],
     [RIGHT, top, -1, 1],
     [LEFT, bottom, 1, -1],
     [RIGHT, bottom, -1, -1],
-  ].flatMap(([x = 0, y = 0, across = 1, down = 1]): ScenePrimitive[] => [
+  ].flatMap(([x = 0, y = 0, across = 1, down = 1]): ScenePrim[] => [
     { k: 'line', x1: x, y1: y, x2: x + 10 * across, y2: y, stroke, sw: 2, o: 0.9 },
     { k: 'line', x1: x, y1: y, x2: x, y2: y + 10 * down, stroke, sw: 2, o: 0.9 },
   ])

@@ -5,7 +5,7 @@ import type { QrSymbol } from '@/ui/qr'
 export interface Scene {
   width: number
   height: number
-  prims: ScenePrimitive[]
+  prims: ScenePrim[]
 }
 
 interface Box {
@@ -56,10 +56,10 @@ export interface TextPrimitive extends TextStyle, Seen {
 /** Shapes with a known height that can be drawn at any place. */
 export interface PictureBlock {
   height: number
-  at: (x: number, y: number) => ScenePrimitive[]
+  at: (x: number, y: number) => ScenePrim[]
 }
 
-export type ScenePrimitive =
+export type ScenePrim =
   | ({ k: 'rect'; fill?: string; stroke?: string; sw?: number } & Box & Seen)
   /** A gradient from left to right (`h`) or from top to bottom (`v`). */
   | ({ k: 'grad'; dir: 'h' | 'v'; from: string; to: string } & Box & Seen)

@@ -7,7 +7,7 @@ import { loadoutLine } from '@/w40k/lists/rules/loadoutText'
 import { listedPointsOf, modelCountOf } from '../paper/listSummary'
 import { FIXED_COLOURS, type SceneColours } from './colours'
 import { textW, wrap } from './measure'
-import type { PictureBlock, ScenePrimitive, TextStyle } from './scene'
+import type { PictureBlock, ScenePrim, TextStyle } from './scene'
 
 const NAME: TextStyle = { s: 11.5, f: 'semibold', ls: 0.2 }
 const MODELS: TextStyle = { s: 9.5, f: 'stat' }
@@ -48,7 +48,7 @@ export function unitCard(roster: Roster, unit: RosterUnit, options: UnitCardOpti
     at(x, y) {
       const left = x + PADDING
       let line = y + 33
-      const texts = details.map(({ step, look }): ScenePrimitive => {
+      const texts = details.map(({ step, look }): ScenePrim => {
         const at = line
         line += step
         return { k: 'text', x: left, y: at, ...look }
@@ -70,7 +70,7 @@ function headLine(
   x: number,
   y: number,
   { width, accent, accentBright }: UnitCardOptions,
-): ScenePrimitive[] {
+): ScenePrim[] {
   const points = `${listedPointsOf(roster, unit) ?? ''}`
   const models = modelCountOf(roster, unit) ?? 1
   const marks = (unit.warlord ? 62 : 0) + (models > 1 ? 22 : 0)
@@ -78,7 +78,7 @@ function headLine(
   const [name = ''] = wrap(unit.name, NAME, room)
   const right = { x: x + width - PADDING, anchor: 'end' } as const
   const pointsX = right.x - textW('PTS', PTS) - 4
-  const prims: ScenePrimitive[] = [
+  const prims: ScenePrim[] = [
     ...(points
       ? ([
           { k: 'text', ...right, y: y + 18.5, t: 'PTS', ...PTS, fill: FIXED_COLOURS.faint },
@@ -124,7 +124,7 @@ function pickStrip(
   y: number,
   width: number,
   { accent, accentBright }: SceneColours,
-): ScenePrimitive[] {
+): ScenePrim[] {
   const kindWidth = textW(kind, PICK_KIND)
   const [t = ''] = wrap(text, PICK, width - kindWidth - 24)
   return [
@@ -174,7 +174,7 @@ export function attachedUnitCard(
 }
 
 /** A label on the upper edge of a box. `right`: where the label ends. */
-function tag(t: string, right: number, y: number, look: object, ink: string): ScenePrimitive[] {
+function tag(t: string, right: number, y: number, look: object, ink: string): ScenePrim[] {
   const w = textW(t, TAG) + 10
   return [
     { k: 'rect', x: right - w, y: y - 5, w, h: 11, rx: 2.5, ...look },

@@ -1,10 +1,10 @@
 import type {
   DefenderInput,
   Distribution,
-  ModelSaves,
   ReRollToken,
   RerollMode,
   RollKind,
+  SlotProfile,
   WeaponInput,
 } from '../records'
 import { ALWAYS_ZERO, mean } from './distributions'
@@ -67,7 +67,7 @@ const NO_CHANCE: RollOutcome = { fail: 0, normal: 0, crit: 0 }
 const HITS: RollOutcome = { fail: 0, normal: 1, crit: 0 }
 const ALWAYS_HITS: RollOutcomes = { plain: HITS, unspent: HITS, spent: NO_CHANCE }
 
-const sameProfile = (a: ModelSaves, b: ModelSaves): boolean =>
+const sameProfile = (a: SlotProfile, b: SlotProfile): boolean =>
   a === b ||
   (a.save === b.save &&
     a.invuln === b.invuln &&
@@ -79,7 +79,7 @@ const sameProfile = (a: ModelSaves, b: ModelSaves): boolean =>
 function savingModels(weapon: WeaponInput, defender: DefenderInput): ModelsWithSameSaves[] {
   const betterAp = weapon.devastating ? 0 : (weapon.apOnCritWound ?? 0)
   const models: ModelsWithSameSaves[] = []
-  let before: ModelSaves | undefined
+  let before: SlotProfile | undefined
   for (let slot = 0; slot < Math.max(1, defender.woundTrack.length); slot++) {
     const profile = savesOfModel(defender, slot)
     const alike =
@@ -94,7 +94,7 @@ function savingModels(weapon: WeaponInput, defender: DefenderInput): ModelsWithS
     }
     const fnp = fnpAgainst(weapon, slot, profile)
     const fnpVsMortals = weapon.devastating ? fnp.mortals : 7
-    const savingAs = (own: ModelSaves): ModelsWithSameSaves => {
+    const savingAs = (own: SlotProfile): ModelsWithSameSaves => {
       const saved = savedChance(weapon, defender, slot, own)
       const savedOnCrit = betterAp ? savedChance(weapon, defender, slot, own, betterAp) : saved
       return { count: 1, saved, savedOnCrit, fnp: fnp.damage, fnpVsMortals }

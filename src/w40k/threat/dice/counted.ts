@@ -1,7 +1,7 @@
 import type { Distribution } from '../records'
 import type { AttackParameters } from './attackParameters'
 import { ALWAYS_ZERO, convolve, convolveN, mixture, NEGLIGIBLE, sumOfDraws } from './distributions'
-import { damageAfterFnp } from './rolls'
+import { thinFnp } from './rolls'
 import {
   addScaled,
   type Vector,
@@ -109,11 +109,11 @@ export function countWounds(figures: AttackParameters, track: WoundTrack): Count
   return {
     counts: waitingAndLanding(figures),
     wounds: valuesByWoundState(track, figures, ({ fnp, saved, savedOnCrit }, left) =>
-      woundLossChances(damageAfterFnp(figures.damage, fnp), left, saved + critical * (savedOnCrit - saved)),
+      woundLossChances(thinFnp(figures.damage, fnp), left, saved + critical * (savedOnCrit - saved)),
     ),
     mortals: figures.devastating
       ? valuesByWoundState(track, figures, ({ fnpVsMortals }, left) =>
-          woundLossChances(damageAfterFnp(figures.damage, fnpVsMortals), left),
+          woundLossChances(thinFnp(figures.damage, fnpVsMortals), left),
         )
       : [],
   }

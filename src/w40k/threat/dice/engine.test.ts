@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { seededRandom } from '@/basics/seededRandom'
-import type { DefenderInput, ModelSaves, ReRollToken, RollKind, WeaponInput } from '../records'
+import type { DefenderInput, ReRollToken, RollKind, SlotProfile, WeaponInput } from '../records'
 import { attackParametersOf } from './attackParameters'
 import { atLeast, constant, mean, parseDice } from './distributions'
 import { resolveAttackGroups, resolveAttacks } from './engine'
@@ -19,7 +19,7 @@ const weapon = (fields: Partial<WeaponInput> = {}): WeaponInput => ({
   ...fields,
 })
 
-const model = (fields: Partial<ModelSaves> = {}): ModelSaves => ({
+const model = (fields: Partial<SlotProfile> = {}): SlotProfile => ({
   save: 7,
   invuln: null,
   fnp: null,

@@ -21,7 +21,7 @@ import {
   totalDamageTransitions,
   woundStateTransitions,
 } from './inOrder'
-import { damageAfterFnp } from './rolls'
+import { thinFnp } from './rolls'
 import { sameWoundsPerModel, type Vector, type WoundTrack, woundTrackOf } from './track'
 
 // Calculates exactly what a set of weapons does to a unit, without random samples.
@@ -100,7 +100,7 @@ function strikeEach({ track, state }: TargetState, figures: AttackParameters): V
 function rawAttack({ damage, models, ...figures }: AttackParameters): Distribution {
   const { saved, savedOnCrit, fnp, fnpVsMortals } = models[0]!
   const { fail, normal, crit } = figures.wound.plain
-  const ordinary = damageAfterFnp(damage, fnp)
+  const ordinary = thinFnp(damage, fnp)
   const unsaved = (chance: number) =>
     mixture([
       { p: chance, d: ALWAYS_ZERO },
@@ -109,7 +109,7 @@ function rawAttack({ damage, models, ...figures }: AttackParameters): Distributi
   const hit = mixture([
     { p: fail, d: ALWAYS_ZERO },
     { p: normal, d: unsaved(saved) },
-    { p: crit, d: figures.devastating ? damageAfterFnp(damage, fnpVsMortals) : unsaved(savedOnCrit) },
+    { p: crit, d: figures.devastating ? thinFnp(damage, fnpVsMortals) : unsaved(savedOnCrit) },
   ])
   const critical = convolve(figures.lethal ? unsaved(saved) : hit, sumOfDraws(figures.sustained, hit))
   return mixture([

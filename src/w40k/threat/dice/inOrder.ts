@@ -1,7 +1,7 @@
 import type { Distribution } from '../records'
 import { type AttackParameters, chancePastFnp } from './attackParameters'
 import { atLeast, constant, convolveN, mean } from './distributions'
-import { damageAfterFnp, type RollOutcome, type RollOutcomes } from './rolls'
+import { type RollOutcome, type RollOutcomes, thinFnp } from './rolls'
 import {
   addScaled,
   type Vector,
@@ -56,18 +56,18 @@ function landingOf(damage: Distribution, fnp: number, saved: number, left: numbe
   const kept = damage.map((p, value) => (again(value) ? 0 : p))
   const rolledAgain = damage.reduce((sum, p, value) => (again(value) ? sum + p : sum), 0)
   const through = (1 - saved) * chancePastFnp(fnp)
-  const all = damageAfterFnp(damage, fnp)
+  const all = thinFnp(damage, fnp)
   const second = (1 - saved) * rolledAgain
   const most = constant(damage.reduce((best, p, value) => (p > 0 ? value : best), 0))
   return {
     plain: { row: woundLossChances(all, left, saved), damage: average * through },
-    unspent: { row: woundLossChances(damageAfterFnp(kept, fnp), left, saved), damage: mean(kept) * through },
+    unspent: { row: woundLossChances(thinFnp(kept, fnp), left, saved), damage: mean(kept) * through },
     spent: {
       row: woundLossChances(all, left).map((p) => p * second),
       damage: average * through * rolledAgain,
     },
     six: {
-      row: woundLossChances(damageAfterFnp(most, fnp), left).map((p) => p * second),
+      row: woundLossChances(thinFnp(most, fnp), left).map((p) => p * second),
       damage: mean(most) * through * rolledAgain,
     },
   }

@@ -4,7 +4,6 @@ import type { DefenderInput, RerollMode, WeaponInput } from '../records'
 import { constant, convolveN, parseDice, parseThreshold } from './distributions'
 import {
   addFnp,
-  damageAfterFnp,
   effectiveSkill,
   fnpAgainst,
   mitigate,
@@ -13,6 +12,7 @@ import {
   rollOutcomes,
   savedChance,
   savesOfModel,
+  thinFnp,
 } from './rolls'
 
 const gun: WeaponInput = {
@@ -90,9 +90,7 @@ test('damage is halved, then reduced, then capped; Feel No Pain comes last', () 
   expect(mitigate(constant(3), { ...unit, damageHalve: true, damageMinus: 1 })).toEqual(constant(1))
   expect(mitigate(constant(1), { ...unit, damageMinus: 1 })).toEqual(constant(1))
   expect(mitigate(parseDice('D6'), { ...unit, damageCap: 2 })[2]).toBeCloseTo(5 / 6, 12)
-  expect(damageAfterFnp(constant(2), 5)).toEqual(
-    [1 / 9, 4 / 9, 4 / 9].map((part) => expect.closeTo(part, 12)),
-  )
+  expect(thinFnp(constant(2), 5)).toEqual([1 / 9, 4 / 9, 4 / 9].map((part) => expect.closeTo(part, 12)))
 })
 
 test('a model uses its best Feel No Pain, and one against mortal wounds only if it is better than the general one', () => {

@@ -1,5 +1,5 @@
 import { woundThreshold } from '@/basics/dice'
-import type { DefenderInput, Distribution, ModelSaves, RerollMode, WeaponInput } from '../records'
+import type { DefenderInput, Distribution, RerollMode, SlotProfile, WeaponInput } from '../records'
 import { binomial, mapValues, mixture } from './distributions'
 
 // The rolls of an attack: what each needs, and how likely each result is.
@@ -129,7 +129,7 @@ export function rollOutcomes(roll: Roll): RollOutcomes {
   }
 }
 
-export function savesOfModel(defender: DefenderInput, slot: number): ModelSaves {
+export function savesOfModel(defender: DefenderInput, slot: number): SlotProfile {
   const own = defender.perModel?.[slot]
   if (own) return own
   const { save, invuln = null, fnp = null, fnpMortalsOnly = false, fnpVsMortals = null } = defender
@@ -166,7 +166,7 @@ export function savedChance(
   weapon: WeaponInput,
   defender: DefenderInput,
   slot: number,
-  model: ModelSaves,
+  model: SlotProfile,
   betterAp = 0,
 ): number {
   const armour = armourSave(weapon, defender, slot, model.save, betterAp)
@@ -185,13 +185,13 @@ export function mitigate(damage: Distribution, defender: DefenderInput): Distrib
 }
 
 /** The damage that is left after Feel No Pain. `fnp`: the roll needed; 7 means none. */
-export function damageAfterFnp(damage: Distribution, fnp: number): Distribution {
+export function thinFnp(damage: Distribution, fnp: number): Distribution {
   if (fnp >= 7) return damage
   return mixture(damage.map((p, value) => ({ p, d: p ? binomial(value, (fnp - 1) / 6) : [] })))
 }
 
 /** The best Feel No Pain rolls against an attack's damage and against mortal wounds; 7 stands for none. */
-export function fnpAgainst(weapon: WeaponInput, slot: number, model: ModelSaves) {
+export function fnpAgainst(weapon: WeaponInput, slot: number, model: SlotProfile) {
   const own = model.fnp ?? 7
   const against = valueForModel(weapon.fnpAgainst, slot, 7)
   return {
@@ -200,7 +200,7 @@ export function fnpAgainst(weapon: WeaponInput, slot: number, model: ModelSaves)
   }
 }
 
-type WithFnp = Partial<Pick<ModelSaves, 'fnp' | 'fnpMortalsOnly' | 'fnpVsMortals'>>
+type WithFnp = Partial<Pick<SlotProfile, 'fnp' | 'fnpMortalsOnly' | 'fnpVsMortals'>>
 
 /** Adds a further Feel No Pain to those that a unit or model has. */
 export function addFnp<T extends WithFnp>(owner: T, fnp: number, mortalsOnly = false): T {

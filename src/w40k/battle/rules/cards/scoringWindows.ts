@@ -97,7 +97,7 @@ export interface ScoreQueueEntry {
 }
 
 /** Place of a score among those that the same player is asked for in a row, such as 1 of 2. */
-export interface ScoreQueueSpot {
+export interface QueueSpot {
   side: Side
   n: number
   of: number
@@ -105,7 +105,7 @@ export interface ScoreQueueSpot {
   handover: boolean
 }
 
-export function queueSpots(entries: readonly ScoreQueueEntry[]): Map<string, ScoreQueueSpot> {
+export function queueSpots(entries: readonly ScoreQueueEntry[]): Map<string, QueueSpot> {
   const runs: ScoreQueueEntry[][] = []
   for (const entry of entries) {
     const run = runs.at(-1)
@@ -113,7 +113,7 @@ export function queueSpots(entries: readonly ScoreQueueEntry[]): Map<string, Sco
     else runs.push([entry])
   }
   const spots = runs.flatMap((run, at) =>
-    run.map(({ key, side }, place): [string, ScoreQueueSpot] => [
+    run.map(({ key, side }, place): [string, QueueSpot] => [
       key,
       { side, n: place + 1, of: run.length, handover: at > 0 && place === 0 },
     ]),
@@ -125,7 +125,7 @@ export function queueSpots(entries: readonly ScoreQueueEntry[]): Map<string, Sco
  * Label for one of several scores that the app asks the same player for in a row, such as " · 1 OF 2". Empty for a
  * single score.
  */
-export const queueCountLabel = (spot: ScoreQueueSpot | undefined): string =>
+export const queueCountLabel = (spot: QueueSpot | undefined): string =>
   spot && spot.of > 1 ? ` · ${tr('{n} OF {of}', { n: spot.n, of: spot.of })}` : ''
 
 /**

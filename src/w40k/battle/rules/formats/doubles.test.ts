@@ -5,7 +5,7 @@ import {
   gameSizeForList,
   gameSizeOnSwitch,
   routeOpposingSeats,
-  watchedBattlePosition,
+  watchedPosition,
 } from './doubles'
 import { doublesMusterIssues } from './teamMuster'
 
@@ -58,7 +58,7 @@ test('switching to doubles changes a game size taken from the list, but not one 
 
 test('a spectator sees from their own team’s side whose turn it is, even if the other team’s phone reports it', () => {
   const theirs = { round: 2, phase: 'fight', activeTurn: 'opponent', firstTurn: 'me' } as const
-  expect(watchedBattlePosition(undefined, theirs)).toEqual({
+  expect(watchedPosition(undefined, theirs)).toEqual({
     round: 2,
     phase: 'fight',
     ourTurn: true,

@@ -98,7 +98,7 @@ export const gameSizeOnSwitch = (current: number, limit: number | undefined, dou
 
 export type BeginButtonAction = 'resume' | 'fix-the-details' | 'watch' | 'begin'
 
-export function beginButtonAction(seat: {
+export function returningSeatOffer(seat: {
   hasSession: boolean
   beginDeclined: boolean
   teamHasTracker: boolean
@@ -119,7 +119,7 @@ export interface WatchedBattlePosition extends Pick<BattlePosition, 'round' | 'p
   firstTurnOurs?: boolean
 }
 
-export function watchedBattlePosition(
+export function watchedPosition(
   mine: PositionSentByTracker | undefined,
   theirs: PositionSentByTracker | undefined,
   heardLast?: 'mine' | 'theirs',

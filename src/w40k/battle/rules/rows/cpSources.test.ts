@@ -4,7 +4,7 @@ import type { Roster } from '@/w40k/lists/records'
 import { army, battle, myList } from '../../testing'
 import { armyFromRoster, buildForce } from '../forces'
 import { rosterBuffLeaders } from './buffLeaders'
-import { battleCommandPhaseSources, doublesWarlordOf, rosterTriggeredCp, unitTriggeredCp } from './cpSources'
+import { battleCommandPhaseSources, rosterTriggeredCp, sideTeamScan, unitTriggeredCp } from './cpSources'
 import { reactiveAbilities } from './gathering'
 import { ruleTimes } from './ruleTimes'
 
@@ -71,12 +71,10 @@ test('a doubles team has one Warlord: the chosen one, or else the first that is 
   const myPartnerArmy = army('space-marines', [{ ...calgar, uid: 'p1', warlord: true }])
   const team = battle({ doubles: true, myPartnerArmy })
   const partner = { uid: 'p1', list: 'space-marines-list' }
-  expect(doublesWarlordOf(team, 'me', mine)).toEqual({ warlord: { uid: 'u1', list: 'mine' } })
+  expect(sideTeamScan(team, 'me', mine)).toEqual({ warlord: { uid: 'u1', list: 'mine' } })
   const chosen = { ...team, teamWarlord: { me: partner } }
   expect(battleCommandPhaseSources(chosen, mine).me).toMatchObject([partner])
-  expect(doublesWarlordOf({ ...team, teamWarlord: { me: { uid: 'gone' } } }, 'me', mine)?.warlord?.uid).toBe(
-    'u1',
-  )
+  expect(sideTeamScan({ ...team, teamWarlord: { me: { uid: 'gone' } } }, 'me', mine)?.warlord?.uid).toBe('u1')
 })
 
 test('a leader that gives its unit a weapon keyword, such as Lethal Hits, is recognised by its name, in upper or lower case', () => {

@@ -159,11 +159,7 @@ const halvesOf = (battle: TeamFields, side: Side, roster?: Roster): (Army | unde
   return [own, battle.doubles && partner ? ofShared(partner) : undefined]
 }
 
-export const doublesWarlordOf = (
-  battle: TeamFields,
-  side: Side,
-  roster?: Roster,
-): DoublesWarlord | undefined =>
+export const sideTeamScan = (battle: TeamFields, side: Side, roster?: Roster): DoublesWarlord | undefined =>
   battle.doubles
     ? { warlord: teamWarlordOf(halvesOf(battle, side, roster), battle.teamWarlord?.[side]) }
     : undefined
@@ -215,7 +211,7 @@ export const sharedArmyTriggeredCp = (army: SharedArmy, team?: DoublesWarlord) =
 
 export function battleCommandPhaseSources(battle: TeamFields, roster?: Roster): BySide<CpSource[]> {
   const of = (side: Side) => {
-    const team = doublesWarlordOf(battle, side, roster)
+    const team = sideTeamScan(battle, side, roster)
     return halvesOf(battle, side, roster).flatMap((army) => (army ? sourcesOf(army, team) : []))
   }
   return { me: of('me'), opponent: of('opponent') }

@@ -14,9 +14,9 @@ import { getFactionData } from '@/w40k/data/registry'
 import { detachmentRuleApplies, detachmentRuleReaches } from '@/w40k/datasheets/ruleScopes'
 import type { RosterUnit } from '@/w40k/lists/records'
 import {
+  donorWithEnhancement,
   grantHoldsFor,
   leaderAbilityGrants,
-  withEnhancementAbility,
 } from '@/w40k/lists/rules/grants/leaderGrants'
 import { isMarkedDead, type UnitMark } from '@/w40k/lists/unitMarks'
 import type { BattleForce, CardAbility, ForceUnit, PhaseTrigger } from '../../force'
@@ -122,7 +122,7 @@ export function fightsFirstMarks(
     const gives =
       grantOf(unit.upgrade) ??
       (led &&
-        leaderAbilityGrants(withEnhancementAbility(unit.sheet, unit.enhancement)).some(
+        leaderAbilityGrants(donorWithEnhancement(unit.sheet, unit.enhancement)).some(
           (grant) => isFightsFirst(grant.ability) && grantHoldsFor(grant, led.sheet),
         ))
     const fightsFirst = first.has(unit) || asPicked(unit)

@@ -1,5 +1,5 @@
 import { memoize } from '@/basics/memoize'
-import { availabilitiesOverlap } from '@/w40k/data/codex'
+import { codexGamesMeet } from '@/w40k/data/codex'
 import { AGENDAS, CRUSADE_BLESSINGS } from '@/w40k/data/crusadeTables'
 import type { UnitScope } from '@/w40k/data/records'
 import { armyRulesInForce, getFactionData, getUnit } from '@/w40k/data/registry'
@@ -264,8 +264,7 @@ function stratagemRows(
 ): UsableRule[] {
   const { name, cost, appliesTo, codexGame } = stratagem
   const targets = pool && inScope(pool, appliesTo)
-  if (codexGame && targets && !targets.some((unit) => availabilitiesOverlap(unit.codexGame, codexGame)))
-    return []
+  if (codexGame && targets && !targets.some((unit) => codexGamesMeet(unit.codexGame, codexGame))) return []
   const kinds = pool ? needsIn(stratagem).filter((need) => isNeed(need, armies)) : []
   const needs = [targets, ...kinds.map((need) => pool?.filter((unit) => meets(unit, need)))].flatMap(
     (units) => (units ? [units] : []),

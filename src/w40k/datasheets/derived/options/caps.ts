@@ -73,7 +73,7 @@ export function isSlotPool(
 }
 
 /** The other model types that draw on the allowance. */
-export const modelsSharingCap = (composition: Composition, cap: SharedCap, model: CompModel): string[] => [
+export const poolMates = (composition: Composition, cap: SharedCap, model: CompModel): string[] => [
   ...new Set(
     holdersOf(composition, cap)
       .filter((holder) => holder.model !== model)

@@ -2,7 +2,7 @@ import { titleCaseWeapon } from '@/i18n/naming'
 import type { WeaponGroup, WeaponOption } from '@/w40k/data/records'
 import { isPickOne } from '@/w40k/lists/loadout/groups'
 import { optKey } from '@/w40k/lists/loadout/nameKeys'
-import { allowanceWords, capBySize, holdersOf, isSlotPool, modelsSharingCap, tightestCap } from './caps'
+import { allowanceWords, capBySize, holdersOf, isSlotPool, poolMates, tightestCap } from './caps'
 import { optionChoiceOf } from './choices'
 import { type ModelKind, type OptionsContext, startingPicks } from './kit'
 import type { OptionChoice, OptionSlot, SizeLimit, SlotPool } from './records'
@@ -17,7 +17,7 @@ function allowancePools(
     .filter((cap) => isSlotPool(composition, cap, { model, group }))
     .map((cap): SlotPool => {
       const own = holdersOf(composition, cap).filter((holder) => holder.model === model)
-      const alsoModels = modelsSharingCap(composition, cap, model)
+      const alsoModels = poolMates(composition, cap, model)
       return {
         allowance: allowanceWords(cap, sizes),
         bySize: capBySize(cap, sizes),

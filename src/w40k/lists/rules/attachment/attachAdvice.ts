@@ -1,7 +1,7 @@
 import { norm } from '@/basics/names'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
-import { areAvailableTogether, CODEX_SUFFIX, codexAvailabilityOf, codexBaseName } from '@/w40k/data/codex'
+import { CODEX_SUFFIX, codexBaseName, codexGameOf, shareCodexGame } from '@/w40k/data/codex'
 import type { AttachExtension, Datasheet } from '@/w40k/data/records'
 import { getFactionData, rosterEdition, rosterFaction } from '@/w40k/data/registry'
 import { isPatrol } from '../../formats/patrolLists'
@@ -51,7 +51,7 @@ export function attachAdviceFor(
 }
 
 const printingOf = (datasheet: Datasheet) =>
-  codexAvailabilityOf(datasheet) === 'codex' ? tr('the codex printing') : tr('the current printing')
+  codexGameOf(datasheet) === 'codex' ? tr('the codex printing') : tr('the current printing')
 
 /**
  * Advice if a leader and its squad are in the list, but one is from the current codex and the other from the upcoming
@@ -63,11 +63,9 @@ function printingAdvice(roster: Roster, unit: RosterUnit, datasheet: Datasheet):
   const wanted = new Set([...(datasheet.attachTo ?? []), ...(extension?.units ?? [])].map(baseName))
   for (const other of roster.units) {
     const squad = other.uid === unit.uid ? undefined : unitData(roster, other)
-    if (!squad || areAvailableTogether(squad, datasheet) || !wanted.has(baseName(squad.name))) continue
+    if (!squad || shareCodexGame(squad, datasheet) || !wanted.has(baseName(squad.name))) continue
     const otherName =
-      codexAvailabilityOf(datasheet) === 'codex'
-        ? codexBaseName(datasheet.name)
-        : datasheet.name + CODEX_SUFFIX
+      codexGameOf(datasheet) === 'codex' ? codexBaseName(datasheet.name) : datasheet.name + CODEX_SUFFIX
     const faction = getFactionData(rosterEdition(roster), unit.alliedFactionId ?? roster.factionId)
     const exists = faction?.units.some((datasheet) => datasheet.name === otherName)
     return tr(

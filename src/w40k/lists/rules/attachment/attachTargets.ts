@@ -1,5 +1,5 @@
 import { norm } from '@/basics/names'
-import { areAvailableTogether } from '@/w40k/data/codex'
+import { shareCodexGame } from '@/w40k/data/codex'
 import type { AttachJoin, Datasheet, LeaderCap } from '@/w40k/data/records'
 import { unitSizeAtTier } from '../../loadout/unitSizes'
 import { memoByRecord } from '../../memo'
@@ -67,7 +67,7 @@ export function candidateBodyguards(roster: Roster, unit: RosterUnit): RosterUni
   const moreKeywords = extension?.keywords ?? []
   return roster.units.filter((target) => {
     const bodyguard = target.uid === unit.uid ? undefined : unitData(roster, target)
-    if (!bodyguard || (datasheet && !areAvailableTogether(bodyguard, datasheet))) return false
+    if (!bodyguard || (datasheet && !shareCodexGame(bodyguard, datasheet))) return false
     if (join && joinTargetOk(roster, join, { joiner: unit, target })) return true
     if (datasheet && namedBy(bodyguard, datasheet)) return true
     // If the bodyguard is an ally, also check the character's datasheet in the ally's faction: it may be the only one
@@ -87,7 +87,7 @@ export function candidateBodyguards(roster: Roster, unit: RosterUnit): RosterUni
 }
 
 /** Whether all these units may be attached to the bodyguard together. */
-export function canAttachTogether(
+export function seatingLegal(
   roster: Roster,
   bodyguard: RosterUnit,
   attachers: readonly RosterUnit[],
@@ -165,7 +165,7 @@ export function eligibleBodyguards(roster: Roster, unit: RosterUnit): RosterUnit
     const others = attachedTo(roster, bodyguard.uid).filter((other) => other.uid !== unit.uid)
     return (
       !conflictingEnhancements(roster, [bodyguard, ...others, unit]).length &&
-      canAttachTogether(roster, bodyguard, [...others, unit])
+      seatingLegal(roster, bodyguard, [...others, unit])
     )
   })
 }
@@ -208,7 +208,7 @@ export function leadTargets(datasheets: readonly Datasheet[], leader: Datasheet)
     (datasheet) =>
       datasheet !== leader &&
       norm(datasheet.name) !== ownName &&
-      areAvailableTogether(datasheet, leader) &&
+      shareCodexGame(datasheet, leader) &&
       namedBy(datasheet, leader),
   )
   return {

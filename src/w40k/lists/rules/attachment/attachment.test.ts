@@ -4,11 +4,11 @@ import { army, sheet, stubFaction } from '../testing'
 import { attachAdviceFor, attachAdviceForUnit } from './attachAdvice'
 import { attachedGroups, attachersOf, clusterByAttachment, isUnattachedSupport } from './attachment'
 import {
-  canAttachTogether,
   candidateBodyguards,
   eligibleBodyguards,
   isUnjoinedMandatory,
   lacksRequiredLeader,
+  seatingLegal,
 } from './attachTargets'
 
 const leadsSquads = { attachTo: ['Intercessor Squad', 'Champions', 'Veterans'] }
@@ -106,12 +106,12 @@ test.each<[string, string, string[], boolean]>([
   ],
 ])('only legal combinations can be attached to one unit: %s', (_, bodyguard, attachers, legal) => {
   const list = army([bodyguard, ...attachers])
-  expect(canAttachTogether(list, list.units[0]!, list.units.slice(1))).toBe(legal)
+  expect(seatingLegal(list, list.units[0]!, list.units.slice(1))).toBe(legal)
 })
 
 test('a limit on Leaders that depends on Starting Strength uses the chosen unit size', () => {
   const list = army([{ uid: 'Veterans', tierIndex: 1 }, 'Captain', 'Lieutenant'])
-  expect(canAttachTogether(list, list.units[0]!, list.units.slice(1))).toBe(true)
+  expect(seatingLegal(list, list.units[0]!, list.units.slice(1))).toBe(true)
 })
 
 test('an attached unit can have only one Enhancement or Upgrade', () => {

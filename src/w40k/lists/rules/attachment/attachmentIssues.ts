@@ -5,12 +5,7 @@ import { missingKeywordChoice, rosterDatasheet } from '../chosenKeyword'
 import { error, joinNames, warning } from '../findings'
 import { mismatchedLeaders } from '../muster'
 import { attachersOf, bodyguardOf, isUnattachedSupport } from './attachment'
-import {
-  canAttachTogether,
-  isUnjoinedMandatory,
-  isWronglyAttached,
-  lacksRequiredLeader,
-} from './attachTargets'
+import { isUnjoinedMandatory, isWronglyAttached, lacksRequiredLeader, seatingLegal } from './attachTargets'
 
 export function attachmentIssues(roster: Roster): ValidationIssue[] {
   const units = roster.units
@@ -56,7 +51,7 @@ export function attachmentIssues(roster: Roster): ValidationIssue[] {
     }),
     ...units.flatMap((unit) => {
       const attachers = attachersOf(roster, unit.uid)
-      if (attachers.length < 2 || canAttachTogether(roster, unit, attachers)) return []
+      if (attachers.length < 2 || seatingLegal(roster, unit, attachers)) return []
       return [
         error(
           ['attach-overfull', unit.uid],

@@ -6,7 +6,7 @@ import { compositionAndSizeOf } from '../../loadout/unitSizes'
 import { memoByRecord } from '../../memo'
 import type { Roster, RosterUnit } from '../../records'
 import { admittedAllies } from '../allies/listAllies'
-import { keywordPhrasesOfFaction, possibleEnhancementBearers, rosterWarlord } from '../warlord'
+import { keywordPhrasesOfFaction, restrictionResolvers, rosterWarlord } from '../warlord'
 
 /** The army's data for checking which units may have an Enhancement or Upgrade. */
 export const eligibilityContext = memoByRecord((roster: Roster) => {
@@ -17,7 +17,7 @@ export const eligibilityContext = memoByRecord((roster: Roster) => {
   return {
     datasheets,
     phrases: keywordPhrasesOfFaction(edition, roster.factionId),
-    resolvers: possibleEnhancementBearers(bearers, roster.detachmentNames),
+    resolvers: restrictionResolvers(bearers, roster.detachmentNames),
     epicHeroes: bearers.filter(
       ({ keywords }) => keywords.includes('Character') && keywords.includes('Epic Hero'),
     ),

@@ -6,7 +6,7 @@ import { unitStatusInList } from '../unitStatusInList'
 import { conferredKeywords, keywordPhrasesOfFaction } from '../warlord'
 import { carriedWeapons, eligibilityContext } from './eligibilityContext'
 import { cardClauses } from './restrictionClauses'
-import { clausesReachWhole, enhancementOfferableTo, isOpenToRestrictedBearer } from './restrictions'
+import { clausesReachWhole, contingentEnhancementOfferable, enhancementOfferableTo } from './restrictions'
 
 /** Tells which Enhancements and Upgrades the unit may have, by the wording of the cards. */
 export const enhancementEligibility = memoByUnit((roster, unit) => {
@@ -39,7 +39,7 @@ export const enhancementEligibility = memoByUnit((roster, unit) => {
     if (isEpicHero && onUnit && !bans.enhancements && !isSummoned && !ally) return true
     if (bans.enhancements) {
       const context = { isEpicHero: true, conferred: [], requireClause: true }
-      return isOpenToRestrictedBearer(data, card, context)
+      return contingentEnhancementOfferable(data, card, context)
     }
     if (isSummoned || ally) {
       const context = {
@@ -50,7 +50,7 @@ export const enhancementEligibility = memoByUnit((roster, unit) => {
         carriers: army.resolvers,
         carrierKeywords: army.phrases,
       }
-      return isOpenToRestrictedBearer(data, card, context)
+      return contingentEnhancementOfferable(data, card, context)
     }
     const { phrases: armyPhrases, resolvers, epicHeroes } = army
     const context = { isEpicHero, armyKw, armyPhrases, resolvers, epicHeroes, carried }

@@ -4,9 +4,9 @@ import { sheet } from '../testing'
 import { bareRestrictionClause, restrictionClauses } from './restrictionClauses'
 import {
   clausesReachWhole,
+  contingentEnhancementOfferable,
   type EnhancementOfferContext,
   enhancementOfferableTo,
-  isOpenToRestrictedBearer,
   unitSatisfiesClauses,
 } from './restrictions'
 
@@ -79,8 +79,8 @@ test('an Enhancement is offered to the units that its text names', () => {
   expect(enhancementOfferableTo(hero, { text: 'CAPTAIN model only.' }, forHero)).toBe(false)
   expect(enhancementOfferableTo(hero, { text: 'Shines.' }, forHero)).toBe(false)
   const contingent = { isEpicHero: false, conferred: [], requireClause: true }
-  expect(isOpenToRestrictedBearer(medic, { text: 'Shines.' }, contingent)).toBe(false)
-  expect(isOpenToRestrictedBearer(medic, { text: 'Shines.' }, { ...contingent, requireClause: false })).toBe(
-    true,
-  )
+  expect(contingentEnhancementOfferable(medic, { text: 'Shines.' }, contingent)).toBe(false)
+  expect(
+    contingentEnhancementOfferable(medic, { text: 'Shines.' }, { ...contingent, requireClause: false }),
+  ).toBe(true)
 })

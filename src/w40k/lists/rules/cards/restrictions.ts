@@ -226,7 +226,7 @@ export interface RestrictedBearerContext {
 /**
  * Whether the card is open to a unit that normally can't have Enhancements: one banned from them, summoned or allied.
  */
-export function isOpenToRestrictedBearer(
+export function contingentEnhancementOfferable(
   unit: CardBearer | undefined,
   card: RestrictedCard,
   context: RestrictedBearerContext,

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Datasheet } from '@/w40k/data/records'
 import { getEditionFactions } from '@/w40k/data/registry'
 import { unitStatBlocks } from '@/w40k/lists/stats/statBlocks'
-import { createWeaponBuff } from '@/w40k/lists/stats/weaponBuffs'
+import { weaponBuffer } from '@/w40k/lists/stats/weaponBuffs'
 import { modelInstances } from '../../loadout/instances'
 import { unitSizeAtTier } from '../../loadout/unitSizes'
 import { army } from '../testing'
@@ -68,8 +68,7 @@ test('the stat blocks of every built-in unit cover all its models and leave its 
       const models = unitStatBlocks(args).reduce((sum, block) => sum + block.count, 0)
       const fielded = modelInstances(data, rosterUnit!, unitSizeAtTier(data)).length
       expect(models, data.name).toBe(data.statlines.length ? fielded : 0)
-      for (const weapon of data.weapons)
-        createWeaponBuff({ ...args, keywords: true })(weapon, { bearer: false })
+      for (const weapon of data.weapons) weaponBuffer({ ...args, keywords: true })(weapon, { bearer: false })
     }
   }
 })

@@ -5,7 +5,7 @@ import type { Datasheet, ModelKeyword } from '@/w40k/data/records'
 import { modelAlloc } from '../../loadout/composition'
 import { unitLoadout } from '../../loadout/defaults'
 import { optKey } from '../../loadout/nameKeys'
-import { compositionAndSizeAtTier, unitSizeAtTier } from '../../loadout/unitSizes'
+import { rosterShape, unitSizeAtTier } from '../../loadout/unitSizes'
 import type { UnitComp, WargearPick } from '../../records'
 import { sentencesIn } from '../phrases'
 
@@ -91,7 +91,7 @@ export function carriedKeywordChanges(
       losers.set(key, { keyword: known?.keyword ?? keyword, models: (known?.models ?? 0) + models })
     }
   }
-  const { composition } = compositionAndSizeAtTier(datasheet, tierIndex)
+  const { composition } = rosterShape(datasheet, tierIndex)
   let fielded = 0
   if (composition?.models.length) {
     const loadout = unitLoadout(composition, unitSizeAtTier(datasheet, tierIndex), comp)
@@ -171,7 +171,7 @@ export function fieldedModelKeywords(
   tierIndex: number,
 ): string[] {
   if (!datasheet?.modelKeywords?.length) return []
-  const { composition } = compositionAndSizeAtTier(datasheet, tierIndex)
+  const { composition } = rosterShape(datasheet, tierIndex)
   const counts = composition?.models.length
     ? unitLoadout(composition, unitSizeAtTier(datasheet, tierIndex), comp).counts
     : undefined

@@ -2,8 +2,10 @@ import { expect, test } from 'vitest'
 import { sheet } from '../testing'
 import { effectClauses, foldLead } from './grantClauses'
 import {
-  attachedUnitSaveGrants,
-  attachedUnitStatGrants,
+  donorAsEquipped,
+  donorWithEnhancement,
+  familySaveGrants,
+  familyStatGrants,
   grantHoldsFor,
   leaderAbilityGrants,
   leaderKeywordGrants,
@@ -11,8 +13,6 @@ import {
   leaderStatGrants,
   leaderWeaponGrants,
   ownUnitGrants,
-  withEnhancementAbility,
-  withEquippedAbilities,
 } from './leaderGrants'
 
 const lead = 'While this model leads a unit, '
@@ -243,7 +243,7 @@ test('an ability’s rules about "this unit" are ignored if an earlier sentence 
 test('an Enhancement’s text gives abilities, saves and keywords; changes of characteristics come from the card’s data', () => {
   const text =
     "Models in the equipped model's unit have the Thunder keyword. Models in the equipped model's unit have a 5+ invulnerable save. Models in the equipped model's unit have the Infiltrators ability. While the equipped model leads a unit, models in that unit have the Stealth ability. While the equipped model leads a unit, add 1 to the Toughness characteristic of models in that unit."
-  const character = withEnhancementAbility(leader(), {
+  const character = donorWithEnhancement(leader(), {
     name: 'Relic',
     text,
     grantsKeywords: ['Thunder'],
@@ -251,16 +251,16 @@ test('an Enhancement’s text gives abilities, saves and keywords; changes of ch
   const save = { save: 'invuln', value: 5, ...ofUnit }
   const abilities = [{ ability: 'Infiltrators', ...ofUnit }, { ability: 'Stealth' }]
   expect(given(character)).toEqual([...abilities, { keyword: 'Thunder', ...ofUnit }, save])
-  expect(given(withEnhancementAbility(leader(), { name: 'Relic', text }))).toEqual([...abilities, save])
+  expect(given(donorWithEnhancement(leader(), { name: 'Relic', text }))).toEqual([...abilities, save])
 })
 
 test('an ability of wargear applies only if the character carries that wargear', () => {
   const plain = leader(`${lead}models in that unit have the Stealth ability.`)
-  expect(withEquippedAbilities(plain)).toBe(plain)
+  expect(donorAsEquipped(plain)).toBe(plain)
   const abilities = plain.abilities.map((ability) => ({ ...ability, wargearConditional: true }))
   const armed = { ...plain, abilities }
-  expect(given(withEquippedAbilities(armed))).toEqual([])
-  expect(withEquippedAbilities(armed, new Set(['ability 1']))).toBe(armed)
+  expect(given(donorAsEquipped(armed))).toEqual([])
+  expect(donorAsEquipped(armed, new Set(['ability 1']))).toBe(armed)
 })
 
 test('a hand-written entry for an ability replaces everything that is read from its text', () => {
@@ -299,7 +299,7 @@ test('a grant for a named unit doesn’t apply to any other unit', () => {
   expect(grantHoldsFor(named, undefined)).toBe(false)
   expect(grantHoldsFor({}, undefined)).toBe(true)
   const text = 'While the equipped model leads a KILL TEAM unit, that unit has the Deep Strike ability.'
-  const beacon = withEnhancementAbility(leader(), { name: 'Beacon', text })
+  const beacon = donorWithEnhancement(leader(), { name: 'Beacon', text })
   expect(leaderAbilityGrants(beacon)).toMatchObject([{ ability: 'Deep Strike', leads: 'KILL TEAM' }])
 })
 
@@ -308,7 +308,7 @@ test('a bonus applies once if two copies of a character give it, but twice if tw
     `${lead}add 1 to the Toughness characteristic of models in that unit. ${lead}models in that unit have a 4+ invulnerable save.`,
   )
   const twin = { ...tough, name: 'Lieutenant' }
-  for (const grants of [attachedUnitStatGrants, attachedUnitSaveGrants]) {
+  for (const grants of [familyStatGrants, familySaveGrants]) {
     expect(grants([tough, tough], squad())).toHaveLength(1)
     expect(grants([tough, twin], squad())).toHaveLength(2)
   }

@@ -162,7 +162,7 @@ const forAttachedUnit =
     return [...grants.values()]
   }
 
-export const attachedUnitWeaponGrants = forAttachedUnit(leaderWeaponGrants, ({ keyword, kind, source }) => [
+export const familyWeaponGrants = forAttachedUnit(leaderWeaponGrants, ({ keyword, kind, source }) => [
   keyword,
   kind,
   source,
@@ -176,7 +176,7 @@ const feelNoPain = ({ ability }: LeaderAbilityGrant) =>
  * The abilities that characters give to the unit that they lead. If one rule gives several values of Feel No Pain, only
  * the best counts.
  */
-export const attachedUnitAbilityGrants: typeof everyAbilityGrant = (characters, bodyguard) => {
+export const familyAbilityGrants: typeof everyAbilityGrant = (characters, bodyguard) => {
   const grants = everyAbilityGrant(characters, bodyguard)
   return grants.filter(
     (grant) =>
@@ -186,20 +186,20 @@ export const attachedUnitAbilityGrants: typeof everyAbilityGrant = (characters, 
       ),
   )
 }
-export const attachedUnitStatGrants = forAttachedUnit(leaderStatGrants, (grant) => grant)
-export const attachedUnitSaveGrants = forAttachedUnit(leaderSaveGrants, ({ save, value, source, from }) => [
+export const familyStatGrants = forAttachedUnit(leaderStatGrants, (grant) => grant)
+export const familySaveGrants = forAttachedUnit(leaderSaveGrants, ({ save, value, source, from }) => [
   save,
   value,
   source,
   from,
 ])
-export const attachedUnitKeywordGrants = forAttachedUnit(leaderKeywordGrants, ({ keyword, source }) => [
+export const familyKeywordConferrals = forAttachedUnit(leaderKeywordGrants, ({ keyword, source }) => [
   keyword,
   source,
 ])
 
 /** Leaves out the abilities of wargear that the character does not carry. */
-export function withEquippedAbilities<D extends GrantingCharacter | null | undefined>(
+export function donorAsEquipped<D extends GrantingCharacter | null | undefined>(
   datasheet: D,
   equipped?: ReadonlySet<string>,
 ): D {
@@ -211,7 +211,7 @@ export function withEquippedAbilities<D extends GrantingCharacter | null | undef
 }
 
 /** Adds the character's Enhancement as one more ability. */
-export function withEnhancementAbility<D extends GrantingCharacter | null | undefined>(
+export function donorWithEnhancement<D extends GrantingCharacter | null | undefined>(
   datasheet: D,
   enhancement: Pick<Enhancement, 'name' | 'text' | 'grantsKeywords'> | null | undefined,
 ): D {

@@ -18,9 +18,9 @@ import {
   loadoutPreview,
 } from '@/w40k/lists/rules/attachment/attachment'
 import {
-  canAttachTogether,
   candidateBodyguards,
   eligibleBodyguards,
+  seatingLegal,
 } from '@/w40k/lists/rules/attachment/attachTargets'
 
 /** What a unit is attached to, which units it could join, and why it can't join the others. */
@@ -109,7 +109,7 @@ const fullText = (name: string) =>
 /** Why the unit can't be attached to `target` now. */
 function whyFull(roster: Roster, unit: RosterUnit, target: RosterUnit): string | undefined {
   const others = attachersOf(roster, target.uid).filter((other) => other.uid !== unit.uid)
-  if (canAttachTogether(roster, target, [...others, unit])) {
+  if (seatingLegal(roster, target, [...others, unit])) {
     const held = enhancementsHeldBy([target, ...others, unit])
     if (held.length < 2) return undefined
     const list = held.map((item) =>

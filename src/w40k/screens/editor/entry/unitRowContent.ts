@@ -1,7 +1,7 @@
 import { tg, tgRule } from '@/i18n/content'
 import { gearLine } from '@/i18n/gearNames'
 import { ordinalLabel, tr, trc, trn } from '@/i18n/tr'
-import { listUnitPhotoKey } from '@/photos/listPhotos'
+import { copyKeyFor } from '@/photos/listPhotos'
 import type { Datasheet } from '@/w40k/data/records'
 import { decodeCrucibleId } from '@/w40k/lists/formats/crucibleIds'
 import { requisitionInfo, unitPointsInRoster } from '@/w40k/lists/loadout/points'
@@ -21,7 +21,7 @@ import {
   isSupportUnit,
 } from '@/w40k/lists/rules/attachment/attachment'
 import { fieldedDatasheet } from '@/w40k/lists/rules/muster'
-import { splitShown, unitSplitPlan } from '@/w40k/lists/rules/split'
+import { splitPlan, splitShown } from '@/w40k/lists/rules/split'
 import { halvesShort } from '@/w40k/lists/rules/splitTexts'
 import { unitData } from '@/w40k/lists/unitData'
 import { unitLabel } from './attachment'
@@ -96,7 +96,7 @@ export const unattachedText = (alone: 'support' | 'free') =>
 
 function countLine(roster: Roster, unit: RosterUnit, data: Datasheet | undefined): string {
   const { size, tier } = compositionAndSizeOf(data, unit)
-  const halves = unit.split && splitShown(unitSplitPlan(roster), unit)
+  const halves = unit.split && splitShown(splitPlan(roster), unit)
   const models = modelsFielded(data, unit, size)
   const count = tier ? trn(models, '{n} model', '{n} models') : tr('n/a')
   return halves ? `${count} · ${halvesShort(halves)}` : count
@@ -167,7 +167,7 @@ export const unitRowContent = memoByUnit((roster, unit): UnitRowContent => {
     maxLabel: limit?.label,
     boxFixed: playRulesOf(roster).units === 'fixed',
     archetype: decodeCrucibleId(unit.unitId)?.archetype,
-    photoKey: listUnitPhotoKey(roster, unit),
+    photoKey: copyKeyFor(roster, unit),
   }
 })
 

@@ -40,7 +40,7 @@ export function choiceAt(choice: OptionChoice, size: number, more: readonly stri
   const own = limit === undefined || choice.limitIsPool ? [] : [limitWords(limit)]
   const shared = choice.shared
     .filter(({ pooled }) => !pooled)
-    .map((other) => sharedLimitText(other, size, limit !== undefined))
+    .map((other) => sharedAt(other, size, limit !== undefined))
   return {
     label: itemShown({ name: label, count }),
     ...(points !== undefined && { points }),
@@ -56,7 +56,7 @@ function limitWords(limit: number): string {
 }
 
 /** Names the other choices that share the limit. `limited` means that a limit has already been stated. */
-export function sharedLimitText(limit: SharedLimit, size: number, limited: boolean): string {
+export function sharedAt(limit: SharedLimit, size: number, limited: boolean): string {
   const { oneSlot, withShown, allowance, bySize } = limit
   if (oneSlot) return tr('cannot be taken twice')
   const list = withShown.join(', ')

@@ -5,7 +5,7 @@ import type {
   OptionSlot,
   WargearOptionsView,
 } from '@/w40k/datasheets/derived/options/records'
-import { sharedLimitText } from './choices'
+import { sharedAt } from './choices'
 import { optionsSheet } from './optionsSheet'
 
 const choice = (label: string, more: Partial<OptionChoice> = {}): OptionChoice => ({
@@ -198,6 +198,6 @@ test('models that start with the same kit share a line, however it is written', 
 
 test('a shared limit of 0 means that the choice isn’t available', () => {
   const limit = { withShown: ['Melta'], allowance: 3, bySize: [{ models: 3, max: 0 }] }
-  const told = [3, 5].map((size) => sharedLimitText(limit as never, size, false))
+  const told = [3, 5].map((size) => sharedAt(limit as never, size, false))
   expect(told).toEqual(['not at this size', 'no more than 3 in total with Melta'])
 })

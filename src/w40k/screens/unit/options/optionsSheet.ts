@@ -2,7 +2,7 @@ import { capital } from '@/basics/names'
 import { tgModel } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { OptionModel, WargearOptionsView } from '@/w40k/datasheets/derived/options/records'
-import { boundsAt, sharedLimitText } from './choices'
+import { boundsAt, sharedAt } from './choices'
 import { type KitGroup, type LineupRow, modelLineupOf, startingKitOf } from './modelLineup'
 import { foldStatement, type OptionStatement, optionStatementsOf } from './statements'
 
@@ -48,7 +48,7 @@ export function optionsSheet(view: WargearOptionsView, size: number): OptionsShe
       ...optionStatementsOf(model, size),
       ...folds.map((variant) => foldStatement(view, variant, size, model)),
     ]
-    const details = model.shared.map((limit) => capital(sharedLimitText(limit, size, false)))
+    const details = model.shared.map((limit) => capital(sharedAt(limit, size, false)))
     if (!statements.length && !details.length && !model.sameAs) return []
     const sameAs = model.sameAs && tr('Same options as {model}', { model: tgModel(model.sameAs) })
     const unavailable = boundsAt(model, size).max === 0

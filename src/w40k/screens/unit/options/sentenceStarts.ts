@@ -6,7 +6,7 @@ export type SentenceSubject = { kind: 'one' | 'any' | 'none' } | { kind: 'upTo';
 export const upTo = (n: number): SentenceSubject => (n === 1 ? { kind: 'one' } : { kind: 'upTo', n })
 
 /** Beginning of a sentence about a swap: "Any model can swap Boltgun for", or "… for one of" before several choices. */
-export function startOfSwapSentence(subject: SentenceSubject, items: string, several: boolean): string {
+export function swapLead(subject: SentenceSubject, items: string, several: boolean): string {
   switch (subject.kind) {
     case 'one':
       return several
@@ -32,7 +32,7 @@ export function startOfSwapSentence(subject: SentenceSubject, items: string, sev
   }
 }
 
-export function startOfAddSentence(subject: SentenceSubject, several: boolean): string {
+export function addLead(subject: SentenceSubject, several: boolean): string {
   switch (subject.kind) {
     case 'one':
       return several ? tr('1 model can add one of') : tr('1 model can add')
@@ -47,7 +47,7 @@ export function startOfAddSentence(subject: SentenceSubject, several: boolean): 
   }
 }
 
-/** Like `startOfAddSentence`, but with "carry" instead of "add", since the model starts with one of the choices. */
+/** Like `addLead`, but with "carry" instead of "add", since the model starts with one of the choices. */
 export function startOfCarrySentence(subject: SentenceSubject, several: boolean): string {
   switch (subject.kind) {
     case 'one':
@@ -64,11 +64,7 @@ export function startOfCarrySentence(subject: SentenceSubject, several: boolean)
 }
 
 /** Beginning of a sentence such as "Any model can swap Boltgun for Chainsword and one of …". */
-export function startOfSwapAndPickSentence(
-  subject: SentenceSubject,
-  removed: string,
-  gained: string,
-): string {
+export function swapAndLead(subject: SentenceSubject, removed: string, gained: string): string {
   const values = { removed, gained }
   switch (subject.kind) {
     case 'one':
@@ -85,7 +81,7 @@ export function startOfSwapAndPickSentence(
   }
 }
 
-export function startOfAddAndPickSentence(subject: SentenceSubject, gained: string): string {
+export function addAndLead(subject: SentenceSubject, gained: string): string {
   switch (subject.kind) {
     case 'one':
       return tr('1 model can add {gained} and one of', { gained })

@@ -22,17 +22,17 @@ import {
   type ChoiceLine,
   choiceAt,
   limitAtSize,
+  sharedAt,
   sharedLimitNotes,
-  sharedLimitText,
   translatedRule,
 } from './choices'
 import {
+  addAndLead,
+  addLead,
   type SentenceSubject,
-  startOfAddAndPickSentence,
-  startOfAddSentence,
   startOfCarrySentence,
-  startOfSwapAndPickSentence,
-  startOfSwapSentence,
+  swapAndLead,
+  swapLead,
   upTo,
 } from './sentenceStarts'
 
@@ -95,7 +95,7 @@ function takeStatement(slot: OptionSlot, size: number, holders: number): OptionS
         ? tr('Each model takes {range} of', { range })
         : tr('Takes {range} of', { range })
       : max === 1
-        ? startOfAddSentence({ kind: many ? 'any' : 'none' }, choices.length > 1)
+        ? addLead({ kind: many ? 'any' : 'none' }, choices.length > 1)
         : many
           ? tr('Each model can add {range} of', { range })
           : tr('Can add {range} of', { range })
@@ -167,8 +167,8 @@ function swapStatement({ slot, start, group, size, holders, first }: SwapArgs): 
   const items = andShown(given.map(pricedShown))
   const carry = optional && slot.choices.some(({ isDefault }) => isDefault)
   const lead = items
-    ? startOfSwapSentence(subject, items, several)
-    : (carry ? startOfCarrySentence : startOfAddSentence)(subject, several)
+    ? swapLead(subject, items, several)
+    : (carry ? startOfCarrySentence : addLead)(subject, several)
 
   const ruledOut = [...new Set(group.flatMap(({ rulesOut }) => rulesOut))]
   const comesWith = reopens.filter(
@@ -251,11 +251,11 @@ export function foldStatement(
   const both = slot !== undefined && gained !== ''
   const lead = lost
     ? both
-      ? startOfSwapAndPickSentence(subject, lost, gained)
-      : startOfSwapSentence(subject, lost, slot !== undefined)
+      ? swapAndLead(subject, lost, gained)
+      : swapLead(subject, lost, slot !== undefined)
     : both
-      ? startOfAddAndPickSentence(subject, gained)
-      : startOfAddSentence(subject, slot !== undefined)
+      ? addAndLead(subject, gained)
+      : addLead(subject, slot !== undefined)
   return {
     ...((slot || isNamed(view, variant)) && { caption: tgModel(variant.model) }),
     lead: capital(
@@ -265,7 +265,7 @@ export function foldStatement(
     ),
     choices: slot ? slot.choices.map((choice) => choiceAt(choice, at, [])) : [addedLine(variant, added)],
     notes: [
-      ...variant.shared.map((limit) => capital(sharedLimitText(limit, at, true))),
+      ...variant.shared.map((limit) => capital(sharedAt(limit, at, true))),
       ...sharedLimitNotes(slot?.pools ?? [], at),
     ],
     unavailable,

@@ -17,8 +17,8 @@ import {
   OTHER_SIDE_CARD_PREFIX,
   PRIMARY_AT_COMMAND_KEY,
   PRIMARY_AT_TURN_END_KEY,
+  type QueueSpot,
   queueSpots,
-  type ScoreQueueSpot,
   turnEndPrompts,
 } from '@/w40k/battle/rules/cards/scoringWindows'
 import { roundSecondaries, type SecondaryRow } from '@/w40k/battle/rules/cards/secondaryRounds'
@@ -45,7 +45,7 @@ const turnOf = ({ round, activeTurn }: Pick<BattleSession, 'round' | 'activeTurn
 function dueScores(
   battle: BattleSession,
   window: DueScore['window'],
-  spots: ReadonlyMap<string, ScoreQueueSpot>,
+  spots: ReadonlyMap<string, QueueSpot>,
 ): DueScore[] {
   const { round, activeTurn: ended } = battle
   return [...spots].map(([key, spot]) => {

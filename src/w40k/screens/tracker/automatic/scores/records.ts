@@ -1,12 +1,12 @@
 import type { Side } from '@/battle/sides'
-import type { ScoreQueueSpot } from '@/w40k/battle/rules/cards/scoringWindows'
+import type { QueueSpot } from '@/w40k/battle/rules/cards/scoringWindows'
 
 /** A score that the tracker asks for. Its round and side are those of the moment in which it fell due. */
 export interface DueScore {
   id: string
   round: number
   /** Position among the due scores of the same player. */
-  spot: ScoreQueueSpot
+  spot: QueueSpot
   window: 'command' | 'turn'
   /** The side whose turn it was when the score fell due. */
   ended: Side

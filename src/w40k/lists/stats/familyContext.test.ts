@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { model, unit } from '@/w40k/data/testing'
 import { army, sheet, stubFaction } from '@/w40k/lists/rules/testing'
-import { attachedUnitBonuses, attachedUnitMembers } from './attachedUnitBonuses'
-import { attachedUnitContextFor } from './attachedUnitContext'
+import { attachedUnitBonuses, attachmentFamily } from './attachedUnitBonuses'
+import { familyContextFor } from './familyContext'
 
 const LEADS = { attachTo: ['Squad', 'Captain'] }
 const CREST = 'While the bearer leads a unit, models in that unit have a 5+ invulnerable save.'
@@ -43,7 +43,7 @@ const chain = army([
   { uid: 'Aide', attachedToUid: 'Captain', upgradeName: 'Banner' },
 ])
 const contextOf = (uid: string, roster = chain) =>
-  attachedUnitContextFor(roster, roster.units.find((unit) => unit.uid === uid)!)
+  familyContextFor(roster, roster.units.find((unit) => unit.uid === uid)!)
 
 test('a unit gets no bonuses if nothing is attached to it and its own abilities give it none', () => {
   expect(contextOf('Squad', army(['Squad', 'Captain']))).toBeUndefined()
@@ -68,7 +68,7 @@ test('a champion gives a save to the other Characters in the unit, but not to hi
     { uid: 'Captain', attachedToUid: 'Squad' },
     { uid: 'Champion', attachedToUid: 'Squad' },
   ])
-  const members = attachedUnitMembers(guarded, guarded.units[0]!)!
+  const members = attachmentFamily(guarded, guarded.units[0]!)!
   const saved = attachedUnitBonuses(guarded, members).inputs.map(({ saves }) =>
     saves.map(({ value }) => value),
   )
@@ -81,6 +81,6 @@ test('a champion gives a save to the other Characters in the unit, but not to hi
 
 test('wargear that a leader always carries gives his unit its effects', () => {
   const led = army(['Squad', { uid: 'Lord', attachedToUid: 'Squad' }])
-  const { inputs } = attachedUnitBonuses(led, attachedUnitMembers(led, led.units[0]!)!)
+  const { inputs } = attachedUnitBonuses(led, attachmentFamily(led, led.units[0]!)!)
   expect(inputs.map(({ saves }) => saves.map(({ value }) => value))).toEqual([[5], [5]])
 })

@@ -13,7 +13,7 @@ export interface KotcAddLimit {
   label: string
 }
 
-export function kotcAddLimit(roster: Roster, datasheet: Datasheet): KotcAddLimit | undefined {
+export function kotcAddBar(roster: Roster, datasheet: Datasheet): KotcAddLimit | undefined {
   if (!isKotc(roster)) return undefined
   if (isEpicHero(datasheet)) {
     return { atMax: true, barred: true, label: tr('Epic Hero, not in KotC') }

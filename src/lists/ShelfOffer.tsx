@@ -14,7 +14,7 @@ import { Text } from '@/ui/Text'
 export const madeBeforeSignInText = () =>
   tr('This was made on this device before you signed in. If it is yours, add it to your account.')
 
-interface SignedOutOfferPanelProps {
+interface ShelfOfferProps {
   offer: SignedOutItemsOffer | null
   /**
    * Set if the panel belongs to a list of unfinished battles. It then stays hidden if there is no battle to add, unless
@@ -29,13 +29,7 @@ interface SignedOutOfferPanelProps {
 }
 
 /** Asks whether to add to the account what was made before signing in. */
-export function SignedOutOfferPanel({
-  offer,
-  forBattle,
-  title,
-  caption,
-  onAnswer,
-}: SignedOutOfferPanelProps) {
+export function ShelfOffer({ offer, forBattle, title, caption, onAnswer }: ShelfOfferProps) {
   const hasBattle = Boolean(offer?.extras?.battle)
   if (!offer || (forBattle && !hasBattle && !offer.isFirst)) return null
   const names = offer.names.filter(Boolean)
