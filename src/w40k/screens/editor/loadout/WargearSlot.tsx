@@ -29,7 +29,7 @@ interface SlotProps {
 /** The choices of one wargear slot under their name. */
 export function WargearSlot({ name, count, over = false, warning, captions = [], children }: SlotProps) {
   return (
-    <View style={styles.slot}>
+    <View role="group" aria-label={name} style={styles.slot}>
       {(name !== undefined || count !== undefined) && (
         <View style={styles.head}>
           <Text variant="caption" tone="secondary" style={styles.name}>
