@@ -3,9 +3,7 @@ import { isIP } from 'node:net'
 
 const hostOf = (address: string) => (URL.canParse(address) ? new URL(address).hostname : '')
 
-/**
- * Whether the host is "localhost" or an IP address, not a name that a foreign page could have pointed to this machine.
- */
+/** Whether the host is "localhost" or an IP address. Other names could come from a DNS rebinding attack. */
 const isPlainHost = (host: string) => host === 'localhost' || isIP(host.replace(/^\[|\]$/g, '')) > 0
 
 /** Whether both ends of the connection are on this machine: somebody uses it directly, or a proxy runs here. */

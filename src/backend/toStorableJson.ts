@@ -5,8 +5,8 @@
 const UNSTORABLE = /(\\\\)|\\u(?:0000|d[89a-f]..)/g
 
 /**
- * Removes NULs and half emojis from the output of `JSON.stringify`, since the service refuses anything that contains
- * one. Browsers paste NULs into any field.
+ * Removes NULs and lone surrogates (half emojis) from the output of `JSON.stringify`, since the service refuses
+ * anything that contains one. Browsers let people paste NULs into any field.
  */
 export const toStorableJson = (json: string): string =>
   json.includes('\\u') ? json.replace(UNSTORABLE, '$1') : json

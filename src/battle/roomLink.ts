@@ -116,7 +116,7 @@ export function createRoomLink(client: ChannelClient, protocol: RoomProtocol) {
   let tick: ReturnType<typeof setInterval> | undefined
   let ends: (() => void)[] = []
 
-  /** Other phones by their client ids: when each was last heard. */
+  /** When each of the other phones was last heard from, by client id. */
   const heard = new Map<string, number>()
   /** Client ids of the other phones that the channel's presence lists. */
   let present: readonly string[] = []

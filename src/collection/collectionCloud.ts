@@ -1,7 +1,7 @@
 import { backend } from '@/backend/client'
 import { messageOf } from '@/backend/errors'
 import { withSessionRetry } from '@/backend/session'
-import { editTimeAfter, instantOf } from '@/sync/times'
+import { editTimeLaterThan, instantOf } from '@/sync/times'
 import type { CollectionCloud } from './collectionStore'
 
 /** Stores the collection as one row per user, so that a shared link can read it as a whole. */
@@ -35,7 +35,7 @@ export const collectionCloud: CollectionCloud = {
     const row = {
       user_id: userId,
       data: collection,
-      updated_at: isLater ? updatedAt : editTimeAfter(over ?? undefined),
+      updated_at: isLater ? updatedAt : editTimeLaterThan(over ?? undefined),
     }
     const table = backend.from('collections')
     try {

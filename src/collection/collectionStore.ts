@@ -9,7 +9,7 @@ import { onBeforeSignOut } from '@/sync/lastChanges'
 import { sideKey } from '@/sync/savedItems'
 import { ANON, accountMayHaveAdoptedItems, autoAdoptsSignedOutData } from '@/sync/signedOut'
 import { createSyncRunner } from '@/sync/syncRunner'
-import { editTimeAfter, onForeground } from '@/sync/times'
+import { editTimeLaterThan, onForeground } from '@/sync/times'
 import { newTemporaryKey } from '@/sync/userItemData'
 import { ownedModelCount } from './queries'
 import { type Collection, type CollectionEntry, EMPTY_COLLECTION, entryFor, entryKey } from './records'
@@ -219,7 +219,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
    */
   function joinedWith(collection: Collection, anon: Collection, declined: string | null | undefined) {
     const { open, left } = splitSignedOutEntries(anon, declined)
-    const all = withSignedOutModels(collection, open, editTimeAfter(collection.updatedAt))
+    const all = withSignedOutModels(collection, open, editTimeLaterThan(collection.updatedAt))
     return {
       all,
       news: all.entries.filter((entry) => !collection.entries.includes(entry)),
@@ -337,7 +337,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
       const keys = new Set(known.map(entryKey))
       const own = collection.entries.filter((entry) => !keys.has(entryKey(entry)))
       const all = mergeCollections({ ...collection, entries: own }, pulled.collection)
-      change(withSignedOutModels(all, { ...all, entries: known }, editTimeAfter(all.updatedAt)))
+      change(withSignedOutModels(all, { ...all, entries: known }, editTimeLaterThan(all.updatedAt)))
     }
     keepTaken(identity, [])
   }
@@ -362,7 +362,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     answerOffer,
     edit(next: CollectionEdit): void {
       const { collection } = data.getState()
-      change(next(collection, editTimeAfter(collection.updatedAt)))
+      change(next(collection, editTimeLaterThan(collection.updatedAt)))
     },
     /** Switches to the collection of a user; `userId` is set while that user is signed in to the cloud. */
     follow(identity: string | null, userId: string | null): void {

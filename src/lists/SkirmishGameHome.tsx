@@ -21,7 +21,7 @@ import { useWayToPage } from '@/ui/wayTo'
 import { useLayout } from '@/ui/windowLayout'
 import { UnreadableListsNotice } from './UnreadableListsNotice'
 
-/** A button to a page. */
+/** A button that opens a page. */
 interface Way {
   title: string
   path: Href

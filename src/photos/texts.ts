@@ -31,7 +31,7 @@ export const SYNC_HOW = trk(
   'Sign in to this account on your other device, turn Photo Sync on there too, and keep Quorvel open on both while they sync.',
 )
 
-/** How long ago a time was, in words. */
+/** Such as "5 minutes ago". */
 export function timeAgoText(time: number, now = Date.now()): string {
   const seconds = Math.max(0, Math.round((now - time) / 1000))
   if (seconds < 60) return tr('just now')

@@ -86,7 +86,7 @@ const LOOK_MS = 100
 
 /** How long a finger has to rest for a long press. */
 const LONG_PRESS_MS = 500
-/** How far the finger may tremble during a long press, in pixels. */
+/** How far the finger may move during a long press, in pixels. */
 const LONG_PRESS_PX = 10
 
 /** A press: starts when the finger comes down, and ends with the click after it has left. */

@@ -95,8 +95,8 @@ export function browserStore(database: string, name: string): BrowserStore {
      * and the write is repeated.
      */
     let back = undefined as Promise<unknown> | undefined
-    // Always commit explicitly. Otherwise, closing the page could lose a write, and in Safari, a read could block all
-    // later pages.
+    // Commit explicitly. Otherwise, closing the page could lose a write, and in Safari, a read could block pages that
+    // are opened later.
     if (mode === 'readwrite' && result instanceof Promise) {
       const leave = () => {
         back = new Promise((resolve) => addEventListener('pageshow', resolve, { once: true }))

@@ -12,7 +12,7 @@ import type { PendingDelete, PulledRow, SyncedItem } from './records'
 import { readSavedItems, serializeItems, sideKey } from './savedItems'
 import { type SeenVersion, serializeSeenVersions, withSeenVersions } from './seen'
 import { ANON, accountMayHaveAdoptedItems, answerAnon, declinedIds, storeDeclined } from './signedOut'
-import { editTimeAfter, onForeground } from './times'
+import { editTimeLaterThan, onForeground } from './times'
 import {
   emptyUserItemData,
   newTemporaryKey,
@@ -110,10 +110,10 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
     }
   }
 
-  /** Replaces an item with the version that `next` makes of it; `time` is later than the present version's. */
+  /** Replaces an item with the result of `next`; `time` is later than the edit time of the current version. */
   function replace(id: string, next: (item: T, time: string) => T): void {
     const before = get(id)
-    const after = before && next(before, editTimeAfter(before.updatedAt))
+    const after = before && next(before, editTimeLaterThan(before.updatedAt))
     if (!after || after === before) return
     change({ items: data.getState().items.map((item) => (item === before ? after : item)) })
   }

@@ -273,7 +273,7 @@ describe.each(ITEM_KINDS)('$title', ({ kind, make }) => {
       return storage
     }
 
-    test('an account without items takes in the signed-out ones, including a last-moment edit', async () => {
+    test('an account without items takes in the items made while signed out, including a last-moment edit', async () => {
       const { extras } = kind.keys('anon')
       const texts = { [anonKey]: saved('a', 'b', 'c'), [extras[extra]!]: 'c' }
       const storage = watched(texts, ['a', 'b', 'c'])

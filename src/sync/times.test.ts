@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { deletionOf } from './pendingDeletes'
-import { editTimeAfter, syncRetryDelay } from './times'
+import { editTimeLaterThan, syncRetryDelay } from './times'
 
 test.each([
   [0, 5000],
@@ -15,10 +15,10 @@ test.each([
 
 test('a change is stamped after the version it changes, and after that version’s deletion, even if the clock is behind', () => {
   vi.setSystemTime('2026-01-01T10:00:00.000Z')
-  expect(editTimeAfter('2026-01-01T09:00:00.000Z')).toBe('2026-01-01T10:00:00.000Z')
+  expect(editTimeLaterThan('2026-01-01T09:00:00.000Z')).toBe('2026-01-01T10:00:00.000Z')
   const updatedAt = '2026-01-01T11:00:00.000Z'
   const deletion = deletionOf({ id: 'i', updatedAt }).at
   expect(deletion).toBe('2026-01-01T11:00:00.001Z')
-  expect(editTimeAfter(updatedAt) > deletion).toBe(true)
+  expect(editTimeLaterThan(updatedAt) > deletion).toBe(true)
   vi.useRealTimers()
 })

@@ -16,7 +16,7 @@ function timeAfter(version: string | undefined, now: number, by: number): string
  * The time for a player's change of an item. If the clock is behind, a random amount is added to the previous version's
  * time, so that another device doesn't get the same time for a different change.
  */
-export const editTimeAfter = (version: string | undefined): string =>
+export const editTimeLaterThan = (version: string | undefined): string =>
   timeAfter(version, Date.now(), 2 + Math.floor(Math.random() * 1000))
 
 /**

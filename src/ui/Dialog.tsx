@@ -10,7 +10,7 @@ interface DialogProps {
   visible: boolean
   /** Runs on a press beside the dialog and on the system's back action. */
   onClose: () => void
-  /** Called for a press beside the dialog, instead of `onClose`. */
+  /** Called for a press outside the dialog, instead of `onClose`. */
   onPressBeside?: () => void
   /** Runs once the dialog has gone. */
   onDismiss?: () => void

@@ -114,7 +114,7 @@ test('if a question is replaced, none of its actions run, but its caller is told
   expect(heard).toEqual(['first end', 'second cancel', 'second end'])
 })
 
-test('if a question is dragged away, its Cancel action can ask another question', async () => {
+test('if a confirmation is dismissed by dragging, its Cancel action can ask another question', async () => {
   const next = () => confirm({ title: 'How does it end?' })
   await act(async () =>
     confirm({

@@ -4,7 +4,7 @@
  */
 export const STICKY_HEAD_HEIGHT = 44
 
-/** Places of a section and of its head in the window. */
+/** Positions of a section and its header in the window. */
 export interface SectionPosition {
   id: string
   headY: number

@@ -9,7 +9,7 @@ interface Head {
 }
 
 /**
- * Decides where a sheet's head is rendered: on a low screen it scrolls too, as otherwise no row would be visible
- * between it and the buttons.
+ * Decides where a sheet's header is rendered. On a short screen it scrolls with the rows: otherwise, none would be
+ * visible between the header and the buttons.
  */
 export const useSheetHead = (head: ReactNode): Head => (useShortScreen() ? { within: head } : { above: head })

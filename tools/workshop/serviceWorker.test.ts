@@ -42,7 +42,7 @@ const files = async (key: string) =>
     ? answer('start()', 'text/javascript')
     : answer('<link rel="manifest" href="/manifest.webmanifest" />', 'text/html; charset=utf-8')
 
-test('a Wi-Fi’s sign-in page is not cached in place of the app, and is replaced if it already was', async () => {
+test('the sign-in page of a Wi-Fi network is never cached in place of the app, and one that already was is replaced', async () => {
   const { kept, install } = browser()
   expect(await install(signInPage)).toBe(false)
   expect(kept.size).toBe(0)

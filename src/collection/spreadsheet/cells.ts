@@ -1,4 +1,4 @@
-// Reads and writes the cells of a spreadsheet as text, separated by commas and quoted if they need it.
+// Reads and writes the cells of a spreadsheet as CSV.
 
 /** Characters 0x80 to 0x9F of Windows-1252. Those above are the same as in Unicode. */
 const WESTERN = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’“”•–—˜™š›œ\x9džŸ'

@@ -372,7 +372,7 @@ test('a player whose friend request was declined can’t ask again for a while, 
   expect(await got(requestFriend('no_kim'))).toMatchObject({ status: 'accepted' })
 })
 
-test('a hidden player is found only by friends and by players they have asked', async () => {
+test('a hidden player is found only by friends and by players to whom they have sent a friend request', async () => {
   const [shy, friend, stranger] = [await player('shy'), await player('shy_friend'), await player('shy_not')]
   as(shy)
   await got(updateMyProfileExtras(shy.id, { discoverable: false, bio: ` ${'x'.repeat(300)}` }))

@@ -47,7 +47,7 @@ export const isTankDetachment = ({ auxCost, slots }: HH3DetachmentDef): boolean 
   !!auxCost && slots.every(({ role }) => /^Armour\b/.test(role))
 
 /** The detachment's price in auxiliary credits. If the force gets two for the price of one, each costs half. */
-export const auxCostOf = (
+export const auxiliaryCostOf = (
   data: HH3Data,
   force: HH3Roster,
   { name, auxCost = 0 }: HH3DetachmentDef,
@@ -63,7 +63,7 @@ function worked(data: HH3Data, force: HH3Roster, contingent: string): HH3Allowan
   for (const detachment of force.detachments) {
     if (contingentOf(data, detachment) !== contingent) continue
     const def = detachmentDef(data, detachment.defId)
-    const auxCost = def ? auxCostOf(data, force, def) : 0
+    const auxCost = def ? auxiliaryCostOf(data, force, def) : 0
     if (def && isTankDetachment(def)) tanks += auxCost
     else auxUsed += auxCost
     apexUsed += def?.apexCost ?? 0

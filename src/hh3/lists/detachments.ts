@@ -2,7 +2,7 @@ import { memoize, memoizePair } from '@/basics/memoize'
 import { ownPropertyOf } from '@/basics/ownPropertyOf'
 import { tr } from '@/i18n/tr'
 import type { HH3Data, HH3DetachmentDef, HH3Unit } from '../data/records'
-import { allowance, auxCostOf, isTankDetachment, tankDetachmentsBrought } from './credits'
+import { allowance, auxiliaryCostOf, isTankDetachment, tankDetachmentsBrought } from './credits'
 import {
   canHaveLinkedDetachments,
   detachmentOf,
@@ -190,7 +190,7 @@ export function detachmentChoices(
   const bought = (def: HH3DetachmentDef): DetachmentChoice | undefined => {
     const { auxCost = 0, apexCost = 0 } = def
     if (auxCost + apexCost === 0) return
-    if (isTankDetachment(def) && auxCostOf(data, force, def) <= credits.tanksPaid) return { def }
+    if (isTankDetachment(def) && auxiliaryCostOf(data, force, def) <= credits.tanksPaid) return { def }
     if (auxCost > credits.auxAvailable) return { def, blocked: shortfall(auxCost, 'auxiliary') }
     if (apexCost > credits.apexAvailable) return { def, blocked: shortfall(apexCost, 'apex') }
     return { def }

@@ -7,7 +7,7 @@ import type { TextStore } from '@/platform/textStore'
 import { recordDataLocation } from '@/sync/dataOnDevice'
 import { createDeviceStore } from '@/sync/deviceStore'
 import { ANON } from '@/sync/signedOut'
-import { editTimeAfter } from '@/sync/times'
+import { editTimeLaterThan } from '@/sync/times'
 import { newForceId } from './force'
 import type { HH3Roster } from './records'
 import { FORCE_ITEM_KIND } from './savedForces'
@@ -31,7 +31,7 @@ export function createForcesStore(storage: TextStore) {
     const { items } = data.getState()
     const now = items.map((force) => {
       const after = toPresent(force)
-      return after === force ? force : withNonEditChangeTime(after, editTimeAfter(force.updatedAt))
+      return after === force ? force : withNonEditChangeTime(after, editTimeLaterThan(force.updatedAt))
     })
     if (now.some((force, at) => force !== items[at])) device.change({ items: now })
   }
@@ -65,7 +65,7 @@ export function createForcesStore(storage: TextStore) {
       editRefused({ name: before.name, kind: 'force', unlock: () => setLocked(id, false) })
       return false
     }
-    const stamped = stampEdit(after, editTimeAfter(before.updatedAt))
+    const stamped = stampEdit(after, editTimeLaterThan(before.updatedAt))
     const items = data.getState().items.map((force) => (force === before ? stamped : force))
     device.change({ items, ...seat(id) })
     return true

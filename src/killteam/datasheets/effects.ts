@@ -107,7 +107,7 @@ export function fxFitsWeapon(
 }
 
 /** False for an effect on weapons if the operative carries none that it could change. */
-export const fxFitsWeapons = (fx: KTEffect, { weapons }: Pick<KTOperative, 'weapons'>): boolean =>
+export const effectFitsWeapons = (fx: KTEffect, { weapons }: Pick<KTOperative, 'weapons'>): boolean =>
   !isWeaponFx(fx) || weapons.some((weapon) => fxFitsWeapon(fx, weapon))
 
 const leading = (text: string): number => Number.parseInt(text, 10) || 0
@@ -204,7 +204,7 @@ export function effectiveCard(
   // Weapons that rules add come first, so that effects on weapons apply to them, too.
   for (const { source, fx } of listed.sort((a, b) => Number(!a.fx.weapon) - Number(!b.fx.weapon))) {
     if (fx.if) {
-      if (fxFitsWeapons(fx, { weapons })) conditional.push({ source, fx })
+      if (effectFitsWeapons(fx, { weapons })) conditional.push({ source, fx })
     } else if (isDefence(fx)) defence.push({ source, fx })
     else if (fx.reroll) conditional.push({ source, fx })
     else if (fx.weapon) {

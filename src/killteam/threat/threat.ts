@@ -4,9 +4,9 @@ import type { KTEffect, KTOperative, KTTeamRules, KTWeapon } from '../data/recor
 import { datacardRules } from '../data/rules'
 import {
   applyWeaponFx,
+  effectFitsWeapons,
   fxFitsOperative,
   fxFitsWeapon,
-  fxFitsWeapons,
   improveTarget,
   isWeaponFx,
 } from '../datasheets/effects'
@@ -57,7 +57,7 @@ export function teamFx(rules: KTTeamRules | undefined, op: KTOperative | undefin
       ...options.map((option) => ({ source: joinWithColon(name, option.name), fx: option.fx ?? [] })),
     ])
     .flatMap(({ source, fx }) => fx.map((effect, at) => ({ key: `${source}#${at}`, source, fx: effect })))
-    .filter(({ fx }) => isOfKind(fx, kind) && (!op || (fxFitsOperative(fx, op) && fxFitsWeapons(fx, op))))
+    .filter(({ fx }) => isOfKind(fx, kind) && (!op || (fxFitsOperative(fx, op) && effectFitsWeapons(fx, op))))
 }
 
 export const KT_MOST_ASSISTS = 4

@@ -19,7 +19,7 @@ import {
   gangRating,
   hasMissedBattle,
   injure,
-  injuryBehindState,
+  injuryCausingState,
   logGame,
   newFighter,
   newGang,
@@ -73,7 +73,7 @@ test('a fighter misses the battle after the one in which it was hurt', () => {
   expect([hurt, later].map((now) => hasMissedBattle(now, now.fighters[0]!))).toEqual([false, true])
   const setOn = (day: number, now: NecroGang, state: FighterState) =>
     setFighterState(now, 'f', state, `2026-05-${day}T10:00:00.000Z`)
-  const keeps = (now: NecroGang) => injuryBehindState(setOn(12, now, 'recovery').fighters[0]!)?.d66
+  const keeps = (now: NecroGang) => injuryCausingState(setOn(12, now, 'recovery').fighters[0]!)?.d66
   // If a fighter is set to ready by mistake and then to Recovery again, the same injury is still the reason for its
   // absence.
   const back = setOn(10, later, 'ready')

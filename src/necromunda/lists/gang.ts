@@ -289,20 +289,21 @@ export const awayFighters = memoize((fighters: Fighters): NecroFighter[] =>
 )
 
 /** The injury that has put a fighter into its present state. */
-export function injuryBehindState({ state, injuries }: NecroFighter): NecroInjury | undefined {
+export function injuryCausingState({ state, injuries }: NecroFighter): NecroInjury | undefined {
   const last = injuries.at(-1)
   return last && !last.healed && injuryState(last.band) === state ? last : undefined
 }
 
 /** Whether a fighter dies unless it is taken to the doc before the next cycle. */
-export const needsDoctor = (fighter: NecroFighter): boolean => injuryBehindState(fighter)?.band === 'critical'
+export const needsDoctor = (fighter: NecroFighter): boolean =>
+  injuryCausingState(fighter)?.band === 'critical'
 
 const hasFoughtSince = ({ log }: NecroGang, time: string): boolean =>
   battlesOf(log).some(({ at }) => at > time)
 
 /** Whether a battle has been logged since the injury that keeps a fighter away. */
 export function hasMissedBattle(gang: NecroGang, fighter: NecroFighter): boolean {
-  const injury = injuryBehindState(fighter)
+  const injury = injuryCausingState(fighter)
   return injury !== undefined && hasFoughtSince(gang, injury.at)
 }
 
@@ -320,9 +321,9 @@ export const setFighterState = (gang: NecroGang, id: string, state: FighterState
       ...next,
       injuries: next.injuries.map((each) => (each === injury ? now : each)),
     })
-    const left = state === 'ready' && injuryBehindState(fighter)
+    const left = state === 'ready' && injuryCausingState(fighter)
     if (left) return noted(left, { ...left, back: time })
-    const old = fighter.state === 'ready' && injuryBehindState(next)
+    const old = fighter.state === 'ready' && injuryCausingState(next)
     return old && hasFoughtSince(gang, old.back ?? old.at) ? noted(old, heal(old)) : next
   })
 

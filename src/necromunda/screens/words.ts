@@ -4,7 +4,7 @@ import { joinWithColon, tr, trc, trn } from '@/i18n/tr'
 import { factionName } from '../data/factions'
 import { FIGHTER_STATES, roleName } from '../data/fighters'
 import { INJURY_BANDS } from '../data/injuries'
-import { fighterName, injuryBehindState, nameBeginsWith } from '../lists/gang'
+import { fighterName, injuryCausingState, nameBeginsWith } from '../lists/gang'
 import type { NecroFighter, NecroGang, NecroWeapon } from '../lists/records'
 
 export const fightersText = (n: number): string => trn(n, '{n} fighter', '{n} fighters')
@@ -27,7 +27,7 @@ export function fighterCaption(fighter: NecroFighter): string {
 
 /** Why a fighter can't fight: "Recovery: Misses the next battle while it heals." */
 export function awayFighterText(fighter: NecroFighter): string {
-  const band = INJURY_BANDS.find(({ id }) => id === injuryBehindState(fighter)?.band)
+  const band = INJURY_BANDS.find(({ id }) => id === injuryCausingState(fighter)?.band)
   if (band) return joinWithColon(tr(band.name), tr(band.text))
   return tr(FIGHTER_STATES.find(({ id }) => id === fighter.state)!.name)
 }

@@ -2,8 +2,8 @@ import { woundThreshold } from '@/basics/dice'
 import { seededRandom } from '@/basics/seededRandom'
 import type { NecroFighter, NecroWeapon } from '../lists/records'
 
-// Simulates an attack thousands of times. The dice come in a fixed order from a seed that the inputs give, so that the
-// same attack always shows the same figures.
+// Simulates an attack thousands of times. The random seed is derived from the inputs, so that the same attack always
+// shows the same figures.
 
 export interface NecroAttack {
   attacks: number
@@ -102,7 +102,7 @@ export function simulateNecroAttack(input: NecroAttackInput): NecroAttackOdds {
       if (left > 0) continue
       for (let die = 0; die < lethality; die++) {
         const face = random() * 6
-        // Injury dice: a 1 (`face` below 1) means Out of Action, 2 to 4 Seriously Injured, 5 or 6 Injured.
+        // Injury dice (`face` counts from 0): a 1 means Out of Action, 2 to 4 Seriously Injured, 5 or 6 Injured.
         const outcome = face < 1 ? 3 : face < 4 ? 2 : 1
         if (outcome > worst) worst = outcome
       }

@@ -417,7 +417,7 @@ export interface BattleRecord extends EventTags {
   cpLog?: CpLogEntry[]
   destroyedLog?: DestroyedLogEntry[]
   armyChoices?: ArmyChoicePick[]
-  /** Each side's time in milliseconds. */
+  /** Time that each side has used, in milliseconds. */
   clock?: BySide<number>
 
   /** The other player's last points are still to come from their phone. */

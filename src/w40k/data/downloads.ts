@@ -6,7 +6,7 @@ import type { DownloadedEdition } from './editionIds'
 import { fetchFactions, fetchFactionsNamedIn } from './packedFactions'
 import type { EditionId } from './records'
 import { dataVersion, subscribeEditions } from './registry'
-import { TENTH_DOWNLOAD } from './tenth'
+import { TENTH_EDITION_DOWNLOAD } from './tenth'
 
 // The editions whose datasheets are downloaded once they are needed.
 
@@ -15,7 +15,7 @@ interface EditionDownload extends OnceLoader {
   failed: () => string
 }
 
-const DOWNLOADS: Readonly<Record<DownloadedEdition, EditionDownload>> = { '10e': TENTH_DOWNLOAD }
+const DOWNLOADS: Readonly<Record<DownloadedEdition, EditionDownload>> = { '10e': TENTH_EDITION_DOWNLOAD }
 
 /** The download of an edition; undefined if the edition comes with the app, or if the app doesn't know it. */
 const downloadOf = (edition: string | undefined): EditionDownload | undefined =>

@@ -146,5 +146,5 @@ export function resolveDisposition(
   return dispositionAuto && offered.length > 1 ? cleared : null
 }
 
-/** An army counts as Battle Ready unless the flag is false. */
+/** A missing flag counts as Battle Ready. */
 export const isBattleReady = (flag: unknown): boolean => flag !== false

@@ -38,7 +38,7 @@ const load = createOnceLoader(
 /** Downloads and installs the 10th edition, if it isn't there yet. */
 export const ensureTenth = load.ensure
 
-export const TENTH_DOWNLOAD = {
+export const TENTH_EDITION_DOWNLOAD = {
   isReady: load.isReady,
   ensure: ensureTenth,
   fetching: () => tr('Fetching the 10th Edition datasheets.'),

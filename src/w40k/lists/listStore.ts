@@ -4,7 +4,7 @@ import { stampEdit } from '@/lists/stamps'
 import type { TextStore } from '@/platform/textStore'
 import type { StoreData } from '@/sync/deviceStore'
 import { createSyncedStore, type ItemCloud } from '@/sync/syncedStore'
-import { editTimeAfter } from '@/sync/times'
+import { editTimeLaterThan } from '@/sync/times'
 import type { EditionId } from '@/w40k/data/records'
 import { rosterEdition } from '@/w40k/data/registry'
 import { editRefusalReason, refuseHeld } from './editGuard'
@@ -52,7 +52,7 @@ export function createListStore(storage: TextStore, cloud: ItemCloud<Roster> = r
   function edit(id: string, next: ListChange): boolean {
     const before = get(id)
     if (!before) return true
-    const time = editTimeAfter(before.updatedAt)
+    const time = editTimeLaterThan(before.updatedAt)
     const after = stampEdit(next(before, time), time)
     const reason = editRefusalReason(before, after)
     if (reason) {
@@ -72,7 +72,7 @@ export function createListStore(storage: TextStore, cloud: ItemCloud<Roster> = r
       refuse(before, isSubmitted(before) ? 'submitted' : 'locked')
       return false
     }
-    const after = undo[way](before, editTimeAfter(before.updatedAt))
+    const after = undo[way](before, editTimeLaterThan(before.updatedAt))
     if (after) replace(id, () => after)
     return after !== undefined
   }

@@ -21,7 +21,7 @@ export interface ModelSlot {
 /** Maximum length of the name of a unit or a model. */
 export const MAX_NAME_LENGTH = 40
 
-export const cutName = (text: string): string => cutText(text.trim(), MAX_NAME_LENGTH).trim()
+export const truncatedName = (text: string): string => cutText(text.trim(), MAX_NAME_LENGTH).trim()
 
 /** The models that can have names of their own; a single model goes by the unit's name. */
 export function modelSlots(roster: Roster, unit: RosterUnit): ModelSlot[] {
@@ -65,7 +65,7 @@ export function withModelName(
 ): ModelNames {
   const { [model]: before = [], ...rest } = names ?? {}
   const list = Array.from({ length: Math.max(before.length, index + 1) }, (_, at) => before[at] ?? '')
-  list[index] = cutName(name)
+  list[index] = truncatedName(name)
   while (list.at(-1) === '') list.pop()
   const next = list.length ? { ...names, [model]: list } : rest
   return Object.keys(next).length ? next : undefined

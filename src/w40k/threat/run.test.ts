@@ -378,7 +378,7 @@ describe('effects', () => {
     )
   })
 
-  test('a rule for OFFICER models reaches no others of their unit', () => {
+  test('a rule for OFFICER models doesn’t affect other models of their unit', () => {
     const officers = { auto: true, memberScoped: true, appliesTo: { keywords: ['OFFICER'] } }
     said.units.set('Cadian Command Squad', [rule('Guarded', [defense({ fnp: 4 })], officers)])
     const { math } = shoot(side('necrons', warriors), side('astra-militarum', 'Cadian Command Squad'))

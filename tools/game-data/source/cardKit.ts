@@ -8,7 +8,7 @@ import type {
 } from '../../../src/w40k/data/records.ts'
 import { ruleKey } from './alike.ts'
 import type { PrintedKit, PrintedSheet } from './cards.ts'
-import { setModelRange, withoutUnreachableLimits } from './composition.ts'
+import { setModelCountRange, withoutUnreachableLimits } from './composition.ts'
 import { combinedName } from './loadout.ts'
 import { fold, foldPlural, weaponKey } from './names.ts'
 
@@ -486,7 +486,7 @@ function compose(
     if (several.length) model.fixedWeaponCounts = weaponCounts(several)
     const gear = fixed.flatMap(({ ability }) => ability ?? [])
     if (gear.length) model.fixedAbilities = gear.map((name) => ({ name, text: '' }))
-    if (!single) setModelRange(model, ranges[i]!, sizes)
+    if (!single) setModelCountRange(model, ranges[i]!, sizes)
     if (i === fill && !single) {
       model.fill = true
       delete model.max

@@ -117,7 +117,7 @@ export function compositionOf(reader: KitReader, entry: Node, base: ListState): 
     cap.models = bearers.filter(({ kind }) => kinds.includes(kind)).map(({ model }) => model.name)
   }
   for (const { kind, model, kit } of bearers) {
-    if (!single) setModelRange(model, kind.ranges, sizes)
+    if (!single) setModelCountRange(model, kind.ranges, sizes)
     if (kind === fill && !single) {
       // This kind of model fills up the unit, so it has no limits of its own.
       model.fill = true
@@ -212,7 +212,7 @@ const sizeRules = (values: number[], sizes: number[], as: 'setMin' | 'setMax'): 
     i > 0 && value !== values[i - 1] ? [{ op: 'atLeast' as const, models: sizes[i]!, [as]: value }] : [],
   )
 
-export function setModelRange(model: CompModel, ranges: Range[], sizes: number[]): void {
+export function setModelCountRange(model: CompModel, ranges: Range[], sizes: number[]): void {
   const mins = ranges.map((range) => range.min)
   const maxes = ranges.map((range, i) => Math.min(range.max, sizes[i]!))
   model.min = mins[0]

@@ -343,7 +343,7 @@ function kitOf(model: CompModel, inUnit: ReadonlySet<string> = new Set()) {
     ),
   )
 
-  /** The item under today's name. */
+  /** The item's current name. */
   function now(item: string): string {
     const own = key(item)
     if (known.has(own)) return own

@@ -5,7 +5,7 @@ import {
   emptyGameForm,
   type GameForm,
   gameOf,
-  recordOfForm,
+  recordFromForm,
   withChosenList,
   withScore,
   withTournament,
@@ -15,7 +15,7 @@ import { runViews } from './tournamentRuns'
 const orks = list([], { id: 'orks', name: 'Da Ladz', factionId: 'orks', disposition: 'TAKE AND HOLD' })
 const surroundings = { edition: '11e', lists: [orks] } as const
 const form = (fields: Partial<GameForm> = {}): GameForm => ({ ...emptyGameForm(orks), ...fields })
-const saved = (fields: Partial<GameForm>) => recordOfForm(form(fields), surroundings)
+const saved = (fields: Partial<GameForm>) => recordFromForm(form(fields), surroundings)
 
 test('the scores decide the result until the player chooses one', () => {
   const twenty = withScore(form(), 'me', '20')
@@ -41,7 +41,7 @@ test('a game is logged by the rules of its list’s edition', () => {
   const before = form({ opponentDisposition: 'TAKE AND HOLD', opponentDetachments: ['Of the 11th'] })
   const chosen = withChosenList(before, old)
   expect(gameOf(chosen, surroundings).edition).toBe('10e')
-  const record = recordOfForm({ ...chosen, gameType: 'kotc' }, { ...surroundings, lists: [orks, old] })
+  const record = recordFromForm({ ...chosen, gameType: 'kotc' }, { ...surroundings, lists: [orks, old] })
   expect(record).toMatchObject({
     rosterId: 'old',
     myDetachments: ['War Horde'],
@@ -61,7 +61,7 @@ test('the typed name of a place is saved with the game, unless another place was
 test('a damaged list does not keep its game out of the log', () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const damaged = { ...orks, units: [null as unknown as RosterUnit] }
-  const record = recordOfForm(form(), { ...surroundings, lists: [damaged] })
+  const record = recordFromForm(form(), { ...surroundings, lists: [damaged] })
   expect(record).toMatchObject({ rosterId: 'orks', rosterName: 'Da Ladz' })
   expect(record).not.toHaveProperty('myList')
 })
@@ -75,7 +75,7 @@ test('a Combat Patrol game is logged with the detachment and mission of the oppo
   const [theirs] = game.boxes.offered
   expect(theirs).toBeDefined()
   expect(game.canSave).toBe(true)
-  const record = recordOfForm(chosen, { edition: '11e', lists })
+  const record = recordFromForm(chosen, { edition: '11e', lists })
   expect(record).toMatchObject({
     pointsLimit: 500,
     secondaryMission: '',

@@ -208,7 +208,7 @@ export const opponentDetachmentsOffered = (factionId: string, edition: EditionId
 
 // ---- The record ----
 
-export function recordOfForm(form: GameForm, surroundings: GameFormInputs): NewBattleRecord {
+export function recordFromForm(form: GameForm, surroundings: GameFormInputs): NewBattleRecord {
   const { army, scores, opponentName } = form
   const { format, list, boxes, missions, doubles } = gameOf(form, surroundings)
   const isPatrolGame = format === 'combat-patrol'

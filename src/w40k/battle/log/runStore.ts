@@ -3,7 +3,7 @@ import { withFields } from '@/basics/fields'
 import type { TextStore } from '@/platform/textStore'
 import { createDeviceStore, type StoreData } from '@/sync/deviceStore'
 import type { ItemKind } from '@/sync/itemKind'
-import { editTimeAfter } from '@/sync/times'
+import { editTimeLaterThan } from '@/sync/times'
 import { PRESENT_EDITION } from '@/w40k/data/editionIds'
 import type { TournamentRun } from '../records'
 import type { BattleStore } from '../store/battleStore'
@@ -58,7 +58,7 @@ export function createTournamentRunStore(
   function change(id: string, fields: Partial<TournamentRun>): void {
     const run = data.getState().views.find((known) => known.run.id === id)?.run
     if (!run) return
-    const changed = withFields<TournamentRun>(run, { ...fields, updatedAt: editTimeAfter(run.updatedAt) })
+    const changed = withFields<TournamentRun>(run, { ...fields, updatedAt: editTimeLaterThan(run.updatedAt) })
     const others = device.data.getState().items.filter((other) => other.id !== id)
     device.change({ items: [changed, ...others] })
   }

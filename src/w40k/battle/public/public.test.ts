@@ -207,7 +207,7 @@ test.each([
   ])
 })
 
-test('a stranger who knows the key of another’s game doesn’t replace it', async () => {
+test('a stranger who knows the key of another player’s game can’t replace it', async () => {
   const [ann, eve] = [await newPhone(), await newPhone()]
   const id = await ann.end(GAME)
   const row = toStatsRow({ ...GAME, id, createdAt: '', updatedAt: '', myScore: 0, result: 'loss' })

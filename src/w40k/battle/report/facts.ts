@@ -10,7 +10,7 @@ import { twistReasonText } from '../rules/formats/twistBattle'
 import { recordBattlePoints } from '../rules/results'
 import { sideName } from './moves'
 
-// Facts about the players and the game of a record, in the reader's language.
+// Facts about a recorded game and its players, in the reader's language.
 
 /** The faction's name; undefined if this version doesn't know the faction. */
 export const factionName = (id: string | undefined): string | undefined => {

@@ -65,7 +65,7 @@ const fromHere = (theirs: LiveSetup): LiveSetup => ({
   twistRollOff: theirs.twistRollOff && flip(theirs.twistRollOff),
 })
 
-/** Takes over the terms that both players share. Each keeps their own army and secondary missions. */
+/** Adopts the settings that both players share. Each keeps their own army and secondary missions. */
 export const withSharedGameSettings = (choices: SetupChoices, terms: LiveSetup): SetupChoices => ({
   ...choices,
   pointsLimit: terms.pointsLimit,

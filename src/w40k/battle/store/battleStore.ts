@@ -7,7 +7,7 @@ import { createRunningBattle } from '@/battle/runningBattle'
 import { createSignal } from '@/platform/signal'
 import type { TextStore } from '@/platform/textStore'
 import { createSyncedStore, type ItemCloud } from '@/sync/syncedStore'
-import { editTimeAfter } from '@/sync/times'
+import { editTimeLaterThan } from '@/sync/times'
 import type { Roster } from '@/w40k/lists/records'
 import type { BattleRecord, BattleSession, SessionPatch } from '../records'
 import { applySessionPatch, type SessionChange } from '../rules/sessionPatch'
@@ -52,7 +52,7 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     keepRecord(session, recordOf(session)),
   )
   const ended = createEndedBattle(log.queue, () => show())
-  /** Records that another device has just changed or deleted, as they were before. */
+  /** Battle records as they were before another device changed or deleted them just now. */
   let overtaken: readonly BattleRecord[] = []
 
   const recordOf = (session: BattleSession, roster?: Roster): NewBattleRecord => ({
@@ -67,7 +67,7 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     // A record that replaces a deleted one needs a later time than the deletion, or it would be deleted too.
     const { items, pending, seen } = log.data.getState()
     const gone = pending.find((deletion) => deletion.id === former)?.at
-    const updatedAt = former ? editTimeAfter(editTimeAfter(gone ?? seen.get(former)?.version)) : now
+    const updatedAt = former ? editTimeLaterThan(editTimeLaterThan(gone ?? seen.get(former)?.version)) : now
     const scoredAt = former && updatedAt
     const record = withFields<BattleRecord>({ ...fields, scoredAt, id, createdAt: now, updatedAt })
     log.change({ items: [record, ...items] })
@@ -98,7 +98,7 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     const deleted = overtaken.find((record) => record.id === id)
     if (!deleted) return
     const { items, seen } = log.data.getState()
-    log.change({ items: [{ ...deleted, updatedAt: editTimeAfter(seen.get(id)?.version) }, ...items] })
+    log.change({ items: [{ ...deleted, updatedAt: editTimeLaterThan(seen.get(id)?.version) }, ...items] })
   }
 
   /** Stops the clock of a battle that is over or has to wait. */

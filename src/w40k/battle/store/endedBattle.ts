@@ -7,7 +7,7 @@ import { ANON } from '@/sync/signedOut'
 import type { BattleSession } from '../records'
 import { readBattle, serializeSession } from './sessionText'
 
-// The battle that ended last, in its state before the end, so that the player can undo the end.
+// The last ended battle as it was before it ended, so that the player can resume it.
 
 interface EndedBattle {
   /** Id of the battle's record. */

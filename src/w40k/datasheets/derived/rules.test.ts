@@ -70,7 +70,7 @@ const told = (input: Partial<RoundEffectsInput>) =>
     ...input,
   }).rows.map(({ name, description }) => `${name} | ${description}`)
 
-test('an aura grows with the rounds', () => {
+test('the range of an aura can grow with the rounds', () => {
   expect([1, 2, 5].flatMap((round) => told({ factionId: 'death-guard', round }))).toEqual([
     'Contagion Range: Battle round 1 | This battle round, your Contagion Range is 3" (to a maximum of 12" after modifiers).',
     'Contagion Range: Battle round 2 | This battle round, your Contagion Range is 6" (to a maximum of 12" after modifiers).',

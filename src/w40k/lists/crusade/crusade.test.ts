@@ -17,7 +17,7 @@ import { forceSummary, logLine, logRp, unitRequisitionOffers } from './forceView
 import {
   forgetBattleSettlementDraft,
   keepBattleSettlementDraft,
-  restoredBattleSettlementDraft,
+  restoredSettleDraft,
 } from './keptSettlementDrafts'
 import {
   customMusterSize,
@@ -273,7 +273,7 @@ test('half-entered results of a Crusade battle are restored, except a scar that 
   const fielded = before.units.map(({ uid, name }) => ({ uid, name, destroyed: uid === 'Squad' }))
   const fought = { id: 'b', result: 'win' } as const
   const draftFor = (list: CrusadeList) =>
-    restoredBattleSettlementDraft(newSettleDraft({ force: list, fielded }, fought), list)
+    restoredSettleDraft(newSettleDraft({ force: list, fielded }, fought), list)
   const entered = setDraftUnit(draftFor(before), before, 'Captain', { kills: 2, marked: true })
   const failed = { roll: 1, choice: 'scar', scar: 'Fatigued' } as const
   keepBattleSettlementDraft(setDraftUnit(entered, before, 'Squad', failed))
@@ -288,10 +288,7 @@ test('half-entered results of a Crusade battle are restored, except a scar that 
 
   // The player resumed the battle, and it ended with the Captain destroyed instead of the Squad.
   const others = fielded.map((unit) => ({ ...unit, destroyed: !unit.destroyed }))
-  const corrected = restoredBattleSettlementDraft(
-    newSettleDraft({ force: before, fielded: others }, fought),
-    before,
-  )
+  const corrected = restoredSettleDraft(newSettleDraft({ force: before, fielded: others }, fought), before)
   expect(corrected.units).toMatchObject([
     { destroyed: false, roll: undefined },
     { destroyed: true, kills: 2 },

@@ -51,7 +51,7 @@ const enteredOf = (unit: UnknownRecord): Partial<Entered> =>
   )
 
 /** The new draft, filled in with what was entered before. The units' cards and the battle may have changed since. */
-export function restoredBattleSettlementDraft(draft: SettleDraft, force: Roster): SettleDraft {
+export function restoredSettleDraft(draft: SettleDraft, force: Roster): SettleDraft {
   const { units, devouring } = asRecord(begun.get()[draft.battleId]) ?? {}
   const isKnown = Object.hasOwn(DEVOURING_RP, String(devouring))
   const before = new Map(repairedEntries(units, 'uid', (unit) => unit).map((unit) => [unit.uid, unit]))

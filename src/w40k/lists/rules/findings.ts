@@ -17,7 +17,7 @@ const finding =
 /** Makes an issue that keeps the list from being legal. */
 export const error = finding('error')
 
-/** Makes an issue that is worth a look, although the list is legal. */
+/** Creates a warning: the list is legal, but this is worth a look. */
 export const warning = finding('warning')
 
 export const unique = <T>(values: Iterable<T>): T[] => [...new Set(values)]

@@ -44,7 +44,7 @@ import { RP_CAP } from '@/w40k/lists/crusade/cards'
 import {
   forgetBattleSettlementDraft,
   keepBattleSettlementDraft,
-  restoredBattleSettlementDraft,
+  restoredSettleDraft,
 } from '@/w40k/lists/crusade/keptSettlementDrafts'
 import { publishForceSnapshot } from '@/w40k/lists/crusade/publish'
 import { newEntryTimeAndIds } from '@/w40k/lists/crusade/records'
@@ -76,7 +76,7 @@ export function SettleSheet({ game, battle, onClose }: SettleSheetProps) {
     getRoster: state.getRoster,
     updateCrusade: state.updateCrusade,
   }))
-  const [draft, setDraft] = useState(() => restoredBattleSettlementDraft(newSettleDraft(game, battle), force))
+  const [draft, setDraft] = useState(() => restoredSettleDraft(newSettleDraft(game, battle), force))
   const latest = useRef(draft)
   const edit = useCallback((next: SettleDraft) => {
     latest.current = next

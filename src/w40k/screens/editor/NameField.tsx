@@ -1,7 +1,7 @@
 import { cutText } from '@/i18n/cutText'
 import { TextField, type TextFieldProps } from '@/ui/TextField'
 import { useSaveOnLeaving, useTypedText } from '@/ui/typedText'
-import { cutName, MAX_NAME_LENGTH } from '@/w40k/lists/modelNames'
+import { MAX_NAME_LENGTH, truncatedName } from '@/w40k/lists/modelNames'
 
 interface NameFieldProps
   extends Pick<TextFieldProps, 'label' | 'accessibilityLabel' | 'placeholder' | 'autoFocus'> {
@@ -16,7 +16,7 @@ export function NameField({ name, locked, onName, ...field }: NameFieldProps) {
   const { typed, setTyped, latest, held } = useTypedText(name)
   const save = () => {
     if (latest.current === held.current) return
-    const next = cutName(latest.current)
+    const next = truncatedName(latest.current)
     setTyped(next)
     if (next !== held.current) onName(next)
   }

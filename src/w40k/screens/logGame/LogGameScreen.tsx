@@ -7,7 +7,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader, useGoBack } from '@/ui/ScreenHeader'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
-import { emptyGameForm, gameOf, recordOfForm, withTournament } from '@/w40k/battle/log/gameForm'
+import { emptyGameForm, gameOf, recordFromForm, withTournament } from '@/w40k/battle/log/gameForm'
 import { useTournamentRuns } from '@/w40k/battle/log/useTournamentRuns'
 import { useEditionId } from '@/w40k/data/edition'
 import { useRosters } from '@/w40k/lists/RostersProvider'
@@ -51,7 +51,7 @@ function GameFormPage() {
   const save = () => {
     if (isSaved.current) return
     isSaved.current = true
-    addBattle(recordOfForm(form, surroundings))
+    addBattle(recordFromForm(form, surroundings))
     draft.forget()
     goBack()
   }

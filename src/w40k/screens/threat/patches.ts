@@ -97,7 +97,7 @@ const EXCLUDES: Partial<Record<SituationFlag, readonly SituationFlag[]>> = {
 export function toggledSituation(now: ThreatSituation, flag: SituationFlag): ThreatSituation {
   const on = new Set(SITUATION_FLAGS.filter((own) => now[own]))
   if (on.delete(flag)) {
-    // A spotter only matters without line of sight.
+    // A spotter only matters without line of sight, so regaining it removes the spotter.
     if (flag === 'noLineOfSight') on.delete('indirectSpotter')
   } else {
     on.add(flag)

@@ -16,7 +16,7 @@ import { knownNames } from './knownNames'
 import { type BuiltLoadout, buildLoadout, zeroCostLoadout } from './loadout/buildLoadout'
 import { singularKey } from './loadout/keys'
 import { ALLIANCES, nameKey, type ParsedUnit, type WeaponToken } from './parsedArmy'
-import { priceExcludesWargear, sizesOfCopies, type UnitWithSizeHints, unitsInLine } from './unitSizes'
+import { priceExcludesWargear, type UnitWithSizeHints, unitSizesOfCopies, unitsInLine } from './unitSizes'
 
 export interface MatchedUnit {
   parsed: ParsedUnit
@@ -325,7 +325,7 @@ export function* matchUnitsInSteps(
   const copiesOf = groupBy(drafts, ({ draft }) => `${draft.alliedFactionId ?? ''}:${draft.datasheet.id}`)
   for (const copies of copiesOf.values()) {
     const { datasheet, alliedFactionId } = copies[0]!.draft
-    const sizes = sizesOfCopies(
+    const sizes = unitSizesOfCopies(
       datasheet,
       alliedFactionId !== undefined,
       copies.map(({ draft }) => draft),

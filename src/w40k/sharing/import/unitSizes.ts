@@ -133,7 +133,7 @@ function guessSize(
  * Guesses the sizes of all units with the same datasheet. After a certain number of copies, each further one costs
  * more, but the text may list them in any order.
  */
-export function sizesOfCopies(
+export function unitSizesOfCopies(
   datasheet: Datasheet,
   allied: boolean,
   copies: readonly UnitWithSizeHints[],

@@ -12,7 +12,7 @@ import { distinctStratagems } from '@/w40k/datasheets/derived/stratagems'
 import { detachmentRuleRows } from '@/w40k/datasheets/ruleScopes'
 import type { Roster } from '@/w40k/lists/records'
 
-/** The rules of army and detachments, and the stratagems that some unit of the list can use. */
+/** The rules of the army and its detachments, and the stratagems that at least one unit of the list can use. */
 export const rulesSection = (roster: Roster, views: readonly UnitView[]): Html => html`
 <section class="rules">
 <h2>${tr('RULES AND STRATAGEMS')}</h2>

@@ -7,7 +7,7 @@ import { createBattleStore } from '@/w40k/battle/store/battleStore'
 import { battle } from '@/w40k/battle/testing'
 import type { Roster } from '@/w40k/lists/records'
 import type { TrackerFlowInputs } from './flow/flow'
-import { createFlowStore } from './flow/flowStore'
+import { createTrackerFlowStore } from './flow/flowStore'
 import { TRACKER_AUTOMATIONS } from './flow/trackerAutomations'
 
 interface Opening {
@@ -27,13 +27,13 @@ export async function openTracker(storage: TextStore, { fields, roster, scene }:
   engine.surround({ getRoster: () => roster, link: IDLE_LINK, notify: () => {} })
   if (fields) store.startSession(battle(fields))
 
-  let flow = createFlowStore(TRACKER_AUTOMATIONS)
+  let flow = createTrackerFlowStore(TRACKER_AUTOMATIONS)
   const see = () => {
     const now = engine.data.getState()
     const { session } = now
     if (session?.tracking === 'manual') {
       flow.stop()
-      flow = createFlowStore(TRACKER_AUTOMATIONS)
+      flow = createTrackerFlowStore(TRACKER_AUTOMATIONS)
     } else if (session) flow.see({ engine: now, session, viewed: session.round, ...scene?.() })
   }
   see()

@@ -7,7 +7,7 @@ import type { PressHandlers } from '@/ui/wayTo'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { useReminderSettings } from '../choices/useReminderSettings'
 import type { TrackerFlowState } from './flow'
-import { createFlowStore, type TrackerFlowStore } from './flowStore'
+import { createTrackerFlowStore, type TrackerFlowStore } from './flowStore'
 import type { TrackerSheet } from './sheets'
 import { TRACKER_AUTOMATIONS } from './trackerAutomations'
 
@@ -15,7 +15,7 @@ const FlowContext = createContext<TrackerFlowStore | null>(null)
 
 /** Provides the tracker's flow store for as long as the tracker is mounted. */
 export function TrackerFlow({ viewed, children }: { viewed: number; children: ReactNode }) {
-  const [store] = useState(() => createFlowStore(TRACKER_AUTOMATIONS))
+  const [store] = useState(() => createTrackerFlowStore(TRACKER_AUTOMATIONS))
   usePageEffect(() => store.stop, [store])
   return (
     <FlowContext value={store}>

@@ -11,10 +11,10 @@ import type { TrackerSheet } from './sheets'
 /** Time that one sheet gets to close before the next one opens. */
 export const BETWEEN_SHEETS_MS = 220
 
-export type TrackerFlowStore = ReturnType<typeof createFlowStore>
+export type TrackerFlowStore = ReturnType<typeof createTrackerFlowStore>
 
 /** Holds the automatic tracker's state, and lets its parts open their sheets one at a time. */
-export function createFlowStore(parts: readonly TrackerAutomation[]) {
+export function createTrackerFlowStore(parts: readonly TrackerAutomation[]) {
   const data = createStore<TrackerFlowState>(() => INITIAL_TRACKER_FLOW)
   let scene: TrackerFlowInputs | null = null
   let timer: ReturnType<typeof setTimeout> | undefined
