@@ -116,6 +116,18 @@ test('the god chosen for a unit is named in the reference, on the sheet and in t
   expect(JSON.stringify(picture)).toContain('Churning Fangs and Claws, Nurgle"')
 })
 
+test.each([
+  ['a Support supports its unit', ['painboy'], 'SUPPORTS'],
+  ['a Leader leads its unit, even beside a Support', ['painboy', 'warboss'], 'LEADS'],
+])('the sheet and the picture say that %s', (_, attached, verb) => {
+  const roster = list([...attached.map((uid) => entry(uid, { attachedToUid: 'boyz' })), entry('boyz')])
+  for (const text of [
+    prettyExportHtml(roster, { ...COLOURS, fontCss: '' }),
+    JSON.stringify(layoutPrettyImage(roster, COLOURS)),
+  ])
+    expect(/└\s+(\w+)/.exec(text)?.[1]).toBe(verb)
+})
+
 test('a unit that the game data lacks keeps its row and its points', () => {
   const document = reference(
     guard([{ uid: 'x', unitId: 'gone', name: 'Lost Legion', tierIndex: 0, points: 95 }]),

@@ -3,6 +3,7 @@ import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import { enhancementPrice } from '@/w40k/lists/loadout/points'
 import { modelNamesLine } from '@/w40k/lists/modelNames'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
+import { attachRoleOf } from '@/w40k/lists/rules/attachment/attachment'
 import { loadoutLine } from '@/w40k/lists/rules/loadoutText'
 import { listedPointsOf, modelCountOf } from '../paper/listSummary'
 import { FIXED_COLOURS, type SceneColours } from './colours'
@@ -150,6 +151,8 @@ export function attachedUnitCard(
   const cards = group.map((unit) => unitCard(roster, unit, options))
   const attached = cards.slice(0, -1)
   const joined = cards.at(-1)!
+  const supports = group.slice(0, -1).every((unit) => attachRoleOf(roster, unit) === 'Support')
+  const joint = supports ? '└  SUPPORTS' : '└  LEADS'
   const height = 8 + attached.reduce((sum, card) => sum + card.height + GAP, 0) + 13 + joined.height + 8
   const border = (opacity: number) => ({ stroke: hexToRgba(accent, opacity), sw: 1 })
   return {
@@ -166,7 +169,7 @@ export function attachedUnitCard(
         { k: 'rect', x, y: y + 4, w: 2, h: height - 8, fill: accent },
         ...tag('ATTACHED UNIT', x + width - 8, y, { fill: FIXED_COLOURS.tag, ...border(0.4) }, accentBright),
         ...above,
-        { k: 'text', x: x + 12, y: top + 8, t: '└  LEADS', ...JOINT, fill: accentBright },
+        { k: 'text', x: x + 12, y: top + 8, t: joint, ...JOINT, fill: accentBright },
         ...joined.at(x + INDENT, top + 13),
       ]
     },
