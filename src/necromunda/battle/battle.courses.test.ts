@@ -225,8 +225,6 @@ const changeStatus: NecroMove = (table, chance) => {
   if (!id) return
   const entry = table.truth.crew[id]!
   const status = chance.oneIn(2) ? 'ooa' : chance.oneOf(BATTLE_STATUSES).id
-  // Don't set an activating fighter to Active. If it began Suppressed, an undo restores that status instead of Active.
-  if (status === 'active' && id === table.battle.activeId) return
   table.note(reaching(table, 'casualty', (stored) => setStatus(stored, id, status), id))
   entry.fell = status === 'ooa' ? (entry.fell ?? table.truth.rounds.length) : undefined
   return `${id} is ${status}`
@@ -319,7 +317,7 @@ const shown = (battle: NecroBattle) => ({
   round: battle.round,
   priority: battle.priority,
   activeId: battle.activeId,
-  crew: battle.crew.map(({ began, ...entry }) => entry),
+  crew: battle.crew.map(({ began, recovered, ...entry }) => entry),
   fight: battle.step === 'action' && [turnOf(battle), theirToActivate(battle)],
 })
 

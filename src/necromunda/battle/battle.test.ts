@@ -90,6 +90,7 @@ test('undoing an activation that has only begun leaves the battle as it was befo
 test.each([
   ['suppressed', undefined],
   ['active', 'suppressed'],
+  ['suppressed', 'active'],
 ] as const)('undoing the end of an activation that began %s restores it as it was', (before, during) => {
   const begun = activateFighter(setStatus(battleOf(2, { turn: 'us', acted: [] }), 'f0', before), 'f0')
   const battle = during ? setStatus(begun, 'f0', during) : begun

@@ -158,12 +158,16 @@ function cancelActivation({ activeId: _, activeStart: __, ...battle }: NecroBatt
 export function endActivation(battle: NecroBattle, fighters?: FightersById): NecroBattle {
   const { activeId, activeStart, ...rest } = battle
   if (activeId === undefined) return battle
-  const ended = changeCrewEntry(rest, activeId, (entry) => ({
-    ...entry,
-    activated: true,
-    began: activeStart?.status ?? entry.status,
-    status: activeStart?.status === 'suppressed' && entry.status === 'suppressed' ? 'active' : entry.status,
-  }))
+  const ended = changeCrewEntry(rest, activeId, (entry) => {
+    const recovered = activeStart?.status === 'suppressed' && entry.status === 'suppressed'
+    return {
+      ...entry,
+      activated: true,
+      began: activeStart?.status ?? entry.status,
+      recovered,
+      status: recovered ? 'active' : entry.status,
+    }
+  })
   return passTurn(ended, activeId, modelsOf(ended, fighters))
 }
 
@@ -172,15 +176,16 @@ export const theyActivated = (battle: NecroBattle, fighters?: FightersById): Nec
 
 /**
  * Undoes the last activation. If it was one of ours, that fighter is activating again, and is Suppressed again if it
- * was before.
+ * was until the activation ended.
  */
 const undoLastActivation = (battle: NecroBattle): NecroBattle =>
   undoLast(battle, modelsOf(battle), battle.priority, (before, activeId) => {
     const status = entryOf(before, activeId)?.began
-    const again = changeCrewEntry(before, activeId, ({ began, ...entry }) => ({
+    const again = changeCrewEntry(before, activeId, ({ began, recovered, ...entry }) => ({
       ...entry,
       activated: false,
-      status: began === 'suppressed' && entry.status === 'active' ? began : entry.status,
+      status:
+        (recovered ?? began === 'suppressed') && entry.status === 'active' ? 'suppressed' : entry.status,
     }))
     return { ...activateFighter(again, activeId), ...(status && { activeStart: { status } }) }
   })

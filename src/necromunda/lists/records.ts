@@ -187,6 +187,8 @@ export interface NecroCrewEntry {
   activated: boolean
   /** The fighter's status when its last activation began. */
   began?: FighterBattleStatus
+  /** Whether the end of that activation changed it from Suppressed to Active. Absent in battles of earlier versions. */
+  recovered?: boolean
   conditions: FighterBattleCondition[]
   /** Ids of weapons without ammunition. Jammed ones are only in `jammed`. */
   out: string[]

@@ -179,6 +179,7 @@ const CREW: FieldRulesOf<NecroCrewEntry, 'fighterId'> = {
   wounds: numberOr(0),
   activated: requiredField(isFlag, false),
   began: optionalField(isIdIn(BATTLE_STATUSES)),
+  recovered: optionalField(isFlag),
   conditions: requiredField(isTexts, []),
   out: requiredField(isTexts, []),
   jammed: requiredField(isTexts, []),
