@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { entry, list } from '../src/w40k/lists/testing'
 import { readStoredTexts, writeStoredTexts } from './deviceTexts'
+import { createEvent, players } from './eventDevices'
 import { deviceStorageWithLists, FIRST_START_DONE, PHONE, startServerAndBrowser } from './harness'
 
 const product = startServerAndBrowser({ pagesAhead: true })
@@ -76,3 +77,12 @@ test.each([
     expect(await page.getByText(english).count()).toBe(0)
   },
 )
+
+test('an event keeps the name that its organizer typed, whatever the reader’s language', async () => {
+  const [host] = await players(product, 'Holly Host')
+  const { code } = await createEvent(host!, { name: 'Spring GT' })
+  const { page, open } = await product.device(PHONE, { locale: 'de-DE' })
+  await open(`/events/${code}`)
+  await page.getByText('Event teilen').waitFor()
+  expect(await page.getByRole('heading').first().textContent()).toBe('Spring GT')
+})

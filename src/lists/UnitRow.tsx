@@ -15,6 +15,8 @@ import type { PressHandlers } from '@/ui/wayTo'
 
 interface UnitRowProps extends Partial<PressHandlers> {
   name: string
+  /** The player's own name for the unit, shown in place of `name`. */
+  nickname?: string
   /** Missing if the army isn't played by points. */
   points?: string | number
   /** Key of the player's own picture of the unit, from `basics/photoKeys`. */
@@ -62,7 +64,7 @@ export function UnitRow(props: UnitRowProps) {
           <View style={styles.body}>
             <View style={styles.names}>
               <Text variant="subheading" numberOfLines={2} style={styles.name}>
-                {tg(name)}
+                {props.nickname || tg(name)}
               </Text>
               {tags}
             </View>

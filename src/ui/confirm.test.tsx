@@ -3,6 +3,7 @@ import { NavigationContext } from 'expo-router/react-navigation'
 import { act, type ContextType } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { installCatalog } from '@/i18n/tr'
 import { FactionThemeProvider } from '@/theme/ThemeProvider'
 import { ConfirmHost, confirm } from './confirm'
 
@@ -165,4 +166,18 @@ test('if no page is open, a question is answered with Cancel at once', async () 
   await act(async () => root.render(null))
   await ask()
   expect(heard).toEqual(['cancel', 'end'])
+})
+
+test('names that players have typed aren’t translated, even if they are words of the app', async () => {
+  installCatalog(
+    'de',
+    new Map([
+      ['Captain', 'Hauptmann'],
+      ['Painted', 'Bemalt'],
+    ]),
+  )
+  await act(async () => confirm({ title: 'Captain', buttons: [{ text: 'Painted' }] }))
+  expect(document.body.textContent).toContain('Captain')
+  expect(button('Painted')).toBeDefined()
+  installCatalog('en', new Map())
 })

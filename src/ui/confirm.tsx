@@ -1,7 +1,6 @@
 import { NavigationContext } from 'expo-router/react-navigation'
 import { memo, use, useEffect, useRef, useState } from 'react'
 import { View } from 'react-native'
-import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { singleTap } from '@/platform/doubleTap'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
@@ -150,7 +149,7 @@ interface QuestionProps {
 }
 
 function Question({ request: { eyebrow, title = '', message, buttons }, onAnswer }: QuestionProps) {
-  const answers = buttons?.length ? buttons : [{ text: 'OK' }]
+  const answers = buttons?.length ? buttons : [{ text: tr('OK') }]
   const isCancel = ({ style }: ConfirmButton) => style === 'cancel'
   const ordered = [...answers.filter((button) => !isCancel(button)), ...answers.filter(isCancel)]
   // Shorten the head and put the answers side by side if the message would otherwise have no line left, as in landscape
@@ -158,10 +157,10 @@ function Question({ request: { eyebrow, title = '', message, buttons }, onAnswer
   const isTight = useShortScreen(300)
   const head = isTight ? (
     <Text variant="heading" accessibilityRole="header">
-      {tg(title)}
+      {title}
     </Text>
   ) : (
-    <SheetHeader eyebrow={eyebrow ?? tr('CONFIRM')} title={tg(title)} />
+    <SheetHeader eyebrow={eyebrow ?? tr('CONFIRM')} title={title} />
   )
   const { above, within } = useSheetHead(head)
   return (
@@ -179,7 +178,7 @@ function Question({ request: { eyebrow, title = '', message, buttons }, onAnswer
         {ordered.map((button, index) => (
           <AccentButton
             key={index}
-            title={tg(button.text)}
+            title={button.text}
             fullWidth
             style={isTight && styles.answer}
             variant={VARIANTS[button.style ?? 'answer']}

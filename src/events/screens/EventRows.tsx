@@ -1,7 +1,6 @@
 import { View } from 'react-native'
 import { EVENT_KIND_LABEL, EVENT_STATUS_LABEL } from '@/events/kinds'
 import type { Event } from '@/events/records'
-import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -39,7 +38,7 @@ export function EventRow({ event, note, mark }: EventRowProps) {
       <ColourBar accent={accent} />
       <View style={styles.texts}>
         <Text variant="subheading" numberOfLines={1}>
-          {tg(name)}
+          {name}
         </Text>
         <Text variant="caption" tone="muted" numberOfLines={2}>
           {facts.filter(Boolean).join(' · ')}

@@ -9,7 +9,6 @@ import { eventJoinUrl } from '@/events/codes'
 import { isNotOver } from '@/events/entryRules'
 import type { FollowedEvent } from '@/events/follower'
 import { opponentReportsKey } from '@/events/handReports'
-import { tg } from '@/i18n/content'
 import { joinWithColon, tr } from '@/i18n/tr'
 import { useMarkNetworkBusy } from '@/platform/networkIdle'
 import { openLink } from '@/platform/openLink'
@@ -120,7 +119,7 @@ function Page() {
   )
   return (
     <Screen overlays={sheet}>
-      <ScreenHeader title={tg(event.name)} />
+      <ScreenHeader title={event.name} />
       <Head />
       <OrganizerPanel />
       <JoinPanels />
@@ -142,7 +141,7 @@ function Head() {
   const { event, players, pairings, runners, runs, problem } = useEvent()
   const { name, code, status, description, organizerId } = event
   const link = eventJoinUrl(code)
-  const share = () => void shareMessage(joinWithColon(tg(name), link)).catch(() => {})
+  const share = () => void shareMessage(joinWithColon(name, link)).catch(() => {})
   const names = runners.map((runner) => playerLabel(runner, tr('an organizer'))).join(', ')
   return (
     <View style={styles.head}>

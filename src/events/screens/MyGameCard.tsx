@@ -113,7 +113,7 @@ function LeaveButton({ me: { id, teamId, armyName } }: { me: EventPlayer }) {
   }
   const ask = () =>
     confirm({
-      title: tr('Leave {name}?', { name: tg(event.name) }),
+      title: tr('Leave {name}?', { name: event.name }),
       message: stays
         ? tr('You won’t be paired again, but your results stand. Only the organizer can let you back in.')
         : tr('This removes your entry. While registration is open, you can join again.'),

@@ -33,7 +33,7 @@ export function TeamPanel() {
   return (
     <FormPanel accent title={format === 'doubles' ? tr('YOUR PAIR') : tr('YOUR TEAM')}>
       <Text variant="heading">
-        {tg(team.name)}
+        {team.name}
         {team.dropped && ` · ${tr('DROPPED')}`}
       </Text>
       {standing && standing.played > 0 && (
@@ -70,7 +70,7 @@ function MemberRow({ member, team }: { member: EventPlayer; team: EventTeam }) {
       <ColourBar accent={faction?.accent} />
       <View style={styles.texts}>
         <Text numberOfLines={1}>
-          {tg(name)}
+          {name}
           {mine && `  ${tr('(you)')}`}
           {team.captainId === id && `  ${tr('· CAPTAIN')}`}
         </Text>

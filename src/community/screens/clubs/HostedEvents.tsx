@@ -1,6 +1,5 @@
 import type { HostedEvent } from '@/community/records'
 import { EVENT_KIND_LABEL, EVENT_STATUS_LABEL } from '@/events/kinds'
-import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { prettyDate } from '@/ui/dates'
 import { FormPanel } from '@/ui/FormPanel'
@@ -42,7 +41,7 @@ export function HostedEvents({ title, events, empty }: HostedEventsProps) {
           key={event.id}
           bar="accent"
           lines={2}
-          title={tg(event.name)}
+          title={event.name}
           caption={caption(event)}
           {...wayTo('events/[code]', { code: event.code })}
         />

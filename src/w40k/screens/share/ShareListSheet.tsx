@@ -213,7 +213,7 @@ function tellCode(reply: Awaited<ReturnType<typeof requestYellowscribeCode>>): v
     ),
     buttons: [
       { text: tr('Share Code'), onPress: () => void shareMessage(code).catch(() => {}) },
-      { text: 'OK', style: 'cancel' },
+      { text: tr('OK'), style: 'cancel' },
     ],
   })
 }

@@ -69,7 +69,7 @@ export const TourneyPanel = memo(function TourneyPanel({
         <View style={styles.head}>
           <View style={styles.grow}>
             <Text variant="subheading" numberOfLines={2}>
-              {tg(name)}
+              {name}
             </Text>
             <Text variant="caption" tone="muted">
               {captionOf(event)}

@@ -181,7 +181,7 @@ function SeatRow({ label, seat }: { label: string; seat: RoomSeat | undefined })
     <View style={styles.seat}>
       <Icon name={army ? 'check' : 'spark'} size={14} color={army ? Palette.success : Palette.textMuted} />
       <Text variant="bodySm" tone={army ? 'primary' : 'muted'} style={styles.seatText}>
-        {army ? joinWithColon(label, tg(seat.name ?? army.name)) : tr('{label}: waiting', { label })}
+        {army ? joinWithColon(label, seat.name ?? tg(army.name)) : tr('{label}: waiting', { label })}
       </Text>
     </View>
   )
