@@ -18,18 +18,17 @@ import {
 import { rowSeat } from '../rules/rows/reminders'
 import { carries } from '../rules/rows/usableRules'
 import { armyChoiceOperations } from './armyChoices'
-import { type Battle, type BattleChange, isLinked } from './battle'
+import { actingSide, type Battle, type BattleChange, isLinked } from './battle'
 import { choiceQueries } from './choices'
 import { undoCp } from './commandPoints'
 import { forcesOf } from './forces'
 import { canMarkDestroyed } from './losses'
-import { actingSide } from './phaseRows'
 
 // Rules and abilities with a limited number of uses. Each use is recorded in the ledger and can be undone.
 
 /** The side that a row belongs to. A phone without a link shows the rows of both sides. */
 const sideOfRow = (battle: Battle, row: PhaseTrigger): Side =>
-  isLinked(battle.session) ? 'me' : rowSeat(row, actingSide(battle))
+  isLinked(battle.session) ? 'me' : rowSeat(row, actingSide(battle.session))
 
 function noteUse(
   { session }: Battle,

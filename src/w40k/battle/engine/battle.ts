@@ -21,6 +21,9 @@ export type BattleChange = SessionPatch | undefined
 /** Whether a second phone follows the battle. */
 export const isLinked = ({ roomCode }: BattleSession): boolean => roomCode !== undefined
 
+/** The side that this phone acts for. If one phone tracks both sides, the side whose turn it is. */
+export const actingSide = (session: BattleSession): Side => (isLinked(session) ? 'me' : session.activeTurn)
+
 /** The side whose cards an operation changes. A linked phone only has its own player's cards. */
 export const cardHolderSide = ({ session }: Battle, asked: Side = 'me'): Side =>
   isLinked(session) ? 'me' : asked

@@ -20,7 +20,7 @@ import {
   type UsableRuleFilter,
 } from '../rules/rows/gathering'
 import { reactingRowId, reinforcementsTrigger } from '../rules/rows/reminders'
-import { type Battle, isLinked } from './battle'
+import { actingSide, type Battle, isLinked } from './battle'
 import { forcesOf } from './forces'
 import { unitInstancesOf } from './losses'
 import { reuseEqualRows } from './memo'
@@ -40,8 +40,6 @@ const optionsFor = (battle: Battle, side: Side): UsableRuleFilter => {
   }
 }
 
-/** The side that this phone acts for. If one phone tracks both sides, the side whose turn it is. */
-export const actingSide = ({ session }: Battle): Side => (isLinked(session) ? 'me' : session.activeTurn)
 /**
  * The side that this phone shows as reacting to the other side's turn. On a linked phone, always the phone's player.
  */
@@ -49,7 +47,9 @@ export const reactingSide = ({ session }: Battle): Side =>
   isLinked(session) ? 'me' : flip(session.activeTurn)
 
 const actingForce = (battle: Battle): BattleForce | undefined =>
-  battle.session.activeTurn === actingSide(battle) ? forcesOf(battle)[actingSide(battle)] : undefined
+  battle.session.activeTurn === actingSide(battle.session)
+    ? forcesOf(battle)[actingSide(battle.session)]
+    : undefined
 
 const reactingForce = (battle: Battle): BattleForce | undefined =>
   battle.session.activeTurn === reactingSide(battle) ? undefined : forcesOf(battle)[reactingSide(battle)]
@@ -103,7 +103,7 @@ function triggers(battle: Battle): PhaseTrigger[] {
   const { session } = battle
   const { phase, twist } = session
   const force = actingForce(battle)
-  const side = actingSide(battle)
+  const side = actingSide(battle.session)
   if (!force) return []
   const rows = [
     ...coreRows(battle, force, side),
@@ -118,7 +118,7 @@ function triggers(battle: Battle): PhaseTrigger[] {
 
 function quickStratagems(battle: Battle): PhaseTrigger[] {
   const force = actingForce(battle)
-  const side = actingSide(battle)
+  const side = actingSide(battle.session)
   return force
     ? left(battle, activeStratagems(force, battle.session.phase, optionsFor(battle, side)), side)
     : []

@@ -32,12 +32,10 @@ import { maxPointsForCard } from '../rules/cards/secondaryRounds'
 import { missionLimits } from '../rules/formats/gameTypes'
 import { pushPrimary, pushSecondary } from '../rules/ledger'
 import { applySessionPatch } from '../rules/sessionPatch'
-import { type Battle, type BattleChange, cardHolderSide, isLinked } from './battle'
+import { actingSide, type Battle, type BattleChange, cardHolderSide } from './battle'
 import { undiscard } from './discards'
 
 // How victory points are scored and cleared.
-
-const actingSide = ({ session }: Battle): Side => (isLinked(session) ? 'me' : session.activeTurn)
 
 interface WholeRound {
   /** Ignores the round's cap; only the battle's cap applies. */
@@ -51,7 +49,7 @@ function scorePrimary(
   battle: Battle,
   vp: number,
   round = battle.session.round,
-  side = actingSide(battle),
+  side = actingSide(battle.session),
   { uncapRound = false, ticks }: WholeRound = {},
 ): BattleChange {
   const { session } = battle

@@ -9,8 +9,8 @@ import {
   priorityView,
   type RowPriorities,
 } from '../rules/rows/rowPriorities'
-import { type Battle, NO_SESSION } from './battle'
-import { actingSide, phaseRowQueries, reactingSide } from './phaseRows'
+import { actingSide, type Battle, NO_SESSION } from './battle'
+import { phaseRowQueries, reactingSide } from './phaseRows'
 
 // The rows of the phase in the player's own order, with hidden rows listed separately.
 
@@ -34,7 +34,7 @@ const prioritiesOn = (battle: Battle): boolean => isOpen(battle) && priorityOrde
 const priorityList = memoize((battle: Battle) => {
   const keyOf = (side: Side) => (isOpen(battle) ? priorityListKey(battle.session, side) : '')
   return {
-    acting: keyOf(actingSide(battle)),
+    acting: keyOf(actingSide(battle.session)),
     reacting: keyOf(reactingSide(battle)),
     theirs: keyOf('opponent'),
   }

@@ -15,8 +15,6 @@ import { useBattleBoard } from './useBattleBoard'
 
 interface KotcBattlefieldProps {
   sides: BySide<SideLook>
-  /** Has no effect: the arena is never flipped. */
-  flipped?: boolean
   /** Set if the screen shows the twist nowhere else. */
   showTwist?: boolean
   defaultCollapsed?: boolean
@@ -24,20 +22,20 @@ interface KotcBattlefieldProps {
 }
 
 /** The Colosseum, or the table that the players chose in its place. */
-export function KotcBattlefield({ sides, flipped, showTwist = false, ...panel }: KotcBattlefieldProps) {
+export function KotcBattlefield({ sides, showTwist = false, ...panel }: KotcBattlefieldProps) {
   const summary = useBattleSession((session) => {
     const table = playsInArena(session) ? tr('Colosseum') : tr('Other table')
     return `${table} · ${session.twist ? tg(session.twist) : tr('No Twist')}`
   })
   return (
     <BattlefieldPanel {...panel} icon="laurel" summary={summary}>
-      <Table sides={sides} flipped={flipped} showTwist={showTwist} />
+      <Table sides={sides} showTwist={showTwist} />
     </BattlefieldPanel>
   )
 }
 
-function Table({ sides, flipped, showTwist }: Pick<KotcBattlefieldProps, 'sides' | 'flipped' | 'showTwist'>) {
-  const board = useBattleBoard(sides, flipped)
+function Table({ sides, showTwist }: Pick<KotcBattlefieldProps, 'sides' | 'showTwist'>) {
+  const board = useBattleBoard(sides)
   const arena = board?.kind === 'arena' ? board : undefined
   const battle = useBattleSession((session) => session)
   const twist = twistByName(battle.twist)

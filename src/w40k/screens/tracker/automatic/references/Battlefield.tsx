@@ -20,11 +20,11 @@ export function Battlefield({ view: { sides }, hold }: RoundIndependentSectionPr
   const isPatrol = useBattleSession(isPatrolGame)
   const board = useBattleBoard(sides)
   const [flipped] = usePanelCollapsed('mapFlip')
-  const common = { defaultCollapsed: true, sides, flipped, hold }
+  const common = { defaultCollapsed: true, sides, hold }
   return (
     <View style={styles.panels}>
       {isKotc && <KotcBattlefield {...common} />}
-      {isPatrol && <PatrolBattlefield {...common} />}
+      {isPatrol && <PatrolBattlefield {...common} flipped={flipped} />}
       {!isPatrol && board?.kind === 'layout' && <Layout board={board} hold={hold} />}
     </View>
   )

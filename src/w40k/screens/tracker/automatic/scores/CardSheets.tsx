@@ -8,6 +8,7 @@ import { Icon } from '@/ui/Icon'
 import { SheetScrollView } from '@/ui/SwipeSheet'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
+import { actingSide } from '@/w40k/battle/engine/battle'
 import type { CardSwapOptions } from '@/w40k/battle/engine/discards'
 import { secondaryInfo } from '@/w40k/battle/rules/cards/secondaryCards'
 import {
@@ -22,7 +23,6 @@ import { useBattleSession } from '../../useSession'
 import { useFlowActions } from '../flow/TrackerFlow'
 import type { TrackerSheetProps } from '../trackerSheets'
 import { newOrdersCards } from './newOrders'
-import { actingSide } from './queue'
 import { opponentNamePrefix, SheetInSideColours } from './SheetInSideColours'
 
 // The sheets on which cards are drawn, swapped and replaced.

@@ -1,5 +1,5 @@
 import type { Side } from '@/battle/sides'
-import { isLinked } from '@/w40k/battle/engine/battle'
+import { actingSide, isLinked } from '@/w40k/battle/engine/battle'
 import { deckOf } from '@/w40k/battle/rules/cards/secondaryDeck'
 import { drawnInRound, isActiveCard } from '@/w40k/battle/rules/cards/secondaryEvents'
 import { drawsPhysicalCards } from '@/w40k/battle/rules/cards/secondaryHand'
@@ -7,7 +7,6 @@ import { pendingSwap } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { positionIndex } from '@/w40k/battle/rules/positions'
 import { isArmyChoiceDue } from '../choices/armyChoiceAutomation'
 import type { TrackerAutomation } from '../flow/flow'
-import { actingSide } from './queue'
 
 // What the tracker asks about newly drawn cards.
 

@@ -1,11 +1,10 @@
 import type { Side } from '@/battle/sides'
-import { isLinked } from '@/w40k/battle/engine/battle'
+import { actingSide, isLinked } from '@/w40k/battle/engine/battle'
 import { hasUsedNewOrders } from '@/w40k/battle/engine/discards'
 import type { BattleSession } from '@/w40k/battle/records'
 import { secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
 import { NEW_ORDERS_CP } from '@/w40k/battle/rules/cards/secondaryHand'
 import { roundSecondaries, type SecondaryRow } from '@/w40k/battle/rules/cards/secondaryRounds'
-import { actingSide } from './queue'
 
 // When the tracker offers New Orders, the Stratagem that replaces a secondary card.
 

@@ -1,5 +1,5 @@
 import type { Side } from '@/battle/sides'
-import { isLinked } from '@/w40k/battle/engine/battle'
+import { actingSide, isLinked } from '@/w40k/battle/engine/battle'
 import type { BattleEngine } from '@/w40k/battle/engine/engine'
 import type { BattleSession } from '@/w40k/battle/records'
 import { missionOf, primaryBlocksAt, primaryInfo } from '@/w40k/battle/rules/cards/primaryMissions'
@@ -32,9 +32,6 @@ import { pointsOfCard } from './cardForm'
 import type { DueScore } from './records'
 
 // The scores that are due at the end of a Command phase and of a turn: one sheet after the other.
-
-/** The side whose cards and points this phone enters now. */
-export const actingSide = (battle: BattleSession): Side => (isLinked(battle) ? 'me' : battle.activeTurn)
 
 const isAhead = (now: BattleSession, before: BattleSession): boolean =>
   positionIndex(now, now.firstTurn) > positionIndex(before, before.firstTurn)
