@@ -23,6 +23,7 @@ import { collectionOf, owned, TEST_TIME } from './testing'
 
 const LATER = '2026-01-02T00:00:00.000Z'
 const boyz = { factionId: 'orks', unitId: 'boyz', name: 'boyz' }
+const renamed = { ...boyz, unitId: 'boyz-mob', formerIds: ['boyz'] }
 const rich = owned('boyz', 10, {
   hobby: { painted: 3, built: 5 },
   want: 2,
@@ -102,6 +103,18 @@ test.each<Case>([
     [owned('boyz', 1)],
     (now) => setAlsoAs(now, boyz, ['b', 'boyz', '', 'b', 'c'], LATER),
     { alsoAs: ['b', 'c'] },
+  ],
+  [
+    'the last unit of a datasheet whose id has changed',
+    [rich],
+    (now) => setUnitsOfSize(now, renamed, { sizes: [10], size: 10, count: 0 }, LATER),
+    { models: 0, hobby: undefined, hobbyBefore: cut, units: {} },
+  ],
+  [
+    'the same wish for a datasheet whose id has changed',
+    [owned('boyz', 0, { want: 2 })],
+    (now) => setWant(now, renamed, 2, LATER),
+    'nothing',
   ],
   ['a name of spaces only', [owned('boyz', 1)], (now) => setLabel(now, boyz, '  \n ', LATER), 'nothing'],
 ])('an edit of the collection changes only the fields that it concerns: %s', (_, before, edit, expected) => {

@@ -101,7 +101,7 @@ export function entryFor(collection: Collection, target: CollectionTarget): Coll
   const entry = entries.get(entryKey(target))
   if (entry?.models || !target.formerIds) return entry
   const former = target.formerIds.map((unitId) => entries.get(entryKey({ ...target, unitId })))
-  return former.find((other) => other?.models) ?? entry
+  return former.find((other) => other?.models) ?? entry ?? former.find(Boolean)
 }
 
 // ---- Names of shelves ----
