@@ -98,8 +98,8 @@ export function CatalogHead(props: CatalogHeadProps) {
       {roles.length > (hiddenRoles.size > 0 ? 0 : 1) && (
         <RoleChips roles={roles} hidden={hiddenRoles} onChange={(next) => onFilter({ hiddenRoles: next })} />
       )}
-      {fitsOnly && nothing && fitsHid > 0 && <NothingFits roster={roster} />}
-      {ownedFilter && shown === 0 && sought.trim() === '' && fitsHid === 0 && (
+      {fitsOnly && nothing && fitsHid > 0 && rolesHid === 0 && <NothingFits roster={roster} />}
+      {ownedFilter && shown === 0 && sought.trim() === '' && fitsHid === 0 && rolesHid === 0 && (
         <EmptyState
           title={tr('Nothing Owned Here')}
           text={tr(
