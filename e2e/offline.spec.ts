@@ -23,7 +23,7 @@ const product = startServerAndBrowser({ pagesAhead: true })
 async function movingServer() {
   const folder = mkdtempSync(join(tmpdir(), 'quorvel-offline-'))
   const webDir = join(folder, 'web')
-  cpSync(WEB_DIR, webDir, { recursive: true, filter: (path) => !path.endsWith('.gz') })
+  cpSync(WEB_DIR, webDir, { recursive: true, filter: (path) => !/\.(br|gz)$/.test(path) })
   const options = { dataDir: join(folder, 'data'), webDir }
   let server = await startServer(options)
   const { url } = server

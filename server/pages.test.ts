@@ -3,7 +3,7 @@ import { createServer, get } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { gunzipSync, gzipSync } from 'node:zlib'
+import { brotliCompressSync, brotliDecompressSync, gunzipSync, gzipSync } from 'node:zlib'
 import { expect, onTestFinished, test } from 'vitest'
 import { sendFile } from './pages.ts'
 
@@ -17,19 +17,26 @@ test('clients that accept compressed files get them, and everybody gets the same
   })
   const script = 'run()'.repeat(1000)
   await writeFile(join(folder, 'app.js'), script)
+  await writeFile(join(folder, 'app.js.br'), brotliCompressSync(script))
   await writeFile(join(folder, 'app.js.gz'), gzipSync(script))
   await writeFile(join(folder, 'data.json'), script)
 
   const ask = (path: string, accepted: string) =>
-    new Promise<{ packed: boolean; text: string }>((resolve) => {
+    new Promise<{ encoding?: string; text: string }>((resolve) => {
       const { port } = server.address() as AddressInfo
       get({ port, path, headers: { 'accept-encoding': accepted } }, async (answer) => {
         const body = Buffer.concat(await answer.toArray())
-        const packed = answer.headers['content-encoding'] === 'gzip'
-        resolve({ packed, text: String(packed ? gunzipSync(body) : body) })
+        const encoding = answer.headers['content-encoding']
+        const unpack = { br: brotliDecompressSync, gzip: gunzipSync }[encoding ?? '']
+        resolve({ encoding, text: String(unpack?.(body) ?? body) })
       })
     })
-  expect(await ask('/app.js', 'gzip, deflate')).toEqual({ packed: true, text: script })
-  expect(await ask('/app.js', 'identity')).toEqual({ packed: false, text: script })
-  expect(await ask('/data.json', 'gzip')).toEqual({ packed: true, text: script })
+  for (const [path, accepted, encoding] of [
+    ['/app.js', 'gzip, deflate, br', 'br'],
+    ['/app.js', 'gzip, deflate', 'gzip'],
+    ['/app.js', 'br;q=0, gzip', 'gzip'],
+    ['/app.js', 'identity', undefined],
+    ['/data.json', 'gzip, br', 'gzip'],
+  ] as const)
+    expect(await ask(path, accepted), accepted).toEqual({ encoding, text: script })
 })

@@ -25,9 +25,20 @@ const TYPES = new Map([
 
 const NAMED_AFTER_CONTENT = /^\/(_expo\/static|assets)\/.*[.-][0-9a-f]{32}\./
 
-/** Whether the sender of a request accepts a gzipped answer. */
-export const acceptsGzip = ({ headers }: IncomingMessage): boolean =>
-  /\bgzip\b(?!\s*;\s*q=0(\.0*)?\s*(,|$))/.test(String(headers['accept-encoding']))
+/** Whether the sender of a request accepts an answer that is compressed in this way. */
+export const acceptsEncoding = ({ headers }: IncomingMessage, encoding: 'br' | 'gzip'): boolean =>
+  new RegExp(`\\b${encoding}\\b(?!\\s*;\\s*q=0(\\.0*)?\\s*(,|$))`).test(String(headers['accept-encoding']))
+
+/** The smallest copy of a file that the client accepts. The web build leaves copies beside each file that shrinks. */
+async function compressedCopyOf(file: string, request: IncomingMessage) {
+  for (const [encoding, path] of [
+    ['br', `${file}.br`],
+    ['gzip', `${file}.gz`],
+  ] as const) {
+    const found = acceptsEncoding(request, encoding) && (await stat(path).catch(() => undefined))
+    if (found) return { encoding, path, size: found.size }
+  }
+}
 
 /** Sends the file of this path below `folder`; false when there is none. */
 export async function sendFile(response: ServerResponse, folder: string, path: string): Promise<boolean> {
@@ -41,15 +52,13 @@ export async function sendFile(response: ServerResponse, folder: string, path: s
   const file = join(folder, name)
   const found = await stat(file).catch(() => undefined)
   if (!found?.isFile()) return false
-  const canPack = acceptsGzip(response.req)
-  // The web build leaves a gzipped copy beside each file that shrinks; the service's own data is compressed as it is
-  // sent.
-  const packed = canPack ? await stat(`${file}.gz`).catch(() => undefined) : undefined
-  const packsNow = canPack && !packed && extname(file) === '.json'
+  const packed = await compressedCopyOf(file, response.req)
+  // The service's own data has no compressed copies, so it is compressed as it is sent.
+  const packsNow = !packed && extname(file) === '.json' && acceptsEncoding(response.req, 'gzip')
   const { size } = packed ?? found
   response.writeHead(200, {
     'Content-Type': TYPES.get(extname(file)) ?? 'application/octet-stream',
-    ...((packed || packsNow) && { 'Content-Encoding': 'gzip' }),
+    ...((packed || packsNow) && { 'Content-Encoding': packed?.encoding ?? 'gzip' }),
     ...(!packsNow && { 'Content-Length': size }),
     Vary: 'Accept-Encoding',
     // The names of these files contain a hash of their content, so they never change.
@@ -59,7 +68,7 @@ export async function sendFile(response: ServerResponse, folder: string, path: s
   else {
     // With `end`, the response is over as soon as the client has the file's last byte. Otherwise, a client that sends
     // its next request at once would be disconnected.
-    const source = createReadStream(packed ? `${file}.gz` : file, { end: Math.max(size, 1) - 1 })
+    const source = createReadStream(packed?.path ?? file, { end: Math.max(size, 1) - 1 })
     const sent = packsNow ? pipeline(source, createGzip(), response) : pipeline(source, response)
     // If the client disconnects, the file is closed as well, and nobody is left to be told of the error.
     await sent.catch(() => response.destroy())

@@ -12,7 +12,7 @@ import { ConcurrencyLimiter } from './concurrencyLimiter.ts'
 import { actAs, isDiskFull, openDatabase, Refusal, startMaintenance, type TokenClaims } from './database.ts'
 import { FairQueue } from './fairQueue.ts'
 import { acceptedUrlOf, callerOf, isFromThisMachine, networkAddressOf } from './hosts.ts'
-import { acceptsGzip, outboxPage, sendFile } from './pages.ts'
+import { acceptsEncoding, outboxPage, sendFile } from './pages.ts'
 import { DAY_MS, RateLimiter } from './rateLimiter.ts'
 import { serveRealtime } from './realtime.ts'
 import { reportsPage } from './reports.ts'
@@ -419,7 +419,7 @@ export async function startServer(options: ServerOptions = {}) {
       if (answer.total !== undefined) response.setHeader('Content-Range', `*/${answer.total}`)
       response.setHeader('Vary', 'Accept-Encoding')
       const { body = '' } = answer
-      const packs = body.length > PACKED_FROM && acceptsGzip(request)
+      const packs = body.length > PACKED_FROM && acceptsEncoding(request, 'gzip')
       const sent = packs ? await pack(body) : body
       response.writeHead(answer.status, {
         'Content-Type': 'application/json',

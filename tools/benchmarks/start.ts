@@ -99,7 +99,7 @@ async function times(browser: Browser, url: string, mbit?: number) {
 
 /** Prints the size and number of modules for each folder of src. Modules only have names in a build made for this. */
 async function weigh(browser: Browser) {
-  const server = await startServer({ port: 0, webDir: buildWeb({ named: true }) })
+  const server = await startServer({ port: 0, webDir: await buildWeb({ named: true }) })
   const page = await browser.page()
   await page.send('Page.enable')
   await page.send('Page.addScriptToEvaluateOnNewDocument', { source: COUNT + WATCH })

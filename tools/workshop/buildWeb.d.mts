@@ -1,1 +1,1 @@
-export function buildWeb(options?: { test?: boolean; named?: boolean }): string
+export function buildWeb(options?: { test?: boolean; named?: boolean }): Promise<string>

@@ -4,7 +4,7 @@ import { installPackages, root } from './setup.mjs'
 
 installPackages()
 const { buildWeb } = await import('./buildWeb.mjs')
-buildWeb()
+await buildWeb()
 const command = ['--import', 'tsx', 'server/main.ts', '--web', 'dist/web', ...process.argv.slice(2)]
 
 let server
