@@ -2,11 +2,10 @@ import { expect } from 'vitest'
 import { playRandomCourses } from '@/platform/testing/courses'
 import { type Line, moveOnRandomDevice, setUpTestAccount, type TestAccount } from '@/sync/testing/devices'
 import { nextEdit } from '@/sync/testing/edits'
-import { earliestTimeAfter, instantOf } from '@/sync/times'
+import { earliestTimeAfter } from '@/sync/times'
 import type { CollectionCloud, createCollectionStore } from './collectionStore'
 import { setModels } from './edits'
-import { COLLECTION_V, type Collection, EMPTY_COLLECTION, entryFor } from './records'
-import { readCollection } from './savedCollection'
+import { COLLECTION_V, type Collection, entryFor } from './records'
 
 type Store = ReturnType<typeof createCollectionStore>
 
@@ -52,15 +51,9 @@ const account = await setUpTestAccount(
     }),
 )
 
-const counts = moveOnRandomDevice<Store, Counted>(({ store, device }, table, chance) => {
+const counts = moveOnRandomDevice<Store, Counted>(({ store }, table, chance) => {
   const unitId = chance.oneOf(['boyz', 'gretchin'])
   const target = { factionId: 'orks', unitId }
-  const timeIn = (stored: unknown) => entryFor(readCollection(stored) ?? EMPTY_COLLECTION, target)?.updatedAt
-  const ofAccount = JSON.parse(device.storage.texts.get('quorvel.collection.v1:ann') ?? 'null')
-  // While signed out, change nothing until the cloud has the account's last count. Otherwise, the next sign-in may
-  // bring back an older, greater count.
-  const isUnsent = instantOf(timeIn(ofAccount)) > instantOf(timeIn(table.rows.get(ROW)?.data))
-  if (device.identity === 'anon' && isUnsent) return
   const { collection } = store.data.getState()
   const before = entryFor(collection, target)
   const models = chance.oneIn(4) ? 0 : chance.below(1000)

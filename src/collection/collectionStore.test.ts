@@ -234,6 +234,24 @@ test('if an offline player adds models entered while signed out to the account, 
   expect(back.models()).toEqual({ boyz: 30 })
 })
 
+test('a lower count made offline isn’t undone by the account’s older one if the unit was also counted while signed out', async () => {
+  const { signIn, quiet, add, models, state, store, storage } = phone()
+  await signIn()
+  add('boyz', 30)
+  await quiet()
+  state.online = false
+  add('boyz', 5)
+  await signIn('anon')
+  add('boyz', 10)
+  await signIn()
+  await store.answerOffer(true)
+  await vi.advanceTimersByTimeAsync(100)
+  expect(models()).toEqual({ boyz: 10 })
+  const back = phone(storage)
+  await back.signIn()
+  expect(back.models()).toEqual({ boyz: 10 })
+})
+
 test('models entered while signed out are offered to an account that already has some, and stay out of it if declined', async () => {
   const { signIn, add, models, storage, store } = phone()
   await signIn()

@@ -12,7 +12,7 @@ import { createSyncRunner } from '@/sync/syncRunner'
 import { editTimeLaterThan, onForeground } from '@/sync/times'
 import { newTemporaryKey } from '@/sync/userItemData'
 import { ownedModelCount } from './queries'
-import { type Collection, type CollectionEntry, EMPTY_COLLECTION, entryFor, entryKey } from './records'
+import { type Collection, type CollectionEntry, EMPTY_COLLECTION, entryFor } from './records'
 import {
   mergeCollections,
   needsUpgrade,
@@ -20,7 +20,7 @@ import {
   readCollection,
   serializeCollection,
 } from './savedCollection'
-import { splitSignedOutEntries, withSignedOutModels } from './signedOut'
+import { splitSignedOutEntries, type TakenEntry, withoutTaken, withSignedOutModels } from './signedOut'
 
 const NAME = 'quorvel.collection'
 /** How many times to try a push, since another device may write first. */
@@ -32,7 +32,7 @@ const declinedKeyOf = (identity: string) => `${NAME}.declined.v1:${identity}`
 /** Key for the entries that the account has taken over from the signed-out collection, until they reach the cloud. */
 const takenKeyOf = (identity: string) => `${NAME}.taken.v1:${identity}`
 
-const takenText = (entries: readonly CollectionEntry[]): string | null =>
+const takenText = (entries: readonly TakenEntry[]): string | null =>
   entries.length ? serializeCollection({ ...EMPTY_COLLECTION, entries: [...entries] }) : null
 
 export interface CollectionData {
@@ -115,7 +115,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
    */
   let lateKey: string | null = null
   /** Signed-out entries that the account has taken over, but that haven't reached the cloud yet. */
-  let taken: readonly CollectionEntry[] = []
+  let taken: readonly TakenEntry[] = []
 
   // ---- Changing the collection, and telling other windows ----
 
@@ -164,7 +164,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     collection: Collection
     changes: Changes
     offer: number
-    taken: readonly CollectionEntry[]
+    taken: readonly TakenEntry[]
   }
 
   /** Reads what the device keeps for a user, and collects what has to be written back. */
@@ -199,7 +199,8 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     if (identity === ANON) return { collection, changes, offer: 0, taken }
     const anon = await collectionOf(ANON)
     changes.push(...anon.changes)
-    const { all, news, rest } = joinedWith(collection, anon.collection, textAt.get(declinedKeyOf(identity)))
+    const declined = textAt.get(declinedKeyOf(identity))
+    const { all, news, rest } = joinedWith(collection, anon.collection, declined, taken)
     const offer = ownedModelCount(all) - ownedModelCount(collection)
     // If the account already has all models that were entered while signed out, decline them. Otherwise, they would be
     // offered once the player removes some.
@@ -217,17 +218,24 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
    * Merges entries made while signed out into an account's collection. Returns the merged collection, the entries that
    * this adds or changes (`news`), and the text of the declined entries, which aren't merged (`rest`).
    */
-  function joinedWith(collection: Collection, anon: Collection, declined: string | null | undefined) {
+  function joinedWith(
+    collection: Collection,
+    anon: Collection,
+    declined: string | null | undefined,
+    taken: readonly TakenEntry[],
+  ) {
     const { open, left } = splitSignedOutEntries(anon, declined)
     const all = withSignedOutModels(collection, open, editTimeLaterThan(collection.updatedAt))
+    const own = withoutTaken(collection, taken)
+    const news = all.entries.filter((entry) => !collection.entries.includes(entry))
     return {
       all,
-      news: all.entries.filter((entry) => !collection.entries.includes(entry)),
+      news: news.map((entry): TakenEntry => ({ ...entry, replaced: entryFor(own, entry) })),
       rest: left.entries.length ? serializeCollection(left) : null,
     }
   }
 
-  function keepTaken(identity: string, entries: readonly CollectionEntry[]): void {
+  function keepTaken(identity: string, entries: readonly TakenEntry[]): void {
     if (!taken.length && !entries.length) return
     taken = entries
     queue.put(takenKeyOf(identity), takenText(entries))
@@ -244,7 +252,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
       if (data.getState().identity !== identity) return
       if (!yes) return queue.put(declinedKeyOf(identity), anon.updatedAt)
       // These changes are written together, so that the models are always stored in at least one place.
-      const { all, news, rest } = joinedWith(data.getState().collection, anon, declined)
+      const { all, news, rest } = joinedWith(data.getState().collection, anon, declined, taken)
       change(all)
       keepTaken(identity, [...taken, ...news])
       queue.put(keyOf(ANON), rest)
@@ -329,15 +337,14 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     row = pulled
     const { identity, collection } = data.getState()
     if (identity !== pulled.userId) return
-    const known = taken.filter((entry) => entryFor(collection, entry)?.updatedAt === entry.updatedAt)
-    if (!known.length) change(mergeCollections(collection, pulled.collection))
+    const own = withoutTaken(collection, taken)
+    const all = mergeCollections(own, pulled.collection)
+    if (own === collection) change(all)
     else {
-      // The `known` entries were counted while signed out, without seeing the account's counts. So the greater count
+      // The taken entries were counted while signed out, without seeing the account's counts. So the greater count
       // wins, not the newer one.
-      const keys = new Set(known.map(entryKey))
-      const own = collection.entries.filter((entry) => !keys.has(entryKey(entry)))
-      const all = mergeCollections({ ...collection, entries: own }, pulled.collection)
-      change(withSignedOutModels(all, { ...all, entries: known }, editTimeLaterThan(all.updatedAt)))
+      const entries = collection.entries.filter((entry) => !own.entries.includes(entry))
+      change(withSignedOutModels(all, { ...all, entries }, editTimeLaterThan(all.updatedAt)))
     }
     keepTaken(identity, [])
   }

@@ -1,6 +1,6 @@
 import { withFields } from '@/basics/fields'
 import { instantOf } from '@/sync/times'
-import { type Collection, type CollectionEntry, entryFor } from './records'
+import { type Collection, type CollectionEntry, entryFor, entryKey } from './records'
 import { mergeCollections } from './savedCollection'
 
 // How an account takes over models that were entered while signed out.
@@ -32,4 +32,22 @@ export function withSignedOutModels(account: Collection, anon: Collection, updat
     return withFields<CollectionEntry>({ alsoAs, label, ...more }, { want, updatedAt })
   })
   return mergeCollections(account, { ...anon, entries })
+}
+
+/** An entry that an account has taken over from the signed-out collection. */
+export interface TakenEntry extends CollectionEntry {
+  /** The account's own entry for the unit, from before it took over any signed-out one. */
+  replaced?: CollectionEntry
+}
+
+/**
+ * The account's collection as it was before it took over the entries in `taken`. Those that have been edited since then
+ * stay.
+ */
+export function withoutTaken(collection: Collection, taken: readonly TakenEntry[]): Collection {
+  const known = taken.filter((entry) => entryFor(collection, entry)?.updatedAt === entry.updatedAt)
+  if (!known.length) return collection
+  const keys = new Set(known.map(entryKey))
+  const own = collection.entries.filter((entry) => !keys.has(entryKey(entry)))
+  return { ...collection, entries: [...own, ...known.flatMap(({ replaced }) => replaced ?? [])] }
 }
