@@ -35,9 +35,10 @@ describe('accounts', () => {
     })
     expect((await ann.auth.signInWithPassword(account)).error?.code).toBe('email_not_confirmed')
     const token = lastEmailedCode(server, account.email)
-    expect(
-      (await ann.auth.verifyOtp({ email: account.email, token, type: 'signup' })).data.session,
-    ).toBeTruthy()
+    const { data } = await ann.auth.verifyOtp({ email: account.email, token, type: 'signup' })
+    // The app needs both times to recognise a new account.
+    const times = { email_confirmed_at: expect.any(String), last_sign_in_at: expect.any(String) }
+    expect(data.session?.user).toMatchObject(times)
     const again = await connect(server).auth.signUp({ ...account, password: 'other-1' })
     expect(again.data.user?.identities).toEqual([])
     const wrong = await connect(server).auth.signInWithPassword({ ...account, password: 'other-1' })

@@ -16,6 +16,7 @@ export const accountMayHaveAdoptedItems = (identity: string | null, toldAt = Dat
 /** Ids of accounts that were no longer new when the player signed in to them on this device. */
 const inUse = new Set<string>()
 export const noteAccountInUse = (identity: string): void => void inUse.add(identity)
+export const isAccountInUse = (identity: string): boolean => inUse.has(identity)
 
 /**
  * Only a new, empty account takes over signed-out items without asking: a friend who signs in for a moment mustn't get
