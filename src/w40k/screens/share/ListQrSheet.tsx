@@ -47,15 +47,20 @@ function CodeOfList({ roster }: { roster: Roster }) {
   )
 }
 
+/** The latest payload, kept so that reopening the sheet for an unchanged list shows its code at once. */
+let latest: { roster: Roster; payload: QrPayload } | undefined
+
 /** The payload of the QR code, once it is ready. A payload made for an earlier version of the list is ignored. */
 function useQrPayload(roster: Roster): QrPayload | undefined {
-  const [made, setMade] = useState<{ roster: Roster; payload: QrPayload }>()
+  const [made, setMade] = useState(latest)
   usePageEffect(() => {
     let wanted = true
     // Creating the code takes a moment, so let the sheet appear first.
     const callOff = afterNextPaint(async () => {
       const payload = await qrPayloadFor(shareCodeOf(roster))
-      if (wanted) setMade({ roster, payload })
+      if (!wanted) return
+      latest = { roster, payload }
+      setMade(latest)
     })
     return () => {
       wanted = false
