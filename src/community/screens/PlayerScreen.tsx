@@ -84,14 +84,13 @@ function Player({ handle, userId, waits }: PlayerProps) {
 function useRelationship(playerId: string, userId: string | undefined) {
   const asks = userId !== undefined && userId !== playerId
   const { data, error, reload } = useQuery(asks ? userId : undefined, () => listFriends(userId!))
-  const [told, tell] = useState<Relationship>()
+  /** What the player has just done here. It counts until the friends have been loaded again. */
+  const [told, setTold] = useState<{ tie: Relationship; since: typeof data }>()
   // Reload on return, since a friend request may have been answered on another page.
-  useOnReturn(() => {
-    tell(undefined)
-    reload()
-  })
+  useOnReturn(reload)
   const known = data ? relationshipTo(playerId, data) : error === undefined ? undefined : 'none'
-  return { tie: told ?? known, tell }
+  const tell = (tie: Relationship) => setTold({ tie, since: data })
+  return { tie: told && told.since === data ? told.tie : known, tell }
 }
 
 interface PageProps {
