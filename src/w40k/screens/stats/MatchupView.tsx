@@ -49,7 +49,13 @@ export function MatchupView({ table, ownGames, loaded, community, weekends }: Ma
     <View style={styles.rows}>
       <SideScroll contentContainerStyle={styles.choices} accessibilityRole="radiogroup">
         {choices.map((id) => (
-          <Pill key={id} label={Factions[id]?.short ?? id} on={id === shown} onPress={() => choose(id)} />
+          <Pill
+            key={id}
+            role="radio"
+            label={Factions[id]?.short ?? id}
+            on={id === shown}
+            onPress={() => choose(id)}
+          />
         ))}
       </SideScroll>
       <NameStrip
