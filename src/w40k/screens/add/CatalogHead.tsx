@@ -107,7 +107,7 @@ export function CatalogHead(props: CatalogHeadProps) {
           )}
         />
       )}
-      {sought.trim() !== '' && nothing && doors.length === 0 && fitsHid === 0 && (
+      {sought.trim() !== '' && nothing && doors.length === 0 && (fitsHid === 0 || rolesHid > 0) && (
         <EmptyState
           title={tr('No matches')}
           text={
