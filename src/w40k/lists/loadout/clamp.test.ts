@@ -87,6 +87,15 @@ test.each<[string, Composition, number, UnitComp, UnitComp]>([
     comp({ A: 0, B: 2, C: 3 }),
   ],
   [
+    'two types that share a cap keep one model each if neither may have more',
+    unit([model('A', [], { max: 1 }), model('B', [], { max: 1 }), model('C', [], { fill: true })], {
+      sharedCaps: [{ key: 'AB', max: 2, models: ['A', 'B'] }],
+    }),
+    5,
+    comp({ A: 2, B: 2 }),
+    comp({ A: 1, B: 1, C: 3 }),
+  ],
+  [
     'a weapons team stays even, and models beyond the size take nobody away',
     unit([
       model('Gunner', [], { max: 2 }),

@@ -179,6 +179,18 @@ function clampCounts(composition: Composition, size: number, saved: UnitComp): R
     wanted[model.name] = n
     if (!model.beyondSize) total += n
   }
+  // Each type was limited as if later types kept all their saved models. If they lost some, add back what now fits.
+  const fill = fillModel(composition)
+  let free = size - total - (fill ? effectiveMin(fill, size) : 0)
+  for (const model of others) {
+    const n = counts[model.name]!
+    const missing = Math.min((saved.counts[model.name] ?? 0) - n, free)
+    if (missing <= 0) continue
+    const restored = Math.max(n, Math.min(n + missing, effectiveMax(model, unit)))
+    counts[model.name] = restored
+    wanted[model.name] = restored
+    free -= restored - n
+  }
   for (const model of others) {
     const mate = model.team === undefined ? undefined : others.find((other) => other.name === model.team)
     if (!mate) continue
@@ -186,7 +198,6 @@ function clampCounts(composition: Composition, size: number, saved: UnitComp): R
     counts[model.name] = both
     counts[mate.name] = both
   }
-  const fill = fillModel(composition)
   if (fill) counts[fill.name] = fillCount(composition, size, counts)
   return counts
 }
