@@ -2,7 +2,7 @@ import type { Page, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { crusadeForce, list } from '../src/w40k/lists/testing'
 import { fill, press } from './accounts'
-import { addGuests, createEvent, enterEvent, players, waitForText } from './eventDevices'
+import { addGuests, createEvent, enterEvent, players, updateEvent, waitForText } from './eventDevices'
 import { button, type Device, PHONE, restart, startServerAndBrowser, TABLET } from './harness'
 import { signedInDevice } from './players'
 
@@ -351,6 +351,7 @@ test('an organizer can edit an event, and hand it over to another player', async
   const day = page.getByRole('button', { name: /-15$/ })
   const startsOn = await day.getAttribute('aria-label')
   await day.click()
+  await updateEvent(ann!, event, { city: 'Ulm' })
   await restart(page)
   await press(page, 'Edit the Event')
   await press(page, 'Save')
@@ -363,6 +364,7 @@ test('an organizer can edit an event, and hand it over to another player', async
     rounds: 3,
     starts_on: startsOn,
     location: 'Town Hall',
+    city: 'Ulm',
     description: 'Bring dice.',
     max_players: null,
   })

@@ -22,7 +22,7 @@ const LogForm = ({ shown }: { shown: object }) => void Object.assign(shown, useG
 
 /** A form that contains only the changes to the edited record. */
 const EditForm = ({ shown }: { shown: object }) =>
-  void Object.assign(shown, useDraft<object>('edit', {}, { foe: 'Ana' }))
+  void Object.assign(shown, useDraft<object>('edit', {}, saved))
 
 /** Opens the form on a new page, as if the app had been closed without warning before. */
 async function opened(Page = Form): Promise<Draft<Game>> {
@@ -90,7 +90,20 @@ test('an unsaved change is not restored if somebody else has changed the record 
 })
 
 test('a field that was emptied in an edited record is still empty when the form is restored', async () => {
+  saved = { foe: 'Ana' }
   const page = await opened(EditForm)
   await act(async () => page.change({ foe: '' }))
   expect(await opened(EditForm)).toMatchObject({ begun: true, form: { foe: '' } })
+})
+
+test('a form that holds only changes restores them, except in fields that somebody else has changed since', async () => {
+  saved = { foe: 'Ana', at: 'Ulm', size: 500 }
+  const page = await opened(EditForm)
+  await act(async () => page.change({ foe: 'Anna', at: '' }))
+  saved = { foe: 'Ana', at: 'Ulm', size: 1000 }
+  expect((await opened(EditForm)).form).toEqual({ foe: 'Anna', at: '' })
+  saved = { foe: 'Anouk', at: 'Ulm', size: 1000 }
+  expect((await opened(EditForm)).form).toEqual({ at: '' })
+  saved = { foe: 'Anouk', at: 'Bonn', size: 1000 }
+  expect((await opened(EditForm)).begun).toBe(false)
 })

@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react'
 import { useStore } from 'zustand'
-import { forgetDraft, keepDraft, readDraft } from '@/prefs/drafts'
+import { forgetDraft, keepDraft, readDraft, readDraftChanges } from '@/prefs/drafts'
 import { ANON } from '@/sync/signedOut'
 import { account, identityOf } from './identity'
 
@@ -28,7 +28,8 @@ const entered = (form: object) => JSON.stringify(form, (_, value) => (value === 
 /**
  * The state of a form. Unsaved entries are kept for two weeks. If you change a field's type, rename the field, since a
  * stored entry may still have the old type.
- * `place` names the form and its subject, such as "club 7". `over` is the saved record that the form edits, if any.
+ * `place` names the form and its subject, such as "club 7". `over` is the saved record that the form edits, if any. If
+ * `first` is empty, the form holds only the changes to that record.
  */
 export function useDraft<T extends object>(
   place: string,
@@ -37,10 +38,12 @@ export function useDraft<T extends object>(
   lastsMs?: number,
 ): Draft<T> {
   const own = `${place}:${useStore(account, identityOf)}`
+  const read = (at: string) =>
+    over && !Object.keys(first).length ? readDraftChanges(at, over) : readDraft(at, over, lastsMs)
   // A player who signs in can continue a draft that they began while signed out.
-  const [from] = useState(() => (readDraft(own, over, lastsMs) ? own : `${place}:${ANON}`))
+  const [from] = useState(() => (read(own) ? own : `${place}:${ANON}`))
   const [typed, setTyped] = useState(() => {
-    const left = readDraft(from, over, lastsMs)
+    const left = read(from)
     return left && { ...first, ...restored(left) }
   })
   const [begun, setBegun] = useState(typed !== undefined)

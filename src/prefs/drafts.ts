@@ -1,4 +1,4 @@
-import { isSameJson } from '@/basics/fields'
+import { isSameJson, unlessEmpty } from '@/basics/fields'
 import { asRecord, finiteNumber, type UnknownRecord } from '@/basics/readers'
 import { pref } from './pref'
 import { readObject } from './readers'
@@ -25,6 +25,19 @@ const drafts = pref({
 export function readDraft(place: string, over?: object, lastsMs?: number): UnknownRecord | undefined {
   const draft = asRecord(drafts.get()[place])
   return isSameJson(draft?.over, over) && isRemembered(draft, lastsMs) ? asRecord(draft?.typed) : undefined
+}
+
+/**
+ * Like `readDraft`, but for a form that holds only the changes to `over`. Saving them doesn't undo any others, so the draft
+ * only loses the fields that have changed in the record since.
+ */
+export function readDraftChanges(place: string, over: object): UnknownRecord | undefined {
+  const draft = asRecord(drafts.get()[place])
+  if (!isRemembered(draft)) return undefined
+  const [before, now] = [asRecord(draft?.over), asRecord(over)]
+  const typed = Object.entries(asRecord(draft?.typed) ?? {})
+  const kept = typed.filter(([field]) => isSameJson(before?.[field], now?.[field]))
+  return unlessEmpty(Object.fromEntries(kept))
 }
 
 export function keepDraft(place: string, typed: object, over?: object): void {
