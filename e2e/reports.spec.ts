@@ -19,6 +19,12 @@ const PNG = Buffer.from(
   'base64',
 )
 const shot = (name: string) => ({ name, mimeType: 'image/png', buffer: PNG })
+/** A JPEG without pixels whose metadata says “home”. */
+const PHOTO = {
+  name: 'a.jpg',
+  mimeType: 'image/jpeg',
+  buffer: Buffer.from('ffd8fffe0006686f6d65ffda0002ffd9', 'hex'),
+}
 
 async function write({ page }: Device, message: string) {
   await page.getByLabel('What happened?').fill(message)
@@ -32,7 +38,7 @@ async function answer(message: string, fields: Record<string, string>) {
   await fetch(`${product.url}/reports`, { method: 'POST', body: new URLSearchParams({ id, ...fields }) })
 }
 
-test('the report form keeps its text and screenshots until the report has been sent', async () => {
+test('the report form keeps its text and screenshots until the report has been sent, without the metadata of photos', async () => {
   const device = await product.device()
   const { page, open, seed, context } = device
   await seed(FIRST_START_DONE)
@@ -47,7 +53,7 @@ test('the report form keeps its text and screenshots until the report has been s
   await write(device, 'Boyz cost too much')
   const choosing = page.waitForEvent('filechooser')
   await button(page, '+ Screenshots').click()
-  await (await choosing).setFiles([shot('a.png'), shot('b.png')])
+  await (await choosing).setFiles([PHOTO, shot('b.png')])
   await page.getByRole('img', { name: 'b.png' }).waitFor()
   await page.evaluate((base64) => {
     const bytes = Uint8Array.from(atob(base64), (sign) => sign.charCodeAt(0))
@@ -66,6 +72,13 @@ test('the report form keeps its text and screenshots until the report has been s
   await button(page, 'Send Report').click()
   await page.getByText('3 screenshots attached.').waitFor()
   await device.shot('reports/sent')
+
+  const reports = await (await fetch(`${product.url}/reports`)).text()
+  const pictures = [...reports.matchAll(/src="([^"]+)"/g)].map(async ([, path]) =>
+    Buffer.from(await (await fetch(product.url + path)).arrayBuffer()),
+  )
+  const [photo, picture] = await Promise.all(pictures)
+  expect([photo!.includes('home'), picture!.equals(PNG)]).toEqual([false, true])
 })
 
 test('both devices of a player show that two bug reports were answered; a question about a third report opens the report form', async () => {

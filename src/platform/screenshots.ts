@@ -1,5 +1,4 @@
 import { getDocumentAsync } from 'expo-document-picker'
-import { readUriAsBase64 } from './files'
 import { hasPhotoLibrary } from './photoPicker'
 
 /** A picture that the player attaches to a bug report. */
@@ -47,8 +46,6 @@ async function pickFiles(): Promise<ChosenPicture[]> {
     size,
   }))
 }
-
-export const readScreenshotAsBase64 = (uri: string): Promise<string> => readUriAsBase64(uri)
 
 /** The keyboard shortcut for pasting a picture; undefined on devices without a real keyboard. */
 export const pasteKeys = (): string | undefined => undefined

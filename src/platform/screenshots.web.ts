@@ -1,5 +1,5 @@
 import { getDocumentAsync } from 'expo-document-picker'
-import { blobAsBase64, readUriAsBase64 } from './files.web'
+import { blobAsBase64 } from './files.web'
 import type { ChosenPicture, PastedPicture } from './screenshots'
 
 export async function pickScreenshots(_most: number): Promise<ChosenPicture[]> {
@@ -11,8 +11,6 @@ export async function pickScreenshots(_most: number): Promise<ChosenPicture[]> {
     size,
   }))
 }
-
-export const readScreenshotAsBase64 = (uri: string): Promise<string> => readUriAsBase64(uri)
 
 const LONGEST_SIDE = 1600
 const QUALITY = 0.85

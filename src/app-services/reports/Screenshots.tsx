@@ -1,16 +1,18 @@
 import { useRef } from 'react'
 import { Image, View } from 'react-native'
+import { toBase64 } from '@/basics/base64'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
+import { readPickedBytes } from '@/platform/pickedFile'
 import {
   type ChosenPicture,
   onPastedPictures,
   type PastedPicture,
   pasteKeys,
   pickScreenshots,
-  readScreenshotAsBase64,
   type Screenshot,
 } from '@/platform/screenshots'
+import { withoutPhotoMetadata } from '@/platform/withoutPhotoMetadata'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
@@ -29,11 +31,12 @@ const extensionOf = (type: string) => (type === 'image/jpeg' ? 'jpg' : (type.spl
 
 type PictureReader = () => Promise<(PastedPicture & { name?: string }) | undefined>
 
-/** Reads the content of a chosen picture; undefined if the file is too large. */
+/**
+ * Reads the content of a chosen picture, without the place where a photo was taken; undefined if the file is too large.
+ */
 async function readChosen({ size = 0, ...picture }: ChosenPicture) {
-  return size > BUG_IMAGE_MAX_BYTES
-    ? undefined
-    : { ...picture, base64: await readScreenshotAsBase64(picture.uri) }
+  if (size > BUG_IMAGE_MAX_BYTES) return undefined
+  return { ...picture, base64: toBase64(withoutPhotoMetadata(await readPickedBytes(picture))) }
 }
 
 /** Up to three pictures that go with a report. */
