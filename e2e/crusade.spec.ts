@@ -8,6 +8,7 @@ import {
   button,
   deviceStorageWithLists,
   PHONE,
+  restart,
   SAVED_LISTS_KEY,
   startServerAndBrowser,
   TABLET,
@@ -253,6 +254,39 @@ test('the setup of a resumed battle has the army that fought it, even after anot
   await page.getByText(/You are no longer Battle Ready/).waitFor()
   await page.getByRole('button', { name: /^Your Army/ }).click()
   await page.getByText('2 UNITS').waitFor()
+})
+
+test('a player whose teammate tracked the battle is asked to log it for their Crusade until they have done so', async () => {
+  const entry = {
+    id: 'e1',
+    at: new Date().toISOString(),
+    side: 'me',
+    delta: 1,
+    reason: '',
+    kind: 'turn',
+    round: 1,
+  }
+  const state = { round: 5, phase: 'fight', activeTurn: 'me', me: {}, log: [entry], secondaryEvents: [] }
+  const left = { room: 'ABCDEF', seat: 'host', state, partings: ['end'], until: Date.now() + 3_600_000 }
+  const tracker = await product.device(PHONE)
+  await tracker.seed({ ...deviceStorageWithLists([]), 'quorvel.battleFarewell.v1': JSON.stringify(left) })
+  await tracker.open()
+
+  const { page, seed, open } = await product.device(PHONE)
+  const setup = { army: { id: 'waaagh', name: 'Da Green Wave', factionId: 'orks' }, chosenAt: Date.now() }
+  await seed({ ...deviceStorageWithLists([force]), 'quorvel.battleSetup.v1:anon': JSON.stringify(setup) })
+  await open('/battle/watch?code=ABCDEF&team=host')
+  const request = page.getByText('To settle it in your Crusade, log this battle yourself.')
+  await request.waitFor()
+  await button(page, 'Log Battle').click()
+  await page.getByRole('heading', { name: 'Log Battle' }).waitFor()
+  await button(page, 'Log Battle').click()
+  await page.getByText('The battle has ended.').waitFor()
+  expect(await request.count()).toBe(0)
+  await restart(page)
+  await page.getByText('The battle has ended.').waitFor()
+  await shownIn(page)
+  expect(await request.count()).toBe(0)
 })
 
 test('before a force or one of its units is deleted, the app says which Crusade records will be lost', async () => {

@@ -53,16 +53,21 @@ export function BattleWatchScreen() {
   const listId = played?.listId ?? draft?.army?.id
   const list = useRosters(({ getRoster }) => (listId ? getRoster(listId) : undefined))
   const isCrusade = useRosters(({ getRoster }) => crusadeSetupFor(list, getRoster) !== undefined)
-  const [openedAt] = useState(() => new Date().toISOString())
-  const isLogged = useBattles(({ battles }) =>
-    battles.some(({ rosterId, createdAt }) => rosterId === listId && createdAt > openedAt),
-  )
   const mine = useMemo(() => (list ? rosterToShared(list, myName) : played), [list, myName, played])
   const { watched, position, link, isAsked, ask, settleAsks } = useWatchedBattle(
     code,
     seat,
     nameOf(mine),
     mine,
+  )
+  const [openedAt] = useState(() => new Date().toISOString())
+  // Records made since the battle's last entry count even if they are older than the page: the player may have reloaded
+  // it after logging the battle.
+  const lastEntryAt = (watched.mine ?? watched.theirs)?.log.at(-1)?.at ?? openedAt
+  const isLogged = useBattles(({ battles }) =>
+    battles.some(
+      ({ rosterId, createdAt }) => rosterId === listId && (createdAt > openedAt || createdAt > lastEntryAt),
+    ),
   )
   const { armies } = watched
   const [partner, ...theirs] = useMemo(() => {
