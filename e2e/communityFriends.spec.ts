@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Page, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { Roster } from '../src/w40k/lists/records'
 import { entry, list } from '../src/w40k/lists/testing'
@@ -204,6 +204,29 @@ test('a player’s page shows more to friends than to strangers', async () => {
   await button(page, 'Remove: Zoe').waitFor()
   await page.goBack()
   await page.getByTestId('feed-card').waitFor()
+})
+
+test('a friend request that was sent while the friends were loading is shown as sent', async () => {
+  const [lee, ray] = [await player(product, 'Lee'), await player(product, 'Ray')]
+  await shareGame(ray, game('rays'), 'public')
+  const { page, open } = await signedInDevice(product, lee)
+  await open(`/u/${ray.handle}`)
+  await button(page, 'Add Friend').waitFor()
+  await page.getByTestId('feed-card').click()
+  await button(page, 'Shared by Ray').waitFor()
+
+  // The friends are loaded again on return. They arrive after the press, but without the request.
+  const [friends, request] = ['**/rest/v1/friendships*', '**/rpc/request_friend']
+  const [pressed, loaded] = [page.waitForRequest(request), page.waitForResponse(friends)]
+  const after = (event: Promise<unknown>) => async (route: Route) => {
+    await event
+    await route.continue()
+  }
+  await page.route(friends, after(pressed), { times: 1 })
+  await page.route(request, after(loaded))
+  await page.goBack()
+  await press(page, 'Add Friend')
+  await page.getByText('REQUEST SENT').waitFor()
 })
 
 test('pages say if they wait for a renewed sign-in, and a tab chosen meanwhile stays open; one tap retries everything that failed', async () => {

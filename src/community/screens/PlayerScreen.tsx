@@ -84,12 +84,18 @@ function Player({ handle, userId, waits }: PlayerProps) {
 function useRelationship(playerId: string, userId: string | undefined) {
   const asks = userId !== undefined && userId !== playerId
   const { data, error, reload } = useQuery(asks ? userId : undefined, () => listFriends(userId!))
+  const latest = useRef(data)
+  latest.current = data
   /** What the player has just done here. It counts until the friends have been loaded again. */
   const [told, setTold] = useState<{ tie: Relationship; since: typeof data }>()
   // Reload on return, since a friend request may have been answered on another page.
   useOnReturn(reload)
   const known = data ? relationshipTo(playerId, data) : error === undefined ? undefined : 'none'
-  const tell = (tie: Relationship) => setTold({ tie, since: data })
+  const tell = (tie: Relationship) => {
+    setTold({ tie, since: latest.current })
+    // An answer that is still on its way may not include it yet.
+    reload()
+  }
   return { tie: told && told.since === data ? told.tie : known, tell }
 }
 
