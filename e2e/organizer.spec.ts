@@ -390,6 +390,26 @@ test('an organizer can edit an event, and hand it over to another player', async
   await page.getByText('Run This Event').waitFor({ state: 'hidden' })
 })
 
+test('a game size that was chosen but not saved before the first round isn’t saved after it', async () => {
+  const [host] = await players(product, 'Host')
+  const event = await createEvent(host!)
+  const [p1, p2] = await addGuests(host!, event, ['Ann', 'Bob'])
+  const { page, open } = await signedInDevice(product, host!, PHONE)
+  await open(`/events/${event.code}`)
+  await press(page, 'Edit the Event')
+  await page.getByRole('radio', { name: '1000' }).click()
+  await updateEvent(host!, event, { registration_open: false })
+  const game = { event_id: event.id, round: 1, p1, p2, status: 'pending' }
+  await host!.client.from('event_pairings').insert(game).throwOnError()
+  await restart(page)
+  await press(page, 'Edit the Event')
+  await fill(page, 'DESCRIPTION', 'Bring dice.')
+  await press(page, 'Save')
+  await page.getByLabel('DESCRIPTION').waitFor({ state: 'hidden' })
+  const stored = host!.client.from('events').select('points_limit, description').eq('id', event.id)
+  expect((await stored.single()).data).toEqual({ points_limit: 2000, description: 'Bring dice.' })
+})
+
 test('if the response to creating an event or adjusting points is lost, a retry doesn’t do it twice', async () => {
   const [host] = await players(product, 'Host')
   const { page, open } = await signedInDevice(product, host!, TABLET)

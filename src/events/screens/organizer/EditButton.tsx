@@ -44,7 +44,10 @@ function EditSheet({ venue, visible, onClose }: SheetProps & { venue: Venue | nu
   /** Holds only the fields that this organizer has changed, so that saving doesn't undo another organizer's changes. */
   const draft = useDraft<Partial<EventForm>>(`event ${event.id}`, {}, stored)
   const [missing, setMissing] = useState<string>()
+  const hasRounds = pairings.length > 0 || matches.length > 0
   const form = { ...stored, ...draft.form }
+  // Once there are rounds, the form no longer shows the game size, so don't save one chosen before.
+  if (hasRounds) form.pointsLimit = stored.pointsLimit
   const change = (patch: Partial<EventForm>) => {
     draft.change((before) => changedFields({ ...before, ...patch }, stored))
     setMissing(undefined)
@@ -72,12 +75,7 @@ function EditSheet({ venue, visible, onClose }: SheetProps & { venue: Venue | nu
       footer={<Notice tone="danger" text={missing ?? problem} />}
     >
       <DraftNotice of={draft} />
-      <EventFields
-        form={form}
-        change={change}
-        userId={userId!}
-        stored={{ hasRounds: pairings.length > 0 || matches.length > 0 }}
-      />
+      <EventFields form={form} change={change} userId={userId!} stored={{ hasRounds }} />
     </CrusadeSheet>
   )
 }
