@@ -27,6 +27,11 @@ const GEAR_FOLLOWS = /^\s*(?:[+&]|(?:with|w|and)\b)/i
 /** Matches the price of an Enhancement: "Warboss (Crown +10 pts)", "Warboss (Crown 10)". */
 const ADDED_POINTS = /(?:\s*\+\s?|(?<=[a-z])\s)\d+(?:\s?(?:pts?|points?))?(?=\s*(?:[),\]]|$))/gi
 const MODELS = /^(\d+)x?(?:\s+models?)?$/i
+/**
+ * Matches the number of models that have the wargear after "with": "10 Boyz, 2 with big shootas". Skips a single model,
+ * which may have several: "1 with bright lances".
+ */
+const BEARERS = /(?:[,:]|\s[–—-])\s+(?:[2-9]|\d\d)$/
 
 /** All wargear that a unit may have. */
 export const gearKeysOf = memoize((datasheet: Datasheet) => new Set(wargearNames(datasheet).map(singularKey)))
@@ -73,7 +78,10 @@ export function withDetailsFromUnitName(
     parts.find((each) => unitBefore(each)) ??
     parts.find((each) => !isBeforeUnit(each) && unitBefore(each, inShort))
   if (!part) return unit
-  const named = text.slice(0, part.index)
+  const before = text.slice(0, part.index)
+  const host = /^\s+w/i.test(part[0]) ? before.replace(BEARERS, '') : before
+  // If there is no other number, this one is the unit's: "Boyz, 20 with shootas".
+  const named = numberedName(`${unit.size ?? ''} ${host}`.trim()).size ? host : before
   const gearWords = gearWordsOf(unitBefore(part) ?? unitBefore(part, inShort)!)
   const isGear = (item: string) =>
     partsJoinedByAnd(item).every((part) =>
@@ -93,8 +101,10 @@ export function withDetailsFromUnitName(
     ...(unit.weapons && { weapons: [...unit.weapons] }),
   }
   const rest = text
-    .slice(part.index)
+    .slice(named.length)
     .replace(/^\s*(?:with|w\/?|and|&)\s/i, '')
+    // "2 with big shootas" means 2 big shootas.
+    .replace(/(?<=\b(?:[2-9]|\d\d))\s+(?:with|w\/)(?=\s+\D)/gi, '')
     .replace(/\s\((?:aura|psychic|upgrade)\)/gi, '')
     .replace(ADDED_POINTS, '')
   const kept: string[] = []
