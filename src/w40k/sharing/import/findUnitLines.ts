@@ -33,9 +33,9 @@ export interface Lexicon {
   unitNamed: (name: string, inPart: boolean) => Datasheet | undefined
   /**
    * Whether the unit has wargear, a rule or a model of that name. `others`: accept a model even if a unit has the same
-   * name.
+   * name. `size`: the number before the name.
    */
-  has: (unit: Datasheet, name: string, others: boolean) => boolean
+  has: (unit: Datasheet, name: string, others: boolean, size?: number) => boolean
 }
 
 export type LexiconFactory = (lines: readonly string[]) => Lexicon | undefined
@@ -163,7 +163,7 @@ export function withoutUnitBrackets(lines: readonly string[], lexicon: Lexicon):
       if (!told.unit) return whole
       const before = line.slice(Math.max(0, at - LONGEST_NAME), at)
       const host = read(before.split(BETWEEN_UNITS).at(-1) ?? '').unit ?? read(before).unit
-      const isOther = host ? host !== told.unit && !lexicon.has(host, told.called, true) : joint
+      const isOther = host ? host !== told.unit && !lexicon.has(host, told.called, true, told.size) : joint
       return isOther && !isListed(told) ? `${price} ${joint || '+ '}${text}` : whole
     }
   return lines.map((line) =>
@@ -231,7 +231,9 @@ export function splitIntoUnitLines(text: string, lexicon: Lexicon, tellsFaction 
   const isCopy = ({ called }: Line) => !isPriced && lowerKey(called) === lowerKey(units[0]?.called ?? '')
   const others = units
     .slice(isBehindFaction ? 0 : 1)
-    .filter((line) => line.points || isCopy(line) || !(host && lexicon.has(host, line.called, isPriced)))
+    .filter(
+      (line) => line.points || isCopy(line) || !(host && lexicon.has(host, line.called, isPriced, line.size)),
+    )
   if (lines.length < 2 || (!isHeading(first) && !others.length)) return [text]
   const [above = '', ...below] = lines.map(({ line }) => line)
   return [read(above).unit ? above : stripBullet(above), ...below]
@@ -323,7 +325,7 @@ export function findUnitLines(texts: readonly string[], lexicon: Lexicon): Reado
     const isUnit =
       line.unit !== undefined &&
       !(line.asWarlord && lines.some((other) => other !== line && other.unit === line.unit)) &&
-      (isCopy || !above?.unit || !lexicon.has(above.unit, line.called, isBelow || isModels)) &&
+      (isCopy || !above?.unit || !lexicon.has(above.unit, line.called, isBelow || isModels, line.size)) &&
       (!isBelow || line.points || ((line.size || !isListed(line)) && !hasOwnLines(above!)))
     if (isUnit) found.set(line.at, line)
     if (isUnit || (line.points && !isBelow)) above = line

@@ -7,7 +7,7 @@ import { alliedUnitSources } from '@/w40k/lists/rules/allies/listAllies'
 import { type LexiconFactory, possibleUnitNames } from '../findUnitLines'
 import { FACTION_ALIASES, matchFaction, unitNamed } from '../findUnits'
 import { LONGEST_UNIT_TEXT, SMALLEST_LIST_POINTS, stripBullet, titlePieces, unitLine } from '../listLines'
-import { singularKey } from '../loadout/keys'
+import { singularKey, weaponKey } from '../loadout/keys'
 import { isModelName, isRuleName } from '../matchUnits'
 import { namesWithin, wordsKey } from '../namesWithin'
 import { nameKey } from '../parsedArmy'
@@ -171,7 +171,7 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
       factionAt,
       faction: faction.name,
       unitNamed: (name, inPart) => namedWhole(name) ?? (inPart ? namedInPart(name) : undefined),
-      has(unit, name, others) {
+      has(unit, name, others, size) {
         const english = inEnglish(name)
         const isGear =
           gearOf(unit).has(singularKey(english)) || (index && localGearOf(unit).has(wordsKey(name)))
@@ -179,6 +179,11 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
         // If another unit has exactly this name, that unit is meant, even if a model of this one has a similar name:
         // "Nobz" isn't the Nob of the Boyz.
         if (unitNamed(english, factions, ['exact'])) return others && isModelName(unit, english, 'exact')
+        // "1 flamer" is short for the unit's heavy flamer. But "3 flamer" may be a squad of Flamers.
+        const squad = namedWhole(name)
+        const isSquad = size ? squad?.pricing.some(({ models }) => models === size) : !others
+        const ending = ` ${weaponKey(english.replace(/^an?\s/i, ''))}`
+        if (squad && !isSquad && [...gearOf(unit)].some((gear) => gear.endsWith(ending))) return true
         // If adding "Squad" gives a unit's name, that unit is usually meant: "Terminators" below a Terminator Assault
         // Squad are a Terminator Squad, and "Infiltrators" aren't the rule of that name.
         return unitNamed(`${singularKey(english)} squad`, factions, ['exact'])
