@@ -34,7 +34,8 @@ const LINE_END = `(?=${SPACE}*$)`
 /** An optional bullet, as written by list builders, chats, mail programs or players. */
 const BULLET = `(?:[•◦▪·‣*➤►→–—-]+${BLANKS})?`
 const WORD_END = `(?![${LETTER_CLASS}])`
-const DASH = `(${SPACE}-${SPACE})`
+/** A hyphen between two parts of a line. Mail programs turn it into a dash. */
+const DASH = `(${SPACE}[–—-]${SPACE})`
 /** The end of a heading: "Personnages:", "**Personnages** (200 points)". */
 const HEADING_END = `(?=${BLANKS}:?${BOLD}:?${BLANKS}(?:$|[([–—-]?${BLANKS}\\d))`
 const COLON = `${BLANKS}:`
@@ -109,7 +110,7 @@ export function readingRules(lang: ListLang, names?: LocalNames): ReadingRule[] 
   for (const key of ['Leads', 'Supports'] as const) label(key, `([└·]${BLANKS})`)
   word('Support', `(·${BLANKS})`, WORD_END, { flags: 'gm' })
   for (const key of ['Enhancement', 'Upgrade'] as const) label(key, `^(${SPACE}*${BULLET})`)
-  word('Warlord', DASH, `(?=${SPACE}-${SPACE}|${SPACE}*$)`)
+  word('Warlord', DASH, `(?=${SPACE}[–—-]${SPACE}|${SPACE}*$)`)
   for (const key of ['Enhancement', 'Upgrade'] as const) label(key, DASH)
   // The app's own lists name a boxed force in the line with the size: "Battle Size: Combat Patrol: …".
   word('Combat Patrol', `^(${SPACE}*(?:Battle Size:${SPACE}*)?)`, `(?=${COLON})`)
