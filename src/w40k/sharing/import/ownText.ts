@@ -1,6 +1,7 @@
 import { isKotcSizeName } from '@/w40k/lists/formats/kotc'
 import { attachedGroups } from './attachedGroups'
 import {
+  ENHANCEMENT_LABEL,
   hasStandardBullet,
   isHeading,
   isIndented,
@@ -189,7 +190,8 @@ export function parseQuorvel(text: string): ParsedArmy {
     const isDetail =
       isIndented(raw) ||
       DETAIL.test(line) ||
-      (unit !== undefined && (hasStandardBullet(line) || /^\d+×\s/.test(line)))
+      (unit !== undefined &&
+        (hasStandardBullet(line) || /^\d+×\s/.test(line) || ENHANCEMENT_LABEL.test(line)))
     const made =
       parseQuorvelUnitLine(raw) ?? (army.factionName && !isOver ? unpricedLineOf(raw, isDetail) : undefined)
     if (made) {

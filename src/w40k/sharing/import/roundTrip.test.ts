@@ -96,6 +96,19 @@ test.each<[changes: string, change: (text: string) => string]>([
   expect(seen(buildImportedRoster(matchArmy(army, '11e'))!)).toEqual(seen(guard))
 })
 
+test.each<ExportFormat>(['quorvel', 'gw', 'wtc', 'discord'])(
+  'a unit keeps its Upgrade if a chat has dropped all bullets and indentation: %s',
+  (format) => {
+    const text = exportRoster(guard, format).replace(/^[^\S\n]*[•·└]?[^\S\n]*/gm, '')
+    const { army } = parseArmyInLanguage(text, 'en', undefined, '11e')
+    const { units } = buildImportedRoster(matchArmy(army, '11e'))!
+    expect(units.flatMap(({ name, upgradeName }) => (upgradeName ? [name, upgradeName] : []))).toEqual([
+      'Bullgryn Squad',
+      'Exemplar of Duty',
+    ])
+  },
+)
+
 test('an ally keeps the Enhancement of the list’s detachment through export and import', () => {
   const enhancement = { enhancementName: 'Synaptic Auger', enhancementPoints: 15 }
   const prime = unit('genestealer-cults', 'Winged Tyranid Prime', {
