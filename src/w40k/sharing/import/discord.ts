@@ -1,5 +1,5 @@
 import { attachedGroups } from './attachedGroups'
-import { listForgeTitle } from './listForge'
+import { hasListForgeMark, listForgeTitle } from './listForge'
 import {
   applyDeclaredSize,
   hasStandardBullet,
@@ -54,7 +54,10 @@ export function isDiscordPost(lines: readonly string[]): boolean {
   const first = lines.find((line) => line.trim()) ?? ''
   if (isPartHeader(first)) return true
   const title = lines[titleAt(lines)]
-  return title !== undefined && (TITLE.test(title) || !lines.some((line) => hasStandardBullet(line)))
+  return (
+    title !== undefined &&
+    (TITLE.test(title) || !(lines.some((line) => hasStandardBullet(line)) || hasListForgeMark(lines)))
+  )
 }
 
 function unitOf(line: string): ParsedUnit {

@@ -6,6 +6,7 @@ import {
   isBulletedDetail,
   isHeading,
   isIndented,
+  isWarlordMark,
   labelledText,
   listLines,
   pricedLine,
@@ -71,7 +72,13 @@ function withoutSums(units: readonly ParsedUnit[]): ParsedUnit[] {
   return kept
 }
 
-const MARK = /^\s*(?:created with listforge|[•*–-]\s*[EB]:\s)/i
+/**
+ * Matches what only ListForge writes: "• E: Litanies of Faith". The bullet may be lost on the way. Skips the address in
+ * a mail's signature: "E: ann@example.com".
+ */
+const MARK = /^\s*(?:created with listforge|(?:[•*–-]\s*)?[EB]:\s(?!\S+@))/i
+
+export const hasListForgeMark = (lines: readonly string[]): boolean => lines.some((line) => MARK.test(line))
 
 /** Drops blank lines, and any greeting above the title. */
 export function linesFromListForgeTitle(lines: readonly string[]): string[] {
@@ -80,14 +87,14 @@ export function linesFromListForgeTitle(lines: readonly string[]): string[] {
   // A title has dashes and the points of a whole list: "Green Tide - Orks - War Horde (1995 Points)". A unit's line may
   // have dashes, too, but costs less than a list.
   const isTitle = (line: string) => (listForgeTitle(line)?.pointsLimit ?? 0) >= SMALLEST_LIST_POINTS
-  const isMarked = sized < 0 && filled.some((line) => MARK.test(line))
+  const isMarked = sized < 0 && hasListForgeMark(filled)
   return filled.slice(Math.max(0, isMarked ? filled.findIndex(isTitle) : sized))
 }
 
 export function parseListForge(text: string, lexiconOf?: LexiconFactory): ParsedArmy {
   const [title = '', ...lines] = linesFromListForgeTitle(listLines(text))
   // Without ListForge's marks, the lines below the title are a list that the player has typed.
-  if (!lines.some((line) => MARK.test(line))) {
+  if (!hasListForgeMark(lines)) {
     const body = parseGwArmy(text, lexiconOf)
     const { pointsLimit, ...head } = listForgeTitle(title) ?? {}
     // If the "title" has less than half of the units' total points, it is really the first unit.
@@ -101,7 +108,8 @@ export function parseListForge(text: string, lexiconOf?: LexiconFactory): Parsed
   for (const line of lines) {
     const size = labelledText(line, SIZE_LABEL)
     const disposition = dispositionIn(line)
-    const detail = unit && (isBulletedDetail(line) || (isIndented(line) && !unitLine(line)))
+    const isDetail = isBulletedDetail(line) || MARK.test(line) || isWarlordMark(line)
+    const detail = unit && (isDetail || (isIndented(line) && !unitLine(line)))
     if (size !== undefined) applyDeclaredSize(army, size)
     else if (disposition) army.disposition = disposition
     else if (unit && detail) readDetail(unit, stripBullet(line))

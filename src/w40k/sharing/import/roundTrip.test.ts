@@ -96,7 +96,7 @@ test.each<[changes: string, change: (text: string) => string]>([
   expect(seen(buildImportedRoster(matchArmy(army, '11e'))!)).toEqual(seen(guard))
 })
 
-test.each<ExportFormat>(['quorvel', 'gw', 'wtc', 'discord'])(
+test.each<ExportFormat>(['quorvel', 'gw', 'wtc', 'listforge', 'discord'])(
   'a unit keeps its Upgrade if a chat has dropped all bullets and indentation: %s',
   (format) => {
     const text = exportRoster(guard, format).replace(/^[^\S\n]*[•·└]?[^\S\n]*/gm, '')
