@@ -180,7 +180,7 @@ export function parsedUnitOf(
   if (/^(?:with|w\/)\s/i.test(rest)) return { ...unit, name: `${unit.name} ${rest}` }
   const kept: string[] = []
   const items = rest
-    .replace(/^[\s:·•,–-]+/, '')
+    .replace(/^[\s:·•*,–-]+/, '')
     .replace(/^[([]([^()[\]]*)[)\]]$/, '$1')
     .replace(/^warlord\s+[–—-]\s/i, 'Warlord,')
   for (const item of items.split(/,|\s•\s/)) {
