@@ -89,17 +89,18 @@ function leadingUnits(block: readonly UnitLine[]): readonly UnitLine[] {
   return block.slice(other + 1)
 }
 
-const RULE = /^(?:[─━]+|[-–—_=]{3,})$/
+export const HORIZONTAL_LINE = /^(?:[─━]+|[-–—_=]{3,})$/
 const DETAIL = /^[│├└┌▪·]/
-const FACTION = /^faction:/i
+export const FACTION_LABEL = /^faction:/i
+export const BUILT_WITH = /^built with quorvel/i
 
 /**
  * The lines above the first separator, such as "─────": the list's name, which may look like any other line, and the
  * player's name.
  */
 function titleLines(lines: readonly string[]): readonly string[] {
-  const rule = lines.findIndex((line) => RULE.test(line.trim()))
-  const factionAt = lines.findIndex((line, at) => at > rule && FACTION.test(line.trim()))
+  const rule = lines.findIndex((line) => HORIZONTAL_LINE.test(line.trim()))
+  const factionAt = lines.findIndex((line, at) => at > rule && FACTION_LABEL.test(line.trim()))
   return rule > 0 && factionAt > 0 ? lines.slice(0, rule) : []
 }
 
@@ -110,7 +111,7 @@ const isBlank = (line: string | undefined): boolean => !line?.trim()
  */
 function normalisedLines(text: string): { lines: readonly string[]; isDense: boolean } {
   const lines = listLines(text)
-  const start = lines.findIndex((line) => FACTION.test(line.trim()))
+  const start = lines.findIndex((line) => FACTION_LABEL.test(line.trim()))
   const list = lines.slice(Math.max(0, start), lines.findLastIndex((line) => parseQuorvelUnitLine(line)) + 1)
   const isDoubled = list.length > 1 && list.every((line, at) => isBlank(line) || isBlank(list[at + 1]))
   return {
@@ -154,7 +155,7 @@ export function parseQuorvel(text: string): ParsedArmy {
   }
 
   const readHeader = (line: string): void => {
-    const faction = labelledText(line, FACTION)
+    const faction = labelledText(line, FACTION_LABEL)
     const detachments = labelledText(line, /^detachments?\s*:/i)
     const size = labelledText(line, SIZE_LABEL)
     const disposition = labelledText(line, /^disposition:/i)
@@ -178,12 +179,12 @@ export function parseQuorvel(text: string): ParsedArmy {
       closeBlock()
       continue
     }
-    const isEnd = /^built with quorvel/i.test(line)
+    const isEnd = BUILT_WITH.test(line)
     isOver ||= isEnd
-    if (isEnd || RULE.test(line)) continue
+    if (isEnd || HORIZONTAL_LINE.test(line)) continue
     if (isOver) below ??= line
     // Stop at a second list, which is another army.
-    if (isOver && FACTION.test(line)) {
+    if (isOver && FACTION_LABEL.test(line)) {
       missing.push(below ?? line)
       break
     }

@@ -4,7 +4,7 @@ import { patrolNameFromLine } from '@/w40k/lists/formats/patrolText'
 import { parseBattleScribe } from './battleScribe'
 import { isDiscordPost, parseDiscord } from './discord'
 import type { LexiconFactory } from './findUnitLines'
-import { firstListFromNewRecruit, firstListInText } from './firstListInText'
+import { firstListBesideOwn, firstListFromNewRecruit, firstListInText } from './firstListInText'
 import { linesFromListForgeTitle, listForgeTitle, parseListForge } from './listForge'
 import { listLines, pricedLine } from './listLines'
 import { parseNewRecruit } from './newRecruit'
@@ -86,10 +86,15 @@ export interface ParsedText {
   army: ParsedArmy
 }
 
+/** Each tool marks the beginning of a list differently, so this looks for the marks of all tools. */
 function firstOf(text: string): ReturnType<typeof firstListInText> {
-  const format = labelledFormat(text)
-  if (format === 'nr') return firstListFromNewRecruit(text)
-  return format ? { list: text } : firstListInText(text)
+  let first: ReturnType<typeof firstListInText> = { list: text }
+  if (isRosterizer(text) || isBattleScribe(text)) return first
+  for (const find of [firstListInText, firstListFromNewRecruit, firstListBesideOwn]) {
+    const { list, next = first.next } = find(first.list)
+    first = { list, next }
+  }
+  return first
 }
 
 /**

@@ -96,6 +96,24 @@ test.each<[changes: string, change: (text: string) => string]>([
   expect(seen(buildImportedRoster(matchArmy(army, '11e'))!)).toEqual(seen(guard))
 })
 
+test.each<[first: ExportFormat, second: ExportFormat]>([
+  ['quorvel', 'gw'],
+  ['quorvel', 'simple'],
+  ['gw', 'quorvel'],
+  ['wtc', 'gw'],
+])(
+  'of two lists in one text, the first is imported and the player is told of the other: %s, %s',
+  (first, second) => {
+    const read = (text: string) => matchArmy(parseArmyInLanguage(text, 'en', undefined, '11e').army, '11e')
+    const giants = ['Gorkanaut', 'Morkanaut', 'Stompa'].map((name) => unit('orks', name))
+    const mine = exportRoster(guard, first)
+    const theirs = exportRoster(list(giants, { name: 'Green Tide' }), second)
+    const { unread, ...army } = read(`${mine}\n\nand Tom’s:\n\n${theirs}`)
+    expect(army).toEqual({ ...read(mine), unread: undefined })
+    expect(unread).toEqual([expect.stringContaining('Green Tide')])
+  },
+)
+
 test.each<ExportFormat>(['quorvel', 'gw', 'wtc', 'listforge', 'discord'])(
   'a unit keeps its Upgrade if a chat has dropped all bullets and indentation: %s',
   (format) => {
