@@ -523,5 +523,10 @@ export function parseHH3List(data: HH3Data, text: string): ImportedForce | null 
   const end = lines.findIndex((line) => RULE.test(line))
   reading.lines(lines.slice(0, end < 0 ? undefined : end).filter(Boolean))
   const roster = reading.finish()
+  const below = end < 0 ? [] : lines.slice(end + 1).filter(Boolean)
+  if (below.some(isHH3ListText)) {
+    const names = readHead(data, below).head.name
+    reading.issues.push(tr('Not recognised and left out: {names}', { names }))
+  }
   return { roster, issues: reading.issues }
 }

@@ -225,6 +225,13 @@ test('the text of a force lists its points, detachments and units line by line',
   )
 })
 
+test('of two forces in one text, the first is imported and the player is told that the other is left out', () => {
+  const [mine, theirs] = ['Mine', 'Theirs'].map((name) => hh3RosterToText(DATA, force({ name })))
+  const { roster, issues } = parseHH3List(DATA, `${mine}\n\nand Tom’s:\n\n${theirs}`)!
+  expect(roster.name).toBe('Mine')
+  expect(issues).toEqual(['Not recognised and left out: Theirs'])
+})
+
 describe('lists that people have edited', () => {
   const HEAD = 'game: THE HORUS HERESY\nFaction: Space Wolves · traitor\nTotal: 1 / 1750 pts'
   const read = (...lines: string[]) =>
