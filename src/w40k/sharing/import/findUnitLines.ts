@@ -305,7 +305,7 @@ export function findUnitLines(texts: readonly string[], lexicon: Lexicon): Reado
     const end = below.findIndex((line) => line.depth <= depth)
     return below
       .slice(0, end < 0 ? undefined : end)
-      .some(({ called }) => unit && lexicon.has(unit, called, true))
+      .some(({ called, size }) => unit && lexicon.has(unit, called, true, size))
   }
 
   // The last unit listed without a number. A number below it may count its models, as in "10x Termagants" below
@@ -313,7 +313,7 @@ export function findUnitLines(texts: readonly string[], lexicon: Lexicon): Reado
   let bare: Datasheet | undefined
   const countsUnits = lines.some(({ unit, size, called }) => {
     if (!size) bare = unit ?? bare
-    return unit && size && !(bare && lexicon.has(bare, called, true))
+    return unit && size && !(bare && lexicon.has(bare, called, true, size))
   })
 
   const found = new Map<number, Line>()
