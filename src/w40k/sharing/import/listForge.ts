@@ -72,13 +72,23 @@ function withoutSums(units: readonly ParsedUnit[]): ParsedUnit[] {
   return kept
 }
 
-/**
- * Matches what only ListForge writes: "• E: Litanies of Faith". The bullet may be lost on the way. Skips the address in
- * a mail's signature: "E: ann@example.com".
- */
-const MARK = /^\s*(?:created with listforge|(?:[•*–-]\s*)?[EB]:\s(?!\S+@))/i
+/** Matches what only ListForge writes: "• E: Litanies of Faith". */
+const MARK = /^\s*(?:created with listforge|[•*–-]\s*[EB]:\s)/i
+/** Matches such a line without its bullet. Skips the address in a mail's signature: "E: ann@example.com". */
+const BARE_MARK = /^\s*[EB]:\s(?!\S+@)/i
+/** Skips a title such as "B: Green Tide (1995 points)". */
+const isBareMark = (line: string): boolean => BARE_MARK.test(line) && !unitLine(line)
 
-export const hasListForgeMark = (lines: readonly string[]): boolean => lines.some((line) => MARK.test(line))
+/**
+ * Whether ListForge wrote the lines. If a chat has dropped the bullets, only a mark between two units counts, since
+ * players write "B: see you at 7" above or below a list.
+ */
+export function hasListForgeMark(lines: readonly string[]): boolean {
+  if (lines.some((line) => MARK.test(line))) return true
+  const hasPoints = (line: string) => unitLine(line) !== undefined
+  const [first, last] = [lines.findIndex(hasPoints), lines.findLastIndex(hasPoints)]
+  return lines.some((line, at) => first < at && at < last && isBareMark(line))
+}
 
 /** Drops blank lines, and any greeting above the title. */
 export function linesFromListForgeTitle(lines: readonly string[]): string[] {
@@ -108,7 +118,7 @@ export function parseListForge(text: string, lexiconOf?: LexiconFactory): Parsed
   for (const line of lines) {
     const size = labelledText(line, SIZE_LABEL)
     const disposition = dispositionIn(line)
-    const isDetail = isBulletedDetail(line) || MARK.test(line) || isWarlordMark(line)
+    const isDetail = isBulletedDetail(line) || isBareMark(line) || isWarlordMark(line)
     const detail = unit && (isDetail || (isIndented(line) && !unitLine(line)))
     if (size !== undefined) applyDeclaredSize(army, size)
     else if (disposition) army.disposition = disposition
