@@ -90,6 +90,7 @@ test.each<[changes: string, change: (text: string) => string]>([
   ['dashes for dots', (text) => text.replaceAll('·', '-')],
   ['no points', (text) => text.replace(/ \((?!2000)\d+ pts\)/g, '')],
   ['a remark above wargear', (text) => text.replace('(30 pts)', '(30 pts)\nnot painted')],
+  ['a remark with prices above it', (text) => `Changes:\n- Boyz 85\n- Nobz 105\n- Trukk 70\n\n${text}`],
   ['another army below it', (text) => `${text}\n\n${text.replace(/Astra Militarum/g, 'Orks')}`],
 ])('an exported list can be imported again from a text with %s', (_, change) => {
   const { army } = parseArmyInLanguage(change(rosterToText(guard)), 'en', undefined, '11e')
