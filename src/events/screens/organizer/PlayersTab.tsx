@@ -297,7 +297,9 @@ function FindPlayer({ busy, onInvite, onHelp }: FindPlayerProps) {
         text={text}
         onChangeText={setText}
         label={tr('Invite a player: @handle')}
-        nobody={tr('No player’s handle starts with that.')}
+        nobody={tr(
+          'No player’s handle starts with that. Players choose theirs as “Username” on their account page.',
+        )}
         busy={busy}
         onPick={choose}
       />
