@@ -46,7 +46,7 @@ test('players are found by their handle and venues by their name, both for clubs
   const { code } = await createEvent(ann!)
   await open(`/events/${code}`)
   await page.getByRole('tab', { name: /^PLAYERS/ }).click()
-  const field = 'Invite a player: @handle'
+  const field = 'Player or co-organizer: @handle'
   await fill(page, field, 'nobody_at_all')
   await waitForText(page, 'No player’s handle starts with that.')
   await fill(page, field, lee!.handle)

@@ -370,7 +370,7 @@ test('an organizer can edit an event, and hand it over to another player', async
   })
 
   await tab(page, 'PLAYERS')
-  await fill(page, 'Invite a player: @handle', bob!.handle)
+  await fill(page, 'Player or co-organizer: @handle', bob!.handle)
   await page.getByText(`@${bob!.handle}`).first().click()
   await press(page, 'Invite to Play')
   await press(page, 'Take Back: Bob')

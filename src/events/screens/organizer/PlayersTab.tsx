@@ -296,7 +296,7 @@ function FindPlayer({ busy, onInvite, onHelp }: FindPlayerProps) {
       <PlayerFinder
         text={text}
         onChangeText={setText}
-        label={tr('Invite a player: @handle')}
+        label={onHelp ? tr('Player or co-organizer: @handle') : tr('Invite a player: @handle')}
         nobody={tr(
           'No player’s handle starts with that. Players choose theirs as “Username” on their account page.',
         )}
