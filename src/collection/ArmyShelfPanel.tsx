@@ -48,7 +48,7 @@ export function ArmyShelfPanel({
     <Panel {...panel} collapsible defaultCollapsed title={tr('Collection')} collapsedSummary={summary}>
       <View style={rowStyles.roomy}>
         {children}
-        {shopping.map(({ factionId, unitId, name, models, counting }) => (
+        {shopping.map(({ factionId, unitId, formerIds, name, models, counting }) => (
           <View key={unitId} style={rowStyles.row}>
             <Text variant="bodySm" numberOfLines={1} style={rowStyles.name}>
               {tg(name)}
@@ -57,7 +57,7 @@ export function ArmyShelfPanel({
               {counting === 'copies' ? `${models} ${trn(models, 'unit', 'units')}` : modelCountText(models)}
             </Text>
             <WishChip
-              target={{ factionId, unitId, name, ...(edition && { edition }) }}
+              target={{ factionId, unitId, formerIds, name, ...(edition && { edition }) }}
               count={models}
               label={tg(name)}
               accent={accent}

@@ -2,7 +2,7 @@ import { tr } from '@/i18n/tr'
 import { Chip } from '@/ui/Chip'
 import { useCollection, useEditCollection } from './CollectionProvider'
 import { setWant } from './edits'
-import { type CollectionTarget, entryFor } from './records'
+import { type CollectionTarget, wishFor } from './records'
 
 interface WishChipProps {
   target: CollectionTarget
@@ -16,7 +16,7 @@ interface WishChipProps {
 /** Adds a unit to the wish list, or removes it. */
 export function WishChip({ target, count, label, accent }: WishChipProps) {
   const edit = useEditCollection()
-  const want = useCollection(({ collection }) => entryFor(collection, target)?.want ?? 0)
+  const want = useCollection(({ collection }) => wishFor(collection, target)?.want ?? 0)
   return (
     <Chip
       small

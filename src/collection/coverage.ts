@@ -1,5 +1,6 @@
 import { tr } from '@/i18n/tr'
 import { emptyTally, type HobbyTally } from './queries'
+import type { CollectionTarget } from './records'
 import type { ListCoverage, MissingModels } from './shoppingList'
 
 // Works out which units of an army the player's collection covers.
@@ -14,6 +15,7 @@ export interface UnitCoverage {
 export interface ShoppingRow extends MissingModels {
   factionId: string
   unitId: string
+  formerIds?: CollectionTarget['formerIds']
   /** Points of the units that aren't fully covered. */
   points: number
 }
@@ -26,7 +28,8 @@ export interface ArmyCoverage extends ListCoverage {
   hobby: HobbyTally
 }
 
-export interface UnitToCover extends Pick<ShoppingRow, 'factionId' | 'unitId' | 'name' | 'counting'> {
+export interface UnitToCover
+  extends Pick<ShoppingRow, 'factionId' | 'unitId' | 'formerIds' | 'name' | 'counting'> {
   /** Identifies the unit within its army. */
   key: string
   needed: number

@@ -11,6 +11,7 @@ import {
   type HobbyProgress,
   LABEL_MAX,
   type UnitMakeup,
+  wishFor,
 } from './records'
 
 // All edits of a collection, as pure functions. An edit that changes nothing returns the same object.
@@ -150,7 +151,7 @@ export function setWant(
   count: number,
   updatedAt: string,
 ): Collection {
-  const before = entryFor(collection, target)
+  const before = wishFor(collection, target)
   const want = toWholeCount(count)
   if (want === (before?.want ?? 0)) return collection
   const base = before ?? recounted(target, undefined, { models: 0 }, updatedAt)

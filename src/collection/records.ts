@@ -104,6 +104,14 @@ export function entryFor(collection: Collection, target: CollectionTarget): Coll
   return former.find((other) => other?.models) ?? entry ?? former.find(Boolean)
 }
 
+/** The entry with the wish for a datasheet, which may be stored under another of its ids than the models. */
+export function wishFor(collection: Collection, target: CollectionTarget): CollectionEntry | undefined {
+  const entries = [target.unitId, ...(target.formerIds ?? [])].map((unitId) =>
+    entryFor(collection, { ...target, unitId, formerIds: undefined }),
+  )
+  return entries.find((entry) => entry?.want) ?? entryFor(collection, target)
+}
+
 // ---- Names of shelves ----
 
 /** The names that players have given to 40k shelves. */

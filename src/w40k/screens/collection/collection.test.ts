@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
 import { ownershipLabel } from '@/collection/coverage'
+import { setWant } from '@/collection/edits'
+import { wishEntries } from '@/collection/queries'
 import { decodeFileText } from '@/collection/spreadsheet/cells'
 import { applyCsvRows } from '@/collection/spreadsheet/importing'
 import { readCollectionCsv } from '@/collection/spreadsheet/reading'
@@ -85,6 +87,17 @@ test('a model recorded under a datasheet’s former name covers one unit of the 
     expect(applyCsvRows(collection, taken, TEST_TIME).entries).toMatchObject([
       { unitId: 'shootaz', models: 2 },
     ])
+})
+
+test('a wish made from a list is added to the models recorded under the datasheet’s former name', () => {
+  const roster = list([squad('a', 'gunz'), squad('b', 'gunz')])
+  const collection = collectionOf(owned('shootaz', 1))
+  const [missing] = rosterCoverage(roster, collection).shopping
+  const wished = setWant(collection, missing!, 1, TEST_TIME)
+  expect(wished.entries).toMatchObject([{ unitId: 'shootaz', models: 1, want: 1 }])
+  // A wish that is stored apart from the models can be taken back.
+  const apart = collectionOf(owned('shootaz', 1), owned('gunz', 0, { want: 1 }))
+  expect(wishEntries(setWant(apart, missing!, 0, TEST_TIME))).toEqual([])
 })
 
 test('a squad is incomplete if it lacks a special model that no other can replace', () => {

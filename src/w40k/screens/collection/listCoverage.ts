@@ -29,6 +29,7 @@ export function unitModelsFielded(roster: Roster, unit: RosterUnit): number {
 function unitToCover(roster: Roster, unit: RosterUnit, pool: ShelfPool): UnitToCover {
   const datasheet = unitData(roster, unit)
   const unitId = datasheet ? ownershipUnitId(datasheet) : unit.unitId
+  const factionId = unit.alliedFactionId ?? roster.factionId
   const unitIds = datasheet ? ownershipUnitIds(datasheet) : unitId
   const isCopy = fixedCopySize(datasheet) !== undefined
   const needed = isCopy ? 1 : unitModelsFielded(roster, unit)
@@ -36,8 +37,9 @@ function unitToCover(roster: Roster, unit: RosterUnit, pool: ShelfPool): UnitToC
   const named = sum(needs)
   return {
     key: unit.uid,
-    factionId: unit.alliedFactionId ?? roster.factionId,
+    factionId,
     unitId,
+    formerIds: getUnit(rosterEdition(roster), factionId, unitId)?.legacyIds,
     name: codexBaseName(datasheet?.name ?? unit.name),
     counting: isCopy ? 'copies' : 'models',
     needed,
@@ -74,9 +76,8 @@ export interface ListShortfall {
  */
 export function listShortfall(roster: Roster, collection: Collection, target?: string): ListShortfall {
   const missing = rosterCoverage(roster, collection).shopping
-  const rows = missing.map(({ factionId: faction, unitId, name, models }) => {
+  const rows = missing.map(({ factionId: faction, unitId, formerIds, name, models }) => {
     const factionId = target !== undefined && shelfFaction(target) === faction ? target : faction
-    const formerIds = getUnit(rosterEdition(roster), faction, unitId)?.legacyIds
     const row = { factionId, unitId, name, formerIds }
     return { ...row, models: (entryFor(collection, row)?.models ?? 0) + models }
   })
