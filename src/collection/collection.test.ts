@@ -259,6 +259,8 @@ test('the pool of owned models hands out each model only once, and a unit’s ow
     owned('a', 6, { hobby: { painted: 4, built: 1 } }),
   )
   expect(ownedAs(collection, 'a')).toBe(14)
+  // If both datasheets have since become one, each model still counts once.
+  expect(ownedAs(collection, ['ab', 'a', 'b'])).toBe(14)
   const pool = shelfPool(collection)
   const tally = emptyTally()
   expect(pool.draw('a', 10, tally)).toBe(10)

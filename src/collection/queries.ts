@@ -102,9 +102,12 @@ export const alsoAsSources = (
   collection: Collection,
   unitId: UnitIds,
   edition: CollectionEdition = W40K,
-): readonly CollectionEntry[] => [
-  ...new Set(ofUnit(byUnit(collection).also, unitId, edition).map(({ entry }) => entry)),
-]
+): readonly CollectionEntry[] => {
+  // Leave out the unit's own models: their `alsoAs` may contain another former id of the unit.
+  const own = entriesOfUnit(collection, unitId, edition)
+  const sources = new Set(ofUnit(byUnit(collection).also, unitId, edition).map(({ entry }) => entry))
+  return [...sources].filter((entry) => !own.includes(entry))
+}
 
 export const ownedModels = (collection: Collection, unitId: UnitIds, edition?: CollectionEdition): number =>
   modelsOf(entriesOfUnit(collection, unitId, edition))
