@@ -10,9 +10,12 @@ import { EquipmentPanel } from './EquipmentPanel'
 
 vi.mock('@/ui/Icon', () => ({ Icon: () => null }))
 
-test('surplus equipment is reported once the operative that allowed it has left', async () => {
+const team = ktTeam('deathwatch')!
+const sergeant = ktOperative(team, 'watch-sergeant')!
+const led = addOperative(newRoster('r', team, 'R', ''), sergeant, 's')
+
+function openPanel() {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
-  const team = ktTeam('deathwatch')!
   const page = document.createElement('div')
   const root = createRoot(page)
   const draw = (roster: KTRoster) =>
@@ -28,13 +31,22 @@ test('surplus equipment is reported once the operative that allowed it has left'
         </FactionThemeProvider>,
       ),
     )
-  const sergeant = ktOperative(team, 'watch-sergeant')!
-  const led = ktUniversalEquipment()
-    .slice(0, 5)
-    .reduce(toggleEquipment, addOperative(newRoster('r', team, 'R', ''), sergeant, 's'))
-  await draw(led)
+  return { page, draw }
+}
+
+test('surplus equipment is reported once the operative that allowed it has left', async () => {
+  const { page, draw } = openPanel()
+  const equipped = ktUniversalEquipment().slice(0, 5).reduce(toggleEquipment, led)
+  await draw(equipped)
   expect(page.textContent).toContain('5/5')
   expect(page.textContent).not.toContain('taken')
-  await draw({ ...led, ops: [] })
+  await draw({ ...equipped, ops: [] })
   expect(page.textContent).toContain('Equipment: 5 taken, 4 allowed.')
+})
+
+test('equipment that the team can no longer take has a button to remove it from the roster', async () => {
+  const { page, draw } = openPanel()
+  await draw({ ...led, equipment: ['Banned Relic'] })
+  const buttons = [...page.querySelectorAll('[role=button], button')]
+  expect(buttons.map((button) => button.textContent)).toContain('Banned Relic')
 })

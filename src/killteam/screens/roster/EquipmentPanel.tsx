@@ -27,12 +27,12 @@ export const EquipmentPanel = memo(function EquipmentPanel(props: EquipmentPanel
   useFactionTheme()
   const full = equipment.length >= most
   const rules = [...(ktTeamRules(team.id)?.equipment ?? []), ...ktUniversalEquipmentRules()]
+  const universal = ktUniversalEquipment().filter((name) => !team.equipment.includes(name))
+  // Equipment that a newer version of the rules has removed still takes up room, so the player must be able to drop it.
+  const former = equipment.filter((name) => ![...team.equipment, ...universal].includes(name))
   const groups = [
-    { title: tr('Faction Equipment'), names: team.equipment },
-    {
-      title: tr('Universal Equipment'),
-      names: ktUniversalEquipment().filter((name) => !team.equipment.includes(name)),
-    },
+    { title: tr('Faction Equipment'), names: [...team.equipment, ...former] },
+    { title: tr('Universal Equipment'), names: universal },
   ]
   return (
     <Panel title={tr('Equipment')} headerRight={`${equipment.length}/${most}`}>
