@@ -61,7 +61,7 @@ const HH3_OPTION_RENAMES: ReadonlyMap<string, string> = new Map([
   ],
 ])
 
-/** Models whose names were misspelled, by their folded former names. */
+/** Models that have been renamed in the data: the former name in lower case, and the current one. */
 const HH3_MODEL_RENAMES: ReadonlyMap<string, string> = new Map([
   ['dark emmissary', 'dark emissary'],
   ["cor'bax untterblight", "cor'bax utterblight"],
@@ -126,6 +126,9 @@ const modelName = (names: Names, stored: string) => {
   const folded = comparableName(stored)
   return names.models.get(folded) ?? names.models.get(HH3_MODEL_RENAMES.get(folded) ?? '') ?? stored
 }
+
+/** The current name of one of the unit's models. */
+export const currentModelName = (unit: HH3Unit, name: string): string => modelName(currentNames(unit), name)
 
 const MODEL_KEY = /^([^@].*)(#\d+)$/
 const UPGRADE_KEY = /^@upgrade:(.*)#(\d+)$/

@@ -5,7 +5,7 @@ import { writePack } from '../pack'
 import { readHeresySources } from './catalogues.ts'
 import { checkHeresyData } from './check.ts'
 import { convertHeresy, SCHEMA_VERSION } from './convert.ts'
-import { missingUnitIds, writeUnitIds } from './ids.ts'
+import { missingUnitIds, renamedModels, writeUnitIds } from './ids.ts'
 import { keepOptionOrder } from './places.ts'
 
 /** Converts the sources in a folder into the pack that the app downloads. */
@@ -13,10 +13,14 @@ export function buildHeresy(sourceDir: string, out: string): string[] {
   const { data: fresh, ids, problems, breaches: lost } = convertHeresy(readHeresySources(sourceDir))
   for (const problem of problems) console.log(problem)
   const last = join(out, 'hh3.json')
-  const data = existsSync(last)
-    ? keepOptionOrder(JSON.parse(readFileSync(last, 'utf8')) as HH3Data, fresh)
-    : fresh
-  const breaches = [...lost, ...missingUnitIds(ids, data), ...checkHeresyData(data)]
+  const before: HH3Data | undefined = existsSync(last) ? JSON.parse(readFileSync(last, 'utf8')) : undefined
+  const data = before ? keepOptionOrder(before, fresh) : fresh
+  const breaches = [
+    ...lost,
+    ...missingUnitIds(ids, data),
+    ...(before ? renamedModels(before, data) : []),
+    ...checkHeresyData(data),
+  ]
   if (breaches.length) return breaches
   writeUnitIds(ids)
   writePack(out, data, SCHEMA_VERSION)

@@ -1,6 +1,7 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { HH3Data } from '@/hh3/data/records'
+import type { HH3Data, HH3Unit } from '@/hh3/data/records'
+import { currentModelName } from '@/hh3/lists/nameChanges'
 import { slug } from '../source/names.ts'
 import { ARMY_LISTS } from './lists.ts'
 import { correctedSpelling } from './names.ts'
@@ -52,4 +53,25 @@ export function missingUnitIds(ids: ReadonlyMap<string, string>, { factions }: H
   return [...new Set(ids.values())]
     .filter((id) => !known.has(id))
     .map((id) => `the unit "${id}" is gone: saved forces hold it`)
+}
+
+/**
+ * Reports models that seem to have been renamed since the last pack. Saved forces would lose their numbers and wargear.
+ */
+export function renamedModels(before: HH3Data, { factions }: HH3Data): string[] {
+  const last = new Map<string, HH3Unit>(
+    before.factions.flatMap(({ id, units }) => units.map((unit) => [`${id}/${unit.id}`, unit] as const)),
+  )
+  return factions.flatMap(({ id, units }) =>
+    units.flatMap((unit) => {
+      const place = `${id}/${unit.id}`
+      const names = unit.models.map(({ name }) => name)
+      const known = last.get(place)?.models.map(({ name }) => currentModelName(unit, name)) ?? []
+      const gone = known.filter((name) => !names.includes(name))
+      const added = names.filter((name) => !known.includes(name))
+      return gone.length && added.length
+        ? `${place}: saved forces hold "${gone.join('", "')}", now "${added.join('", "')}" (\`HH3_MODEL_RENAMES\`)`
+        : []
+    }),
+  )
 }
