@@ -155,7 +155,9 @@ export function setWant(
   const want = toWholeCount(count)
   if (want === (before?.want ?? 0)) return collection
   const base = before ?? recounted(target, undefined, { models: 0 }, updatedAt)
-  return withEntry(collection, withFields(base, { want: want || undefined, updatedAt }))
+  const changed = withEntry(collection, withFields(base, { want: want || undefined, updatedAt }))
+  // Also clear wishes that are stored under other ids of the datasheet.
+  return want ? changed : setWant(changed, target, 0, updatedAt)
 }
 
 /** Adds the wished models to the shelf, and clears the wish. */

@@ -95,9 +95,11 @@ test('a wish made from a list is added to the models recorded under the datashee
   const [missing] = rosterCoverage(roster, collection).shopping
   const wished = setWant(collection, missing!, 1, TEST_TIME)
   expect(wished.entries).toMatchObject([{ unitId: 'shootaz', models: 1, want: 1 }])
-  // A wish that is stored apart from the models can be taken back.
-  const apart = collectionOf(owned('shootaz', 1), owned('gunz', 0, { want: 1 }))
-  expect(wishEntries(setWant(apart, missing!, 0, TEST_TIME))).toEqual([])
+  // One press removes the wish, even if it is stored apart from the models or under both ids.
+  for (const want of [undefined, 2]) {
+    const apart = collectionOf(owned('shootaz', 1, { want }), owned('gunz', 0, { want: 1 }))
+    expect(wishEntries(setWant(apart, missing!, 0, TEST_TIME))).toEqual([])
+  }
 })
 
 test('a squad is incomplete if it lacks a special model that no other can replace', () => {
