@@ -9,6 +9,7 @@ import {
   isWarlordMark,
   labelledText,
   listLines,
+  nameBeforeAddedPoints,
   pricedLine,
   SIZE_LABEL,
   SMALLEST_LIST_POINTS,
@@ -45,7 +46,7 @@ export function listForgeTitle(line: string): Partial<ParsedArmy> | undefined {
 
 function readDetail(unit: ParsedUnit, body: string): void {
   const enhancement = labelledText(body, /^e:/i)
-  if (enhancement) unit.enhancement = enhancement
+  if (enhancement && !unit.enhancement) unit.enhancement = enhancement
   else addWeaponTokens(unit, body.replace(/^b:\s*/i, ''))
 }
 
@@ -80,14 +81,13 @@ const BARE_MARK = /^\s*[EB]:\s(?!\S+@)/i
 const isBareMark = (line: string): boolean => BARE_MARK.test(line) && !unitLine(line)
 
 /**
- * Whether ListForge wrote the lines. If a chat has dropped the bullets, only a mark between two units counts, since
- * players write "B: see you at 7" above or below a list.
+ * Whether ListForge wrote the lines. If a chat has dropped the bullets, a mark only counts below ListForge's "Battle
+ * Size:" or with added points, as in "E: Follow Me Ladz (+25 pts)": players write "B: see you at 7" in other lists.
  */
 export function hasListForgeMark(lines: readonly string[]): boolean {
-  if (lines.some((line) => MARK.test(line))) return true
-  const hasPoints = (line: string) => unitLine(line) !== undefined
-  const [first, last] = [lines.findIndex(hasPoints), lines.findLastIndex(hasPoints)]
-  return lines.some((line, at) => first < at && at < last && isBareMark(line))
+  const isSized = lines.some((line) => SIZE_LABEL.test(line))
+  const isMark = (line: string) => isBareMark(line) && (isSized || nameBeforeAddedPoints(line) !== undefined)
+  return lines.some((line) => MARK.test(line) || isMark(line))
 }
 
 /** Drops blank lines, and any greeting above the title. */

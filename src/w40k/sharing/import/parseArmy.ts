@@ -4,7 +4,12 @@ import { patrolNameFromLine } from '@/w40k/lists/formats/patrolText'
 import { parseBattleScribe } from './battleScribe'
 import { isDiscordPost, parseDiscord } from './discord'
 import type { LexiconFactory } from './findUnitLines'
-import { firstListBesideOwn, firstListFromNewRecruit, firstListInText } from './firstListInText'
+import {
+  firstListAboveOwn,
+  firstListFromNewRecruit,
+  firstListIfOwn,
+  firstListInText,
+} from './firstListInText'
 import { linesFromListForgeTitle, listForgeTitle, parseListForge } from './listForge'
 import { listLines, pricedLine } from './listLines'
 import { parseNewRecruit } from './newRecruit'
@@ -90,7 +95,7 @@ export interface ParsedText {
 function firstOf(text: string): ReturnType<typeof firstListInText> {
   let first: ReturnType<typeof firstListInText> = { list: text }
   if (isRosterizer(text) || isBattleScribe(text)) return first
-  for (const find of [firstListInText, firstListFromNewRecruit, firstListBesideOwn]) {
+  for (const find of [firstListAboveOwn, firstListInText, firstListFromNewRecruit, firstListIfOwn]) {
     const { list, next = first.next } = find(first.list)
     first = { list, next }
   }

@@ -91,6 +91,10 @@ test.each<[changes: string, change: (text: string) => string]>([
   ['no points', (text) => text.replace(/ \((?!2000)\d+ pts\)/g, '')],
   ['a remark above wargear', (text) => text.replace('(30 pts)', '(30 pts)\nnot painted')],
   ['a remark with prices above it', (text) => `Changes:\n- Boyz 85\n- Nobz 105\n- Trukk 70\n\n${text}`],
+  [
+    'what the opponent brings above it',
+    (text) => `Tom has:\nMonolith 400\nSilent King 400\nGhost Ark 100\n\n${text}`,
+  ],
   ['another army below it', (text) => `${text}\n\n${text.replace(/Astra Militarum/g, 'Orks')}`],
 ])('an exported list can be imported again from a text with %s', (_, change) => {
   const { army } = parseArmyInLanguage(change(rosterToText(guard)), 'en', undefined, '11e')
@@ -114,6 +118,20 @@ test.each<[first: ExportFormat, second: ExportFormat]>([
     expect(unread).toEqual([expect.stringContaining('Green Tide')])
   },
 )
+
+test('a list keeps its most expensive unit if a list for a smaller battle follows, and the player is told of that one', () => {
+  const titan = list([unit('orks', 'Boyz'), unit('orks', 'Stompa')], { name: 'Da Stompa' })
+  const patrol = list([unit('orks', 'Warboss'), unit('orks', 'Nobz')], {
+    name: 'Green Tide',
+    pointsLimit: 500,
+  })
+  const text = [titan, patrol]
+    .map((roster) => exportRoster(roster, 'quorvel', { player: 'Tom' }))
+    .join('\n\n')
+  const matched = matchArmy(parseArmyInLanguage(text, 'en', undefined, '11e').army, '11e')
+  expect(buildImportedRoster(matched)!.units.map(({ name }) => name)).toEqual(['Boyz', 'Stompa'])
+  expect(matched.unread).toEqual(['Green Tide'])
+})
 
 test.each<ExportFormat>(['quorvel', 'gw', 'wtc', 'listforge', 'discord'])(
   'a unit keeps its Upgrade if a chat has dropped all bullets and indentation: %s',
