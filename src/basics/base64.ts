@@ -1,30 +1,31 @@
 const ALPHABET = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/'
 
-const CHARACTERS = [...ALPHABET]
+const CODES = Uint8Array.from(ALPHABET, (sign) => sign.charCodeAt(0))
+const PADDING = '='.charCodeAt(0)
+/** How many characters to turn into text at once. Engines limit the number of arguments. */
+const CHUNK = 8192
 /** The value of each character by its code; 64 if it isn't base64. */
 const VALUES = new Uint8Array(128).fill(64)
-CHARACTERS.forEach((sign, value) => {
-  VALUES[sign.charCodeAt(0)] = value
+CODES.forEach((code, value) => {
+  VALUES[code] = value
 })
 
 export function toBase64(bytes: Uint8Array): string {
-  const whole = bytes.length - (bytes.length % 3)
-  const groups: string[] = []
-  for (let at = 0; at < whole; at += 3) {
-    const bits = (bytes[at]! << 16) | (bytes[at + 1]! << 8) | bytes[at + 2]!
-    groups.push(
-      CHARACTERS[bits >> 18]! +
-        CHARACTERS[(bits >> 12) & 63] +
-        CHARACTERS[(bits >> 6) & 63] +
-        CHARACTERS[bits & 63],
-    )
+  const codes = new Uint8Array(Math.ceil(bytes.length / 3) * 4)
+  for (let at = 0, to = 0; at < bytes.length; at += 3) {
+    const bits = (bytes[at]! << 16) | ((bytes[at + 1] ?? 0) << 8) | (bytes[at + 2] ?? 0)
+    codes[to++] = CODES[bits >> 18]!
+    codes[to++] = CODES[(bits >> 12) & 63]!
+    codes[to++] = CODES[(bits >> 6) & 63]!
+    codes[to++] = CODES[bits & 63]!
   }
-  if (whole < bytes.length) {
-    const bits = (bytes[whole]! << 16) | ((bytes[whole + 1] ?? 0) << 8)
-    const third = whole + 1 < bytes.length ? CHARACTERS[(bits >> 6) & 63] : '='
-    groups.push(`${CHARACTERS[bits >> 18]}${CHARACTERS[(bits >> 12) & 63]}${third}=`)
+  codes.fill(PADDING, codes.length - ((3 - (bytes.length % 3)) % 3))
+  let text = ''
+  for (let at = 0; at < codes.length; at += CHUNK) {
+    // `apply` takes the typed array as it is. Spreading it would take four times as long.
+    text += String.fromCharCode.apply(null, codes.subarray(at, at + CHUNK) as unknown as number[])
   }
-  return groups.join('')
+  return text
 }
 
 /** Skips line breaks, padding and whatever else isn't base64. */
