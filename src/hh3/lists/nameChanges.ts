@@ -61,7 +61,7 @@ const HH3_OPTION_RENAMES: ReadonlyMap<string, string> = new Map([
   ],
 ])
 
-/** Models that have been renamed in the data: the former name in lower case, and the current one. */
+/** Models that have been renamed in the data: the former name and the current one, both in lower case. */
 const HH3_MODEL_RENAMES: ReadonlyMap<string, string> = new Map([
   ['dark emmissary', 'dark emissary'],
   ["cor'bax untterblight", "cor'bax utterblight"],
