@@ -178,4 +178,5 @@ export async function buildWeb({ test = false, named = false } = {}) {
   return folder
 }
 
-if (process.argv[1]?.endsWith('buildWeb.mjs')) await buildWeb({ test: process.argv.includes('--test') })
+// Not awaited, since a benchmark loads this file in a way that allows no `await` here.
+if (process.argv[1]?.endsWith('buildWeb.mjs')) void buildWeb({ test: process.argv.includes('--test') })
