@@ -1,9 +1,9 @@
+import { strFromU8 } from 'fflate'
+
 const ALPHABET = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/'
 
 const CODES = Uint8Array.from(ALPHABET, (sign) => sign.charCodeAt(0))
 const PADDING = '='.charCodeAt(0)
-/** How many characters to turn into text at once. Engines limit the number of arguments. */
-const CHUNK = 8192
 /** The value of each character by its code; 64 if it isn't base64. */
 const VALUES = new Uint8Array(128).fill(64)
 CODES.forEach((code, value) => {
@@ -20,12 +20,7 @@ export function toBase64(bytes: Uint8Array): string {
     codes[to++] = CODES[bits & 63]!
   }
   codes.fill(PADDING, codes.length - ((3 - (bytes.length % 3)) % 3))
-  let text = ''
-  for (let at = 0; at < codes.length; at += CHUNK) {
-    // `apply` takes the typed array as it is. Spreading it would take four times as long.
-    text += String.fromCharCode.apply(null, codes.subarray(at, at + CHUNK) as unknown as number[])
-  }
-  return text
+  return strFromU8(codes, true)
 }
 
 /** Skips line breaks, padding and whatever else isn't base64. */

@@ -16,10 +16,20 @@ const SHORTEST_LIST = 3
 /** Units typed without a title cost at least this much, since the smallest battles are for 500 points. */
 const CHEAPEST_LIST = 400
 
-const limitIn = (line = ''): number | undefined => (isSizeLine(line) ? readSizeLimit(line) : undefined)
+const limitIn = (line: string): number | undefined => (isSizeLine(line) ? readSizeLimit(line) : undefined)
 
-const pricedLines = (lines: readonly string[]): { line: string; at: number }[] =>
-  lines.flatMap((line, at) => (unitLine(line) || limitIn(line) ? { line, at } : []))
+/** The lines with points. `limit` is only set for a battle size. */
+const pricedLines = (lines: readonly string[]) =>
+  lines.flatMap((line, at) => {
+    const [limit, points = 0] = [limitIn(line), unitLine(line)?.points]
+    return limit || points ? { at, limit, points } : []
+  })
+
+/** Ends a text above the title of the next list, if there is one. */
+const cutAt = (text: string, lines: readonly string[], title: number | undefined): FirstList =>
+  title === undefined
+    ? { list: text }
+    : { list: lines.slice(0, title).join('\n'), next: lines[title]!.trim() }
 
 const FACTION_KEYWORD = /^\s*\+?\s*faction keyword:/i
 
@@ -54,15 +64,13 @@ export function firstListInText(text: string): FirstList {
   const lines = listLines(text)
   const priced = pricedLines(lines)
   const end = endOfShortestList(lines)
-  const next = priced.find(({ line, at }, place) => {
+  const next = priced.find(({ at, points }, place) => {
     const [size, unit] = priced.slice(place + 1, place + 3)
-    const limit = limitIn(size?.line)
-    const { points = 0 } = unitLine(line) ?? {}
     const isBelowList = place >= SHORTEST_LIST && at > end
-    const isTitle = isBelowList && limit && 2 * points > limit && unit && !limitIn(unit.line)
-    return isTitle && !lines.slice(at, size?.at).some((between) => HORIZONTAL_LINE.test(between.trim()))
+    const isTitle = isBelowList && size?.limit && 2 * points > size.limit && unit && !unit.limit
+    return isTitle && !lines.slice(at, size.at).some((between) => HORIZONTAL_LINE.test(between.trim()))
   })
-  return next ? { list: lines.slice(0, next.at).join('\n'), next: next.line.trim() } : { list: text }
+  return cutAt(text, lines, next?.at)
 }
 
 const isHead = (line: string): boolean => /^\s*[+&]/.test(line)
@@ -97,7 +105,7 @@ export function firstListAboveOwn(text: string): FirstList {
       return priced.some((other) => block <= other.at && other.at < at) ? at : block
     })
     .find((at) => at > end)
-  return start ? { list: lines.slice(0, start).join('\n'), next: lines[start]!.trim() } : { list: text }
+  return cutAt(text, lines, start)
 }
 
 /**
@@ -108,11 +116,8 @@ export function firstListIfOwn(text: string): FirstList {
   const lines = listLines(text)
   const end = lines.findIndex((line) => BUILT_WITH.test(line.trim()))
   const next = pricedLines(lines).find(
-    ({ line, at }, place, { length }) =>
-      end >= 0 &&
-      at > end &&
-      (unitLine(line)?.points ?? 0) >= SMALLEST_LIST_POINTS &&
-      length - place >= SHORTEST_LIST,
+    ({ at, points }, place, { length }) =>
+      end >= 0 && at > end && points >= SMALLEST_LIST_POINTS && length - place >= SHORTEST_LIST,
   )
-  return next ? { list: lines.slice(0, next.at).join('\n'), next: next.line.trim() } : { list: text }
+  return cutAt(text, lines, next?.at)
 }
